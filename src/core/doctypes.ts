@@ -1,0 +1,78 @@
+import type { Company } from './company'
+
+export interface DocType {
+  /** Name. `typeName` knows what the company calls it. */
+  n: string
+  /** Arabic title, printed under the English one. */
+  ar: string
+  /** Colour. */
+  c: string
+  /** Whom it is for: a customer or a supplier. */
+  party: 'c' | 's'
+  /** Whether it shows prices and amounts, or only lists goods. */
+  prices: boolean
+  /** How it counts in sales and in the customer's balance. */
+  sale: -1 | 0 | 1
+  /** How it counts in purchases and in the supplier's balance. */
+  buy: -1 | 0 | 1
+  /** Whether it is due some day, takes payments and has a balance. */
+  pay: boolean
+  /** Which way it moves stock in a company that moves stock on invoices. */
+  stockInv: -1 | 0 | 1
+  /** The same where stock moves on deliveries. */
+  stockDel: -1 | 0 | 1
+  /** Whether it lists weights. */
+  wt: boolean
+}
+
+const type = (party: 'c' | 's', n: string, ar: string, c: string, more: Partial<DocType> = {}): DocType => ({
+  ...{ n, ar, c, party },
+  ...{ prices: true, sale: 0, buy: 0, pay: false, stockInv: 0, stockDel: 0, wt: false },
+  ...more,
+})
+
+/** What each kind of document is and does, in the order of the type lists. */
+export const T: Record<string, DocType> = {
+  QT: type('c', 'Quotation', 'عرض سعر', '#0369a1'),
+  PI: type('c', 'Proforma Invoice', 'فاتورة مبدئية', '#7c3aed'),
+  SO: type('c', 'Sales Order', 'أمر بيع', '#2563eb'),
+  INV: type('c', 'Invoice', 'فاتورة', '#c2410c', { sale: 1, pay: true, stockInv: -1 }),
+  TI: type('c', 'Tax Invoice', 'فاتورة ضريبية', '#dc2626', { sale: 1, pay: true, stockInv: -1 }),
+  RC: type('c', 'Receipt', 'إيصال استلام', '#15803d'),
+  DN: type('c', 'Delivery Note', 'إشعار تسليم', '#9333ea', { prices: false, stockDel: -1 }),
+  PS: type('c', 'Packing Slip', 'قسيمة تعبئة', '#c026d3', { prices: false }),
+  PL: type('c', 'Packing List', 'قائمة التعبئة', '#db2777', { prices: false, wt: true }),
+  WL: type('c', 'Weight List', 'قائمة الأوزان', '#4d7c0f', { prices: false, wt: true }),
+  CN: type('c', 'Credit Note', 'إشعار دائن', '#e11d48', { sale: -1, stockInv: 1, stockDel: 1 }),
+  DBN: type('c', 'Debit Note', 'إشعار مدين', '#a16207', { sale: 1, pay: true }),
+  PO: type('s', 'Purchase Order', 'أمر شراء', '#0f766e'),
+  PB: type('s', 'Purchase Bill', 'فاتورة شراء', '#0f766e', { buy: 1, pay: true, stockInv: 1, stockDel: 1 }),
+  PR: type('s', 'Purchase Return', 'مرتجع مشتريات', '#be123c', { buy: -1, stockInv: -1, stockDel: -1 }),
+}
+
+export const SALES_TYPES = Object.keys(T).filter(key => T[key]?.party === 'c')
+export const BUY_TYPES = Object.keys(T).filter(key => T[key]?.party === 's')
+
+/** What the company calls a kind of document. It is the user's text: escape it. */
+export const typeName = ({ settings }: Company, key: string): string => settings.typeNames?.[key] || (T[key]?.n ?? key)
+
+/** Words that can be stamped on a printed document. */
+export const STAMPS = [
+  '',
+  'PAID',
+  'UNPAID',
+  'OVERDUE',
+  'REMINDER',
+  'DRAFT',
+  'COPY',
+  'DUPLICATE',
+  'URGENT',
+  'APPROVED',
+  'CONFIDENTIAL',
+  'REVISED',
+  'CANCELLED',
+  'RECEIVED',
+] as const
+
+/** Colours that can mark a document in lists. */
+export const HL = ['', '#fde047', '#86efac', '#93c5fd', '#f9a8d4', '#fdba74', '#c4b5fd'] as const

@@ -1,0 +1,294 @@
+import type { Company } from './company'
+import { T } from './doctypes'
+import { curDec, moneyRound } from './money'
+import { type Figure, num } from './values'
+
+declare module './company' {
+  interface Collections {
+    docs: Doc
+    bin: BinEntry
+    templates: DocTemplate
+    recurring: RecurringRule
+  }
+}
+
+/** What a document says besides its own identity. */
+export interface DocContent {
+  /** A key of `T`. */
+  type: string
+  date: string
+  /** When it has to be paid, or until when an offer holds. */
+  due?: string
+  partyId?: string
+  /** The party as it was when the document was made. */
+  partyName?: string
+  partyAddr?: string
+  partyEmail?: string
+  partyPhone?: string
+  partyTax?: string
+  shipTo?: string
+  spId?: string
+  ref?: string
+  /** The company's own fields, by label. */
+  extra?: Record<string, string>
+  lines: DocLine[]
+  /** Amount taken off after the discounts of the lines. */
+  discount?: Figure
+  shipping?: Figure
+  notes?: string
+  terms?: string
+  payTerm?: string
+  stamp?: string
+  watermark?: string
+  showQR?: boolean
+  showSign?: boolean
+  cur?: string
+  /** What one unit of `cur` is worth in the company's currency. */
+  rate?: Figure
+  /** Whether the prices include the tax. */
+  taxInc?: boolean
+  /** Whether the total is rounded to a whole unit. */
+  round?: boolean
+  photos?: { src: string; caption: string }[]
+  priv?: string
+  wh?: string
+  cc?: string
+  /** Eight marks for special kinds of transactions, "0" or "1" each. */
+  ptx?: string
+  /** The supplier sends the goods straight to the customer. */
+  dropShip?: boolean
+}
+
+/** A sales or purchase document. */
+export interface Doc extends DocContent {
+  id: string
+  number: string
+  status?: string
+  created?: number
+  hl?: string
+  uuid?: string
+  /** Kept, but not posted. */
+  draftOnly?: boolean
+  /** Held by an approval rule. */
+  appr?: 'pending' | 'rejected'
+  /** Taken over from the books of another program as what was still open. */
+  opening?: boolean
+}
+
+export interface DocLine {
+  /** Nothing for a line written by hand. */
+  itemId?: string
+  desc?: string
+  spec?: string
+  unit?: string
+  /** Base units in one unit of the line; 1 when missing. */
+  uf?: Figure
+  /** What the price is for: a piece, its length × width × height or their sum, or its weight. */
+  mode?: 'qty' | 'dim' | 'dimsum' | 'weight'
+  qty: Figure
+  l?: Figure
+  w?: Figure
+  h?: Figure
+  weight?: Figure
+  price?: Figure
+  /** Percent. */
+  disc?: Figure
+  /** Percent. */
+  tax?: Figure
+  /** Standard, zero-rated, exempt, out of scope, or reverse charge: the customer owes the tax himself. */
+  taxCat?: 'S' | 'Z' | 'E' | 'O' | 'AE'
+  wh?: string
+  batch?: string
+  exp?: string
+}
+
+/** A deleted document with its payments. */
+export interface BinEntry extends Doc {
+  deletedAt: string
+  _payments: object[]
+}
+
+export interface DocTemplate {
+  id: string
+  name: string
+  type: string
+  snap: Partial<DocContent>
+}
+
+/** Makes documents or expenses by itself. */
+export interface RecurringRule {
+  id: string
+  kind: 'doc' | 'exp'
+  name: string
+  freq: 'monthly' | 'weekly' | 'daily'
+  every: number
+  next: string
+  end: string
+  active: boolean
+  /** How many it has made. */
+  count: number
+  log: string[]
+  snap: object
+}
+
+/** The amounts of a line, in the document's currency. */
+export interface LineAmounts {
+  /** Before discount and tax. */
+  base: number
+  disc: number
+  net: number
+  tax: number
+  gross: number
+}
+
+export interface DocumentTotals {
+  /** All lines before discount and tax. */
+  sub: number
+  /** Discounts of the lines. */
+  ldisc: number
+  /** Discount of the document. */
+  dd: number
+  disc: number
+  net: number
+  taxable: number
+  tax: number
+  /** Tax that the customer owes himself: worked out, not charged. */
+  rc: number
+  /** What rounding to a whole unit added. */
+  round: number
+  total: number
+  qty: number
+  wt: number
+  /** By tax category and rate, "S|5"; not rounded. */
+  byRate: Record<string, { net: number; tax: number }>
+  /** Taxes besides the usual one; `tax` and `total` include them. */
+  extra: ExtraCharge[]
+}
+
+export interface ExtraCharge {
+  key: string
+  name: string
+  rate: number
+  amount: number
+}
+
+/** Taxes besides the usual one, in their order. Each answers nothing where the document doesn't carry it. */
+export const extraTaxes: ((company: Company, doc: DocContent, totals: DocumentTotals) => ExtraCharge | undefined)[] = []
+
+/** The amount of a line before discount and tax. */
+export function lineBase({ mode, qty, price, l, w, h, weight }: DocLine): number {
+  if (mode === 'dim') return num(qty) * (num(l) || 1) * (num(w) || 1) * (num(h) || 1) * num(price)
+  if (mode === 'dimsum') return num(qty) * (num(l) + num(w) + num(h)) * num(price)
+  return num(qty) * (mode === 'weight' ? num(weight) : 1) * num(price)
+}
+
+/** `taxInc`: the price includes the tax. */
+export function lineCalc(line: DocLine, taxInc?: boolean): LineAmounts {
+  const share = num(line.tax) / 100
+  const untaxed = taxInc ? 1 / (1 + share) : 1
+  const full = lineBase(line)
+  const off = (full * num(line.disc)) / 100
+  const base = full * untaxed
+  const disc = off * untaxed
+  const net = base - disc
+  const tax = net * share
+  return { base, disc, net, tax, gross: taxInc ? full - off : net + tax }
+}
+
+/** What every screen, printout and ledger takes a document's amounts from. */
+export function docTotals(company: Company, doc: DocContent): DocumentTotals {
+  const totals = ownTotals(company, doc)
+  for (const charge of extraTaxes) {
+    const extra = charge(company, doc, totals)
+    if (!extra) continue
+    const decimals = curDec(company, doc.cur)
+    totals.extra.push(extra)
+    totals.byRate[`${extra.key}|${extra.rate}`] = { net: 0, tax: extra.amount }
+    totals.tax = moneyRound(totals.tax + extra.amount, decimals)
+    totals.total = moneyRound(totals.total + extra.amount, decimals)
+  }
+  return totals
+}
+
+function ownTotals(company: Company, { lines, taxInc, discount, shipping, cur, round }: DocContent): DocumentTotals {
+  const byRate: DocumentTotals['byRate'] = {}
+  let [sub, ldisc, tax, rc, qty, wt] = [0, 0, 0, 0, 0, 0]
+  const lineTaxes: number[] = []
+  for (const line of lines) {
+    const amounts = lineCalc(line, taxInc)
+    const percent = num(line.tax)
+    const reverse = line.taxCat === 'AE'
+    const key = `${line.taxCat || (percent ? 'S' : 'Z')}|${percent}`
+    const rate = byRate[key] ?? { net: 0, tax: 0 }
+    byRate[key] = rate
+    sub += amounts.base
+    ldisc += amounts.disc
+    qty += num(line.qty)
+    wt += num(line.qty) * num(line.weight)
+    rate.net += amounts.net
+    if (reverse) rc += amounts.tax
+    else {
+      rate.tax += amounts.tax
+      tax += amounts.tax
+      lineTaxes.push(amounts.tax)
+    }
+  }
+
+  // A discount of the document lowers the tax of every line by the same part.
+  const full = sub - ldisc
+  const dd = Math.min(num(discount), Math.max(full, 0))
+  let net = full - dd
+  const part = full > 0 ? net / full : 1
+  tax *= part
+  rc *= part
+  for (const rate of Object.values(byRate)) {
+    rate.net *= part
+    rate.tax *= part
+  }
+
+  const { taxRound } = company.settings
+  if (taxRound !== 'none') {
+    const decimals = curDec(company, cur)
+    // Where prices include the tax, the amount with tax is rounded and the net takes up the difference.
+    const gross = moneyRound(net + tax, decimals)
+    if (taxRound === 'line') tax = lineTaxes.reduce((total, each) => total + moneyRound(each * part, decimals), 0)
+    tax = moneyRound(tax, decimals)
+    rc = moneyRound(rc, decimals)
+    net = taxInc ? gross - tax : moneyRound(net, decimals)
+  }
+
+  const exact = net + tax + num(shipping)
+  const total = round ? Math.round(exact) : exact
+  return {
+    ...{ sub, ldisc, dd, disc: ldisc + dd, net, taxable: net, tax, rc, round: total - exact, total },
+    ...{ qty, wt, byRate, extra: [] },
+  }
+}
+
+/** What one unit of the document's currency is worth in the company's. */
+export const rate = ({ settings }: Company, { cur, rate }: DocContent) =>
+  cur && cur !== settings.currency ? num(rate) || 1 : 1
+
+/** The total in the company's currency. */
+export const baseTotal = (company: Company, doc: DocContent) => docTotals(company, doc).total * rate(company, doc)
+
+/** Whether a document counts in the books, in stock and in balances. */
+export const live = ({ draftOnly, status, appr }: Doc) =>
+  !draftOnly && status !== 'cancelled' && appr !== 'pending' && appr !== 'rejected'
+
+/** Whether it counts in sales, purchases and tax as well. */
+export const inTurnover = (doc: Doc) => live(doc) && !doc.opening
+
+const saleSign = (doc: Doc) => (inTurnover(doc) ? (T[doc.type]?.sale ?? 0) : 0)
+
+/** What a document adds to sales, in the company's currency. */
+export function salesValue(company: Company, doc: Doc): number {
+  const sign = saleSign(doc)
+  return sign && sign * baseTotal(company, doc)
+}
+
+/** The same without tax. */
+export function salesNet(company: Company, doc: Doc): number {
+  const sign = saleSign(doc)
+  return sign && sign * (docTotals(company, doc).net + num(doc.shipping)) * rate(company, doc)
+}

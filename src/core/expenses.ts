@@ -1,0 +1,67 @@
+import type { Company } from './company'
+import { curDec, moneyRound } from './money'
+import { amountOf, openStatus, payOk, settled } from './payments'
+import { allBy } from './records'
+import { type Figure, num } from './values'
+
+declare module './company' {
+  interface Collections {
+    expenses: Expense
+  }
+}
+
+/** Money spent on anything that isn't a purchase bill. */
+export interface Expense {
+  id: string
+  number: string
+  date: string
+  due?: string
+  category: string
+  supplierId?: string
+  payee?: string
+  ref?: string
+  desc?: string
+  lines: ExpenseLine[]
+  accountId?: string
+  cc?: string
+  notes?: string
+  receipt?: string
+}
+
+export interface ExpenseLine {
+  desc?: string
+  /** 1 when missing. */
+  qty?: Figure
+  price: Figure
+  /** Percent. */
+  tax?: Figure
+}
+
+export interface ExpenseTotals {
+  net: number
+  tax: number
+  total: number
+}
+
+export function expTotals(company: Company, { lines }: Expense): ExpenseTotals {
+  let [net, tax] = [0, 0]
+  for (const line of lines) {
+    const amount = num(line.qty || 1) * num(line.price)
+    net += amount
+    tax += (amount * num(line.tax)) / 100
+  }
+  if (company.settings.taxRound !== 'none') {
+    net = moneyRound(net, curDec(company))
+    tax = moneyRound(tax, curDec(company))
+  }
+  return { net, tax, total: net + tax }
+}
+
+export const payForExp = ({ payments }: Company, { id }: Expense) => allBy(payments, 'expId', id).filter(payOk)
+
+export const expPaid = (company: Company, expense: Expense) => amountOf(payForExp(company, expense))
+
+export function expStatus(company: Company, expense: Expense): string {
+  const paid = expPaid(company, expense)
+  return settled(paid, expTotals(company, expense).total) ? 'paid' : openStatus(paid, expense.due)
+}

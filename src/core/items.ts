@@ -1,0 +1,79 @@
+import type { Company } from './company'
+import { grouped } from './records'
+import { type Figure, num } from './values'
+
+declare module './company' {
+  interface Collections {
+    items: Item
+  }
+}
+
+/** A product or a service. */
+export interface Item {
+  id: string
+  code?: string
+  sku?: string
+  name: string
+  category?: string
+  /** The base unit: stock and costs count in it. */
+  unit?: string
+  price?: Figure
+  /** Cost of the opening stock, and until anything is known of later purchases. */
+  cost?: Figure
+  tax?: Figure
+  mode?: 'qty' | 'dim' | 'dimsum' | 'weight'
+  weight?: Figure
+  supplierId?: string
+  /** Prices from a quantity on: "10:21, 50:19.5". */
+  tiers?: string
+  spec?: string
+  photo?: string
+  /** Whether it is kept in stock. */
+  track?: boolean
+  openQty?: Figure
+  openDate?: string
+  openWh?: string
+  openBatch?: string
+  openExp?: string
+  /** The quantity at which to order again. */
+  reorder?: Figure
+  /** The quantity that should always be there. */
+  safety?: Figure
+  /** Goods, service, or both. */
+  kind?: 'G' | 'S' | 'B'
+  batchTrack?: boolean
+  serialTrack?: boolean
+  /** What it is assembled from; the result has a stock of its own. */
+  bom?: ItemPart[]
+  /** What a kit consists of. It has no stock of its own: selling it takes its parts. */
+  kit?: ItemPart[]
+  /** Other units that it is bought and sold in. */
+  uoms?: ItemUnit[]
+}
+
+export interface ItemPart {
+  itemId: string
+  qty: Figure
+}
+
+export interface ItemUnit {
+  /** Name. */
+  u: string
+  /** Base units in one of this unit. */
+  f: number
+}
+
+/** Base units in one unit of a document line. */
+export const uomF = ({ uf }: { uf?: Figure }) => num(uf) || 1
+
+export const itemUnits = ({ unit, uoms = [] }: Item): ItemUnit[] => [
+  { u: unit || 'pcs', f: 1 },
+  ...uoms.filter(({ u, f }) => u && f > 0),
+]
+
+export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (kit?.length ? kit : undefined)
+
+const kitsWith = grouped((item: Item) => (kitOf(item) ?? []).map(({ itemId }) => itemId))
+
+/** The kits that an item is part of. */
+export const kitParents = ({ items }: Company, itemId: string): Item[] => kitsWith(items, itemId)

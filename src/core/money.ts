@@ -1,0 +1,88 @@
+import type { Company } from './company'
+import { COUNTRIES } from './countries'
+import { num } from './values'
+
+export interface Currency {
+  code: string
+  /** Symbol. */
+  sym: string
+  /** Names of the countries that use it. */
+  c: string[]
+}
+
+/** The currencies of the country table, by code. */
+export const CURRENCIES: readonly Currency[] = [...new Set(COUNTRIES.map(({ code }) => code))].sort().map(code => {
+  const countries = COUNTRIES.filter(country => country.code === code)
+  return { code, sym: countries[0]?.sym ?? code, c: countries.map(({ n }) => n) }
+})
+
+const symbols = new Map(CURRENCIES.map(({ code, sym }) => [code, sym]))
+
+export const curSym = (code: string) => symbols.get(code) ?? code
+
+const DECIMALS: Record<string, number> = {
+  ...{ KWD: 3, BHD: 3, OMR: 3, JOD: 3, TND: 3, LYD: 3, IQD: 3 },
+  ...{ JPY: 0, KRW: 0, VND: 0, IDR: 0, CLP: 0, UGX: 0, ISK: 0 },
+}
+
+/** Decimals of a currency; those of the company's own currency are its choice. */
+export function curDec({ settings: { currency, decimals } }: Company, cur?: string): number {
+  if (cur && cur !== currency) return DECIMALS[cur] ?? 2
+  const own = decimals ?? ''
+  return own === '' || num(own) < 0 ? 2 : num(own)
+}
+
+/** Rounds an amount half away from zero, after cutting off what binary fractions leave behind the ninth decimal. */
+export function moneyRound(x: unknown, decimals = 2): number {
+  const exact = Number((Number(x) || 0).toFixed(9))
+  const unit = 10 ** decimals
+  return (Math.sign(exact) * Math.round(Math.abs(exact) * unit)) / unit || 0
+}
+
+/** Building a formatter takes longer than a thousand uses of it. */
+const formatters = new Map<string, Intl.NumberFormat>()
+
+function formatter(locale: string, least: number, most: number): Intl.NumberFormat {
+  const key = `${locale}|${least}|${most}`
+  let found = formatters.get(key)
+  if (!found) {
+    const digits = { minimumFractionDigits: least, maximumFractionDigits: most }
+    try {
+      found = new Intl.NumberFormat(locale, digits)
+    } catch {
+      found = new Intl.NumberFormat('en-US', digits)
+    }
+    formatters.set(key, found)
+  }
+  return found
+}
+
+/** What a figure shows: halves upwards, and no minus before a zero. */
+function shown(x: unknown, decimals: number): number {
+  const unit = 10 ** decimals
+  return Math.round(num(x) * unit) / unit || 0
+}
+
+const format = ({ settings }: Company, value: number, least: number, most = least) =>
+  formatter(settings.numFmt || 'en-US', least, most).format(value)
+
+/** A number as the company writes it, with the decimals of its currency when none are given. */
+export const fmtNumber = (company: Company, x: unknown, decimals = curDec(company)) =>
+  format(company, shown(x, decimals), decimals)
+
+/** An amount in the company's currency without its symbol. */
+export const plain = (company: Company, x: unknown) => fmtNumber(company, x)
+
+/** A quantity: no decimals when it is whole, else up to three. */
+export const qfmt = (company: Company, x: unknown) => format(company, shown(x, 3), 0, 3)
+
+/** An amount with symbol and decimals of its currency, the company's own when none is given. */
+export function money(company: Company, x: unknown, cur?: string): string {
+  const { currency, currencySymbol, symPos } = company.settings
+  const decimals = curDec(company, cur)
+  const amount = shown(x, decimals)
+  const figure = format(company, Math.abs(amount), decimals)
+  const symbol = cur && cur !== currency ? curSym(cur) : currencySymbol || curSym(currency)
+  const text = symPos === 'after' ? `${figure} ${symbol}` : `${symbol} ${figure}`
+  return (amount < 0 ? '− ' : '') + text.trim()
+}

@@ -1,0 +1,130 @@
+import { type Collections, type Company, firstRecords, TABLES } from './company'
+import { T } from './doctypes'
+import type { Doc } from './documents'
+import { CURRENCIES } from './money'
+import { freeze } from './records'
+import { defaultSettings, type Settings } from './settings'
+import type { Store } from './store'
+
+/** What records lack that older versions stored, by list. Each module adds its own. */
+export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
+  docs: { lines: [], extra: {}, photos: [] },
+  expenses: { lines: [] },
+  landCosts: { alloc: [] },
+  recurring: { kind: 'doc', every: 1, log: [] },
+}
+
+/** What modules bring up to date in each company that was loaded. They change it as everybody does. */
+export const loadSteps: ((company: Company) => void)[] = []
+
+/** Brings a store that was just read up to date. Whatever is odd in it is logged and doesn't stop the rest. */
+export function normalize({ meta, cos }: Store) {
+  meta.users ??= []
+  meta.login ??= Object.values(cos).some(company => Boolean(company?.settings?.features?.login))
+  for (const [id, stored] of Object.entries(cos)) {
+    try {
+      const company = complete(stored)
+      cos[id] = company
+      for (const step of loadSteps) step(company)
+    } catch (error) {
+      console.warn(`Company ${id} couldn't be brought up to date:`, error)
+    }
+  }
+  if (!cos[meta.current]) meta.current = meta.companies.find(({ id }) => cos[id])?.id ?? ''
+}
+
+type Fields = Record<string, unknown>
+
+/** Settings as older versions kept them. */
+type OldSettings = Partial<Settings> & { cols?: Fields }
+
+function complete(stored: Company): Company {
+  const old: OldSettings = stored.settings ?? {}
+  const settings = completeSettings(old)
+  const lists: Record<string, readonly unknown[]> = {}
+  const unreadable: Record<string, readonly unknown[]> = { ...stored.unreadable }
+  for (const name of TABLES) {
+    const defaults: Fields = COMPLETIONS[name] ?? {}
+    const found: unknown[] = [stored[name] ?? []].flat()
+    lists[name] = found.filter(record => isReadable(record, defaults)).map(record => fill(record as Fields, defaults))
+    const others = found.filter(record => !isReadable(record, defaults))
+    if (!others.length) continue
+    console.warn(`${settings.name}: unreadable in ${name}:`, ...others)
+    unreadable[name] = [...(unreadable[name] ?? []), ...others]
+  }
+  for (const [name, records] of Object.entries(firstRecords())) if (!lists[name]?.length) lists[name] = records
+  if (!old._aed && settings.currency !== 'AED') {
+    lists.docs = (lists.docs as Doc[]).map(doc => inDirhams(doc, settings.currency))
+    Object.assign(settings, DIRHAMS)
+  }
+  return {
+    ...stored,
+    ...freeze(lists),
+    ...(Object.keys(unreadable).length && { unreadable }),
+    settings: freeze({ ...settings, _aed: 1 }),
+  }
+}
+
+/** Whether a record can be worked with: it is one, and holds lists where lists belong. */
+const isReadable = (record: unknown, defaults: Fields) =>
+  typeof record === 'object' &&
+  record !== null &&
+  Object.entries(defaults).every(([key, value]) => {
+    const held = (record as Fields)[key] ?? []
+    return !Array.isArray(value) || (Array.isArray(held) && !held.includes(null))
+  })
+
+const fill = (record: Fields, defaults: Fields): Fields =>
+  Object.keys(defaults).every(key => record[key] != null)
+    ? record
+    : { ...record, ...Object.fromEntries(Object.entries(defaults).map(([key, value]) => [key, record[key] ?? value])) }
+
+/** Companies from before the program served the Emirates first were moved there once, with their own documents. */
+const DIRHAMS: Partial<Settings> = {
+  ...{ country: 'AE', currency: 'AED', currencySymbol: 'AED' },
+  ...{ taxLabel: 'VAT', taxRate: 5, trnLabel: 'TRN' },
+}
+const inDirhams = (doc: Doc, before: string): Doc =>
+  !doc.cur || doc.cur === before ? { ...doc, cur: 'AED', rate: 1 } : doc
+
+function completeSettings({ cols, ...old }: OldSettings): Settings {
+  const defaults = defaultSettings(old.name)
+  const series = Object.entries(old.numbering ?? {}).filter(([, each]) => each)
+  return {
+    ...defaults,
+    ...old,
+    ...mendedCurrency(old),
+    numbering: { ...defaults.numbering, ...Object.fromEntries(series) },
+    titles: { ...defaults.titles, ...old.titles },
+    qr: { ...defaults.qr, custom: '', ...old.qr },
+    payroll: { ...defaults.payroll, ...old.payroll },
+    pos: { ...defaults.pos, ...old.pos },
+    labels: old.labels ?? {},
+    features: old.features ?? {},
+    docOpt: withColumns(old.docOpt ?? {}, cols ?? {}),
+    docLook: old.docLook ?? {},
+    repOpt: old.repOpt ?? {},
+  }
+}
+
+/** The currency used to be its symbol. */
+function mendedCurrency({ currency, country }: OldSettings): Partial<Settings> {
+  if (!currency || CURRENCIES.some(({ code }) => code === currency)) return {}
+  const rupees = currency === 'Rs'
+  return {
+    currency: rupees ? 'PKR' : 'USD',
+    currencySymbol: currency,
+    country: country || (rupees ? 'PK' : 'XX'),
+  }
+}
+
+const COLUMNS = { no: 'colNo', photo: 'colPhoto', unit: 'colUnit', disc: 'colDisc', tax: 'colTax' }
+
+/** Columns used to be chosen for all types of documents together. */
+function withColumns(docOpt: Settings['docOpt'], cols: Fields): Settings['docOpt'] {
+  const chosen = Object.fromEntries(
+    Object.entries(COLUMNS).flatMap(([key, option]) => (key in cols ? [[option, Boolean(cols[key])]] : [])),
+  )
+  if (!Object.keys(chosen).length) return docOpt
+  return { ...docOpt, ...Object.fromEntries(Object.keys(T).map(type => [type, { ...chosen, ...docOpt[type] }])) }
+}

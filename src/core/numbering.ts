@@ -1,0 +1,88 @@
+import type { Company } from './company'
+import { today } from './dates'
+import { allBy, choose, grouped } from './records'
+import { num } from './values'
+
+/** Gives documents and other records their numbers. */
+export interface NumberingSeries {
+  /** May hold {YYYY}, {YY}, {MM}, {DD}, {YYYY-NEXT} and {YYYY-LAST}. */
+  prefix: string
+  next: number
+  /** Least number of digits. */
+  pad: number
+  /** When counting begins again. */
+  reset: 'none' | 'yearly' | 'monthly'
+  /** The year or month of the last number, where counting begins again. */
+  period?: string
+  suffix?: string
+}
+
+export const newSeries = (type: string): NumberingSeries => ({
+  prefix: `${type}-{YYYY}-`,
+  next: 1,
+  pad: 4,
+  reset: 'none',
+})
+
+const seriesOf = ({ settings }: Company, type: string) => settings.numbering[type] ?? newSeries(type)
+
+function prefixFor({ prefix = '' }: NumberingSeries, date: string): string {
+  const [year, month, day] = [date.slice(0, 4), date.slice(5, 7), date.slice(8, 10)]
+  return prefix
+    .replace('{YYYY-NEXT}', String(Number(year) + 1))
+    .replace('{YYYY-LAST}', String(Number(year) - 1))
+    .replace('{YYYY}', year)
+    .replace('{YY}', year.slice(2))
+    .replace('{MM}', month)
+    .replace('{DD}', day)
+}
+
+export const fmtNum = (series: NumberingSeries, n: number, date = today()) =>
+  prefixFor(series, date) + String(n).padStart(num(series.pad), '0') + (series.suffix ?? '')
+
+/** The year or month that a date counts in; nothing where counting never begins again. */
+const periodOf = ({ reset }: NumberingSeries, date: string) =>
+  reset === 'yearly' ? date.slice(0, 4) : reset === 'monthly' ? date.slice(0, 7) : undefined
+
+export function seqFor(company: Company, type: string, date = today()): number {
+  const series = seriesOf(company, type)
+  const period = periodOf(series, date)
+  return period && period !== series.period ? 1 : num(series.next)
+}
+
+const numbered = grouped(({ type, number }: { id: string; type: string; number: string }) => [`${type} ${number}`])
+
+const isUsed = ({ docs, vouchers, expenses }: Company, type: string, number: string) =>
+  (type === 'EXP' && allBy(expenses, 'number', number).length > 0) ||
+  numbered(docs, `${type} ${number}`).length > 0 ||
+  numbered(vouchers, `${type} ${number}`).length > 0
+
+/** Proposes the next number that no record has yet. */
+export function nextNumber(company: Company, type: string, date = today()): string {
+  const series = seriesOf(company, type)
+  let n = seqFor(company, type, date)
+  while (isUsed(company, type, fmtNum(series, n, date))) n++
+  return fmtNum(series, n, date)
+}
+
+/** Moves a series on after a number was used: the proposed one, or what the user typed instead. */
+export function bumpNumber(company: Company, type: string, date = today(), used?: string) {
+  const series = seriesOf(company, type)
+  const period = periodOf(series, date)
+  // A document written for an earlier period leaves the count of the current one alone.
+  if (period && series.period && period < series.period.slice(0, period.length)) return
+  const n = Math.max(seqFor(company, type, date), used ? sequenceIn(series, used, date) : 0)
+  choose(company, {
+    numbering: { ...company.settings.numbering, [type]: { ...series, next: n + 1, ...(period && { period }) } },
+  })
+}
+
+/** The count in a number: its last digits, apart from those of prefix and suffix. */
+function sequenceIn(series: NumberingSeries, used: string, date: string): number {
+  const prefix = prefixFor(series, date)
+  const suffix = series.suffix ?? ''
+  const end = used.endsWith(suffix) ? used.length - suffix.length : used.length
+  const digits = used.slice(used.startsWith(prefix) ? prefix.length : 0, end).match(/\d+(?=\D*$)/)?.[0] ?? ''
+  // A longer one is somebody's reference, not a count.
+  return digits.length > 15 ? 0 : Number(digits)
+}

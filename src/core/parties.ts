@@ -1,0 +1,104 @@
+import type { Company } from './company'
+import { T } from './doctypes'
+import { baseTotal, type Doc, live } from './documents'
+import { expPaid, expTotals } from './expenses'
+import { payBase, payDir, payFor, payOk } from './payments'
+import { allBy, byId } from './records'
+import { derivedById } from './store'
+import { type Figure, num } from './values'
+
+declare module './company' {
+  interface Collections {
+    customers: Party
+    suppliers: Party
+    salespersons: Salesperson
+  }
+}
+
+/** A customer or a supplier. */
+export interface Party {
+  id: string
+  code?: string
+  name: string
+  group?: string
+  contact?: string
+  phone?: string
+  email?: string
+  /** Tax registration number. */
+  taxId?: string
+  region?: string
+  /** Days to pay. */
+  terms?: Figure
+  /** Discount in percent. */
+  disc?: Figure
+  /** What was open before the first record. */
+  openBal?: Figure
+  creditLimit?: Figure
+  priceList?: string
+  vatTreat?: 'registered' | 'unregistered' | 'gcc' | 'export'
+  endpoint?: string
+  street?: string
+  city?: string
+  licence?: string
+  payTerm?: string
+  address?: string
+  ship?: string
+  ship2?: string
+  ship3?: string
+  notes?: string
+}
+
+export interface Salesperson {
+  id: string
+  name: string
+  phone: string
+  email: string
+  /** Percent of sales. */
+  commission: number
+}
+
+/** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
+export const heldBack: ((company: Company, side: 'c' | 's', id: string, upto?: string) => number)[] = []
+
+const held = (company: Company, side: 'c' | 's', id: string, upto?: string) =>
+  heldBack.reduce((total, amount) => total + amount(company, side, id, upto), 0)
+
+/** What a customer owes, in the company's currency. */
+export const custBalance = (company: Company, id: string, heldUpto?: string) =>
+  owedBy(company, id) - held(company, 'c', id, heldUpto)
+
+/** What is owed to a supplier, in the company's currency. */
+export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
+  owedTo(company, id) - held(company, 's', id, heldUpto)
+
+const owedBy = derivedById((company: Company, id: string) => {
+  let owed = num(byId(company.customers, id)?.openBal)
+  for (const doc of allBy(company.docs, 'partyId', id)) {
+    const type = T[doc.type]
+    if (type?.party === 'c') owed += posted(company, doc, type.sale) - received(company, doc)
+  }
+  return owed - onAccount(company, id, 'c')
+})
+
+const owedTo = derivedById((company: Company, id: string) => {
+  let owed = num(byId(company.suppliers, id)?.openBal)
+  for (const doc of allBy(company.docs, 'partyId', id)) {
+    const type = T[doc.type]
+    if (type?.party === 's') owed += posted(company, doc, type.buy) + received(company, doc)
+  }
+  for (const expense of allBy(company.expenses, 'supplierId', id))
+    owed += expTotals(company, expense).total - expPaid(company, expense)
+  return owed - onAccount(company, id, 's')
+})
+
+const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotal(company, doc) : 0)
+
+/** Money that came in for a document, less what went out. It moved even if the document was cancelled. */
+const received = (company: Company, doc: Doc) =>
+  payFor(company, doc).reduce((total, payment) => total + payDir(company, payment) * payBase(company, payment), 0)
+
+/** Paid without a document. */
+const onAccount = ({ payments }: Company, id: string, side: 'c' | 's') =>
+  allBy(payments, 'partyId', id)
+    .filter(payment => payOk(payment) && !payment.docId && !payment.expId && (payment.ptype === 's') === (side === 's'))
+    .reduce((total, { amount }) => total + num(amount), 0)

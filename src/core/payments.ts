@@ -1,0 +1,76 @@
+import type { Company } from './company'
+import { today } from './dates'
+import { T } from './doctypes'
+import { type Doc, docTotals, rate } from './documents'
+import { allBy, byId } from './records'
+import { type Figure, num } from './values'
+
+declare module './company' {
+  interface Collections {
+    payments: Payment
+  }
+}
+
+/** Money received or paid: for a document, for an expense, or on account of a party. */
+export interface Payment {
+  id: string
+  docId?: string
+  expId?: string
+  partyId?: string
+  /** Whether money on account is a customer's or a supplier's. */
+  ptype?: 'c' | 's'
+  date: string
+  /** In the currency of the document; without one, in the company's. */
+  amount: Figure
+  method?: string
+  accountId?: string
+  note?: string
+  chqNo?: string
+  chqDate?: string
+  bank?: string
+  status?: 'bounced'
+}
+
+/** A bounced cheque paid nothing. */
+export const payOk = ({ status }: Payment) => status !== 'bounced'
+
+export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
+
+export const payFor = ({ payments }: Company, doc: Doc) => allBy(payments, 'docId', doc.id).filter(payOk)
+
+export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, doc))
+
+export const docBalance = (company: Company, doc: Doc) => docTotals(company, doc).total - paidFor(company, doc)
+
+/** What is left over by rounding isn't a debt. */
+export const settled = (paid: number, total: number) => paid >= total - 0.005
+
+export const openStatus = (paid: number, due: string | undefined) =>
+  due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
+
+export function docStatus(company: Company, doc: Doc): string {
+  if (doc.status === 'cancelled') return 'cancelled'
+  if (!T[doc.type]?.pay) return doc.status || 'draft'
+  const { total } = docTotals(company, doc)
+  const paid = paidFor(company, doc)
+  return total > 0 && settled(paid, total) ? 'paid' : openStatus(paid, doc.due)
+}
+
+/** Whether money came in (1) or went out (-1); 0 when the paid document is gone. */
+export function payDir({ docs }: Company, { docId, expId, partyId, ptype }: Payment): -1 | 0 | 1 {
+  if (expId) return -1
+  if (partyId && !docId) return ptype === 's' ? -1 : 1
+  const type = byId(docs, docId)?.type ?? ''
+  if (!T[type]) return 0
+  const refund = type === 'CN' || type === 'PR'
+  return (T[type].party === 'c') === refund ? -1 : 1
+}
+
+/** A payment's amount in the company's currency. */
+export function payBase(company: Company, { docId, expId, amount }: Payment): number {
+  const doc = expId ? undefined : byId(company.docs, docId)
+  return num(amount) * (doc ? rate(company, doc) : 1)
+}
+
+/** A cheque counts from the day on which it may be cashed. */
+export const payDate = ({ date, chqDate }: Payment) => (chqDate && chqDate > date ? chqDate : date)

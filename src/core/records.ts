@@ -1,0 +1,110 @@
+import type { Collections, Company } from './company'
+import type { Settings } from './settings'
+import { commit } from './store'
+
+type Name = keyof Collections
+type Row = { readonly id: string }
+
+/** Stores records: each takes the place of the one with its id, or goes to the end. */
+export function put<N extends Name>(company: Company, name: N, ...records: Collections[N][]) {
+  const old = company[name] as readonly Row[]
+  const list = old.slice()
+  const places = indexOf(old, idOf)
+  for (const record of records.map(freeze) as Row[]) {
+    const at = places.get(record.id)?.[0] ?? list.length
+    for (const [keysOf, index] of indexes.get(old) ?? []) {
+      const left = new Set(list[at] && keysOf(list[at] as never))
+      for (const key of new Set(keysOf(record as never))) if (!left.delete(key)) join(index, key, at)
+      for (const key of left) leave(index, key, at)
+    }
+    list[at] = record
+  }
+  indexes.set(list, indexes.get(old) as Indexes)
+  indexes.delete(old)
+  change(company, { [name]: list })
+}
+
+export function remove(company: Company, name: Name, ...ids: string[]) {
+  const gone = new Set(ids)
+  change(company, { [name]: (company[name] as readonly Row[]).filter(({ id }) => !gone.has(id)) })
+}
+
+export const choose = (company: Company, settings: Partial<Settings>) =>
+  change(company, { settings: freeze({ ...company.settings, ...settings }) })
+
+/** Makes a change of several steps whole: when one fails, the company is as it was before. */
+export function whole<Result>(company: Company, steps: () => Result): Result {
+  const before = { ...company }
+  try {
+    return steps()
+  } catch (error) {
+    change(company, before)
+    throw error
+  }
+}
+
+function change(company: Company, parts: object) {
+  Object.assign(company, parts)
+  commit()
+}
+
+/** Whoever changes a stored record in place gets an error instead of wrong figures. */
+export function freeze<Value>(value: Value): Value {
+  if (typeof value === 'object' && value && !Object.isFrozen(value)) Object.values(Object.freeze(value)).forEach(freeze)
+  return value
+}
+
+/** The first record with an id. */
+export const byId = <R extends Row>(list: readonly R[], id: string | undefined): R | undefined =>
+  rows(list, idOf, id)[0]
+
+/** The records with a value in a field, in their order. The text "5" isn't the number 5. */
+export function allBy<R extends Row>(list: readonly R[], field: keyof R & string, value: unknown): R[] {
+  const keysOf = fields.get(field) ?? ((row: never) => [row[field]])
+  fields.set(field, keysOf)
+  return rows(list, keysOf, value)
+}
+
+/** Like `allBy`, for keys that have to be worked out: the items on a document's lines. */
+export const grouped =
+  <R extends Row>(keysOf: (record: R) => readonly unknown[]) =>
+  (list: readonly R[], key: unknown): R[] =>
+    rows(list, keysOf, key)
+
+type KeysOf = (row: never) => readonly unknown[]
+const idOf = ({ id }: Row) => [id]
+const fields = new Map<string, KeysOf>()
+
+/** Where the rows with each key stand. A new list takes over what is known of the old one: no lookup starts afresh. */
+type Index = Map<unknown, number[]>
+type Indexes = Map<KeysOf, Index>
+const indexes = new WeakMap<readonly Row[], Indexes>()
+
+const rows = <R extends Row>(list: readonly R[], keysOf: KeysOf, key: unknown) =>
+  (indexOf(list, keysOf).get(key) ?? []).map(at => list[at] as R)
+
+function indexOf(list: readonly Row[], keysOf: KeysOf): Index {
+  const known: Indexes = indexes.get(list) ?? new Map()
+  const index: Index = known.get(keysOf) ?? new Map()
+  if (known.has(keysOf)) return index
+  for (const [at, row] of list.entries()) for (const key of new Set(keysOf(row as never))) join(index, key, at)
+  indexes.set(list, known.set(keysOf, index))
+  return index
+}
+
+function join(index: Index, key: unknown, at: number) {
+  const places = index.get(key)
+  if (!places) index.set(key, [at])
+  else if ((places.at(-1) ?? -1) < at) places.push(at)
+  else
+    places.splice(
+      places.findIndex(other => other > at),
+      0,
+      at,
+    )
+}
+
+function leave(index: Index, key: unknown, at: number) {
+  const places = index.get(key) as number[]
+  places.splice(places.indexOf(at), 1)
+}

@@ -1,0 +1,180 @@
+import type { Company } from './company'
+import { T, typeName } from './doctypes'
+import { type Doc, type DocLine, lineCalc, live, rate } from './documents'
+import { type Item, kitOf, kitParents, uomF } from './items'
+import { landedOn } from './landed'
+import { allBy, byId, grouped } from './records'
+import { type Figure, inOrder, num } from './values'
+
+declare module './company' {
+  interface Collections {
+    stockAdj: StockAdjustment
+    warehouses: Warehouse
+  }
+}
+
+/** A change of stock without a document. */
+export interface StockAdjustment {
+  id: string
+  date: string
+  itemId: string
+  /** Above zero adds stock. */
+  qty: Figure
+  reason?: string
+  /** Of one unit, in the company's currency. */
+  cost?: Figure
+  wh?: string
+  batch?: string
+  exp?: string
+  /** Moved between warehouses, or assembled; a plain adjustment has none. */
+  kind?: string
+  /** Shared by all entries of one transfer or assembly. */
+  ref?: string
+}
+
+export interface Warehouse {
+  id: string
+  name: string
+  address: string
+}
+
+export interface StockMove {
+  date: string
+  ref: string
+  /** What moved it, as shown. */
+  type: string
+  party?: string
+  /** In base units; below zero it went out. */
+  qty: number
+  /** Of one base unit, in the company's currency, where the move brings its own. */
+  cost?: number
+  docId?: string
+  /** Place of the line on the document. */
+  line?: number
+  adjId?: string
+  wh: string
+  batch: string
+  exp: string
+  kind?: string
+  /** The unit of the line, where it isn't the base unit. */
+  unitNote?: string
+}
+
+export interface BatchBalance {
+  batch: string
+  exp: string
+  qty: number
+}
+
+/** Quantities below this are what rounding left. */
+export const TINY = 1e-9
+
+const FIRST_WAREHOUSE = 'wh1'
+
+/** Whether a document brings goods in (1), takes them out (-1) or moves none. */
+export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
+  const type = live(doc) && !doc.dropShip && T[doc.type]
+  if (!type) return 0
+  return settings.stockOn === 'delivery' ? type.stockDel : type.stockInv
+}
+
+const docsWith = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
+
+/** The lines of an item that move stock, with their document and the signed quantity in base units. */
+export const stockLines = (company: Company, itemId: string) =>
+  docsWith(company.docs, itemId).flatMap(doc => {
+    const sign = stockSign(company, doc)
+    if (!sign) return []
+    return doc.lines.flatMap((line, at) => {
+      const qty = line.itemId === itemId ? sign * num(line.qty) * uomF(line) : 0
+      return qty ? { doc, line, at, qty } : []
+    })
+  })
+
+/** The same for the kits that an item is part of. */
+export const kitLines = (company: Company, itemId: string) =>
+  kitParents(company, itemId).flatMap(kit => {
+    const perKit = (kitOf(kit) ?? []).reduce((total, part) => total + (part.itemId === itemId ? num(part.qty) : 0), 0)
+    return stockLines(company, kit.id).map(line => ({ ...line, kit, qty: line.qty * perKit }))
+  })
+
+/** Everything that moved an item, by date. */
+export function stockMoves(company: Company, itemId: string): StockMove[] {
+  const item = byId(company.items, itemId)
+  if (!item) return []
+  return [
+    ...openingMoves(item),
+    ...docMoves(company, itemId),
+    ...allBy(company.stockAdj, 'itemId', itemId).map(adjustmentMove),
+    ...kitLines(company, itemId).map(({ doc, line, at, qty, kit }) => ({
+      ...docMove(company, doc, line, at, qty),
+      ...{ type: `${typeName(company, doc.type)} (kit ${kit.name})`, batch: '', exp: '' },
+    })),
+  ].sort((a, b) => inOrder(a.date, b.date))
+}
+
+function openingMoves({ openQty, openDate, cost, openWh, openBatch, openExp }: Item): StockMove[] {
+  if (!num(openQty)) return []
+  return [
+    {
+      ...{ date: openDate || '2000-01-01', ref: 'Opening', type: 'Opening stock', qty: num(openQty), cost: num(cost) },
+      ...{ wh: openWh || FIRST_WAREHOUSE, batch: openBatch || '', exp: openExp || '' },
+    },
+  ]
+}
+
+function docMoves(company: Company, itemId: string): StockMove[] {
+  const lines = stockLines(company, itemId)
+  const landed = landedOn(company, itemId)
+  /** What freight and the like added to one unit on a bill. */
+  const added = (bill: Doc) => {
+    const amount = landed.reduce((sum, { billId, amt }) => sum + (billId === bill.id ? amt : 0), 0)
+    const units = amount && lines.reduce((sum, { doc, qty }) => sum + (doc === bill ? qty : 0), 0)
+    return units > 0 ? amount / units : 0
+  }
+  return lines.map(({ doc, line, at, qty }) => {
+    const move = docMove(company, doc, line, at, qty)
+    if (uomF(line) !== 1) move.unitNote = line.unit ?? ''
+    if (doc.type === 'PB')
+      move.cost = (lineCalc(line, doc.taxInc).net * rate(company, doc)) / qty + (qty > 0 ? added(doc) : 0)
+    return move
+  })
+}
+
+const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: number): StockMove => ({
+  ...{ date: doc.date, ref: doc.number, type: typeName(company, doc.type), party: doc.partyName },
+  ...{ qty, docId: doc.id, line: at, wh: line.wh || doc.wh || FIRST_WAREHOUSE },
+  ...{ batch: line.batch || '', exp: line.exp || '' },
+})
+
+const KINDS: Record<string, string> = { transfer: 'Godown transfer', bom: 'Assembly' }
+
+const adjustmentMove = ({ id, date, qty, reason, cost, wh, batch, exp, kind, ref }: StockAdjustment): StockMove => ({
+  ...{ date, ref: ref || 'ADJ', type: (KINDS[kind ?? ''] ?? 'Adjustment') + (reason ? ` · ${reason}` : '') },
+  ...{ qty: num(qty), cost: num(cost) || undefined, adjId: id, wh: wh || FIRST_WAREHOUSE },
+  ...{ batch: batch || '', exp: exp || '', kind },
+})
+
+/** What is there of an item: at the end of a day, in a warehouse, or altogether. */
+export const stockQty = (company: Company, itemId: string, upto?: string, wh?: string) =>
+  stockMoves(company, itemId).reduce(
+    (total, move) => total + ((upto && move.date > upto) || (wh && move.wh !== wh) ? 0 : move.qty),
+    0,
+  )
+
+/** The batches of an item that are left, the one that expires first in front. */
+export function batchList(company: Company, itemId: string, wh?: string): BatchBalance[] {
+  // Numbered batches come first.
+  const batches: Record<string, BatchBalance> = Object.create(null)
+  for (const { batch, exp, qty, wh: at } of stockMoves(company, itemId)) {
+    if (!batch || (wh && at !== wh)) continue
+    const before = batches[batch]
+    batches[batch] = { batch, exp: exp || (before?.exp ?? ''), qty: (before?.qty ?? 0) + qty }
+  }
+  const NEVER = '9999'
+  return Object.values(batches)
+    .filter(({ qty }) => Math.abs(qty) > TINY)
+    .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
+}
+
+export const whName = ({ warehouses }: Company, id?: string) => (id ? (byId(warehouses, id)?.name ?? id) : '—')

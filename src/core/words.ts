@@ -1,0 +1,50 @@
+import type { Company } from './company'
+import { curDec } from './money'
+import { num } from './values'
+
+/** Unit and subunit of a currency, as they are written out. */
+export const UNIT_NAMES: Record<string, readonly [unit: string, subunit: string]> = {
+  AED: ['Dirham', 'Fils'],
+  SAR: ['Riyal', 'Halala'],
+  QAR: ['Riyal', 'Dirham'],
+  OMR: ['Rial', 'Baisa'],
+  KWD: ['Dinar', 'Fils'],
+  BHD: ['Dinar', 'Fils'],
+  PKR: ['Rupees', 'Paisa'],
+  INR: ['Rupees', 'Paise'],
+  USD: ['Dollars', 'Cents'],
+  EUR: ['Euro', 'Cents'],
+  GBP: ['Pounds', 'Pence'],
+}
+
+const SMALL =
+  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
+    ' ',
+  )
+const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
+const SCALES = [
+  [1e9, 'billion'],
+  [1e6, 'million'],
+  [1e3, 'thousand'],
+] as const
+
+function inWords(n: number): string {
+  for (const [scale, name] of SCALES)
+    if (n >= scale) return `${inWords(Math.floor(n / scale))} ${name}${rest(n % scale, ' ')}`
+  if (n >= 100) return `${SMALL[Math.floor(n / 100)]} hundred${rest(n % 100, ' and ')}`
+  if (n >= 20) return `${TENS[Math.floor(n / 10) - 2]}${rest(n % 10, '-')}`
+  return SMALL[n] as string
+}
+
+const rest = (n: number, joint: string) => (n ? joint + inWords(n) : '')
+
+/** An amount in English words; whether it is above or below zero isn't said. */
+export function words(company: Company, amount: unknown, cur = company.settings.currency): string {
+  const size = Math.abs(num(amount))
+  const perUnit = 10 ** curDec(company, cur)
+  const part = Math.round((size % 1) * perUnit)
+  const whole = Math.floor(size) + (part === perUnit ? 1 : 0)
+  const subunit = UNIT_NAMES[cur]?.[1].toLowerCase() ?? 'cents'
+  const text = inWords(whole) + (part % perUnit ? ` and ${inWords(part)} ${subunit}` : '')
+  return `${text.charAt(0).toUpperCase()}${text.slice(1)} only`
+}
