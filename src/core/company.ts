@@ -57,7 +57,7 @@ export const firstRecords = (): Pick<Lists, 'accounts' | 'warehouses'> => ({
 export const newCompany = ({ settings, ...lists }: Partial<Lists> & { settings?: Partial<Settings> }): Company => ({
   ...(Object.fromEntries(TABLES.map(name => [name, []])) as unknown as Lists),
   ...freeze(structuredClone({ ...firstRecords(), ...lists })),
-  settings: freeze({ ...defaultSettings(settings?.name), ...structuredClone(settings) }),
+  settings: freeze({ ...defaultSettings(), ...structuredClone(settings) }),
 })
 
-export const emptyCo = (name: string) => newCompany({ settings: { name } })
+export const emptyCo = (name: string) => newCompany({ settings: defaultSettings(name) })

@@ -3,8 +3,8 @@ import { type Doc, type DocLine, docTotals, lineCalc, rate } from './documents'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
 import { allBy, byId } from './records'
-import { kitLines, stockLines, stockQty, TINY } from './stock'
-import { derivedById } from './store'
+import { kitLines, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
+import { derivedFrom } from './store'
 import { inOrder, num } from './values'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
@@ -49,21 +49,13 @@ export interface StockSummaryRow {
 
 export const costMethod = ({ settings }: Company) => (settings.costMethod === 'fifo' ? 'fifo' : 'avg')
 
-export const costTimeline = derivedById((company: Company, itemId: string): CostTimeline => {
+export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTimeline => {
   const item = byId(company.items, itemId)
   if (!item) return { at: new Map(), avg: 0 }
-  const events = costEvents(company, item).sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
   const at = new Map<string, number>()
-  const sums = new Map<string, { q: number; value: number }>()
-  // The lines of one document share their common cost.
-  const note: Note = ({ key, q }, cost) => {
-    if (!key) return
-    const before = sums.get(key)
-    const sum = { q: q + (before?.q ?? 0), value: q * cost + (before?.value ?? 0) }
-    sums.set(key, sum)
-    at.set(key, before && Math.abs(sum.q) > TINY ? sum.value / sum.q : cost)
-  }
-  return { at, ...(costMethod(company) === 'fifo' ? byLayers : byAverage)(num(item.cost), events, note) }
+  const events = costEvents(company, item).sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
+  const method = costMethod(company) === 'fifo' ? byLayers : byAverage
+  return { at, ...method(num(item.cost), events, ({ key }, cost) => key && at.set(key, cost)) }
 })
 
 /** The cost of an item at the document or adjustment that took it. */
@@ -100,13 +92,16 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   const events: CostEvent[] = []
   if (num(openQty)) events.push({ date: '0000', o: 0, q: num(openQty), c: num(cost) })
 
-  for (const { doc, line, qty: q } of stockLines(company, id)) {
-    const { date } = doc
-    if (doc.type === 'PB' && q > 0) events.push({ date, o: 0, q, c: billedCost(company, doc, line) / q })
-    else events.push({ date, o: 1, q, key: `d:${doc.id}` })
+  // The lines of a document share one cost, whether they sell the item alone or in a kit.
+  const taken = new Map<Doc, number>()
+  const take = ({ doc, qty }: StockLine) => taken.set(doc, qty + (taken.get(doc) ?? 0))
+  for (const stockLine of stockLines(company, id)) {
+    const { doc, line, qty: q } = stockLine
+    if (doc.type === 'PB' && q > 0) events.push({ date: doc.date, o: 0, q, c: billedCost(company, doc, line) / q })
+    else take(stockLine)
   }
-  for (const { doc, qty: q } of kitLines(company, id))
-    events.push({ date: doc.date, o: q > 0 ? 0 : 1, q, key: `d:${doc.id}` })
+  kitLines(company, id).forEach(take)
+  for (const [doc, q] of taken) events.push({ date: doc.date, o: 1, q, key: `d:${doc.id}` })
 
   for (const { id: adjId, date, qty, cost, kind } of allBy(company.stockAdj, 'itemId', id)) {
     const q = num(qty)
@@ -130,7 +125,7 @@ function billedCost(company: Company, bill: Doc, line: DocLine): number {
 }
 
 /** Notes what one unit cost at an event. */
-type Note = (event: CostEvent, cost: number) => void
+type Note = (event: CostEvent, cost: number) => unknown
 type Method = (cost: number, events: CostEvent[], note: Note) => Pick<CostTimeline, 'avg' | 'layers'>
 
 /** Moving average: whatever goes out takes the average of its day. */

@@ -1,7 +1,7 @@
 import type { Company } from './company'
 
 // A date is the text "YYYY-MM-DD" of the local calendar, a month "YYYY-MM": texts compare and sort by themselves.
-// Dates are worked out at noon, so that no change of the clock moves a result to another day.
+// An empty text is no date. Dates are worked out at noon, so that no change of the clock moves a result to another day.
 
 export const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
 
@@ -22,12 +22,14 @@ const noon = (year: number, month: number, day: number) => new Date(year, month 
 const parts = (date: string) => [+date.slice(0, 4), +date.slice(5, 7), +date.slice(8, 10)] as const
 
 export function addDays(date: string, days: number): string {
+  if (!date) return ''
   const [year, month, day] = parts(date)
   return ymd(noon(year, month, day + days))
 }
 
 /** The same day of another month, or its last day where it has fewer. */
 export function addMonths(date: string, months: number): string {
+  if (!date) return ''
   const [year, month, day] = parts(date)
   const lastDay = noon(year, month + months + 1, 0).getDate()
   return ymd(noon(year, month + months, Math.min(day, lastDay)))

@@ -210,60 +210,68 @@ export function docTotals(company: Company, doc: DocContent): DocumentTotals {
   return totals
 }
 
-function ownTotals(company: Company, { lines, taxInc, discount, shipping, cur, round }: DocContent): DocumentTotals {
+function ownTotals(company: Company, doc: DocContent): DocumentTotals {
+  const { lines, taxInc } = doc
   const byRate: DocumentTotals['byRate'] = {}
-  let [sub, ldisc, tax, rc, qty, wt] = [0, 0, 0, 0, 0, 0]
-  const lineTaxes: number[] = []
+  let sub = 0
+  let ldisc = 0
+  let tax = 0
+  let rc = 0
+  let qty = 0
+  let wt = 0
   for (const line of lines) {
     const amounts = lineCalc(line, taxInc)
     const percent = num(line.tax)
-    const reverse = line.taxCat === 'AE'
     const key = `${line.taxCat || (percent ? 'S' : 'Z')}|${percent}`
-    const rate = byRate[key] ?? { net: 0, tax: 0 }
-    byRate[key] = rate
+    byRate[key] ??= { net: 0, tax: 0 }
+    byRate[key].net += amounts.net
     sub += amounts.base
     ldisc += amounts.disc
     qty += num(line.qty)
     wt += num(line.qty) * num(line.weight)
-    rate.net += amounts.net
-    if (reverse) rc += amounts.tax
+    if (isReverse(line)) rc += amounts.tax
     else {
-      rate.tax += amounts.tax
+      byRate[key].tax += amounts.tax
       tax += amounts.tax
-      lineTaxes.push(amounts.tax)
     }
   }
 
   // A discount of the document lowers the tax of every line by the same part.
   const full = sub - ldisc
-  const dd = Math.min(num(discount), Math.max(full, 0))
+  const dd = Math.min(num(doc.discount), Math.max(full, 0))
   let net = full - dd
   const part = full > 0 ? net / full : 1
   tax *= part
   rc *= part
-  for (const rate of Object.values(byRate)) {
+  for (const key in byRate) {
+    const rate = byRate[key] as { net: number; tax: number }
     rate.net *= part
     rate.tax *= part
   }
 
   const { taxRound } = company.settings
   if (taxRound !== 'none') {
-    const decimals = curDec(company, cur)
+    const decimals = curDec(company, doc.cur)
     // Where prices include the tax, the amount with tax is rounded and the net takes up the difference.
-    const gross = moneyRound(net + tax, decimals)
-    if (taxRound === 'line') tax = lineTaxes.reduce((total, each) => total + moneyRound(each * part, decimals), 0)
+    const gross = net + tax
+    if (taxRound === 'line')
+      tax = lines.reduce(
+        (total, line) => total + (isReverse(line) ? 0 : moneyRound(lineCalc(line, taxInc).tax * part, decimals)),
+        0,
+      )
     tax = moneyRound(tax, decimals)
     rc = moneyRound(rc, decimals)
-    net = taxInc ? gross - tax : moneyRound(net, decimals)
+    net = taxInc ? moneyRound(gross, decimals) - tax : moneyRound(net, decimals)
   }
 
-  const exact = net + tax + num(shipping)
-  const total = round ? Math.round(exact) : exact
-  return {
-    ...{ sub, ldisc, dd, disc: ldisc + dd, net, taxable: net, tax, rc, round: total - exact, total },
-    ...{ qty, wt, byRate, extra: [] },
-  }
+  const exact = net + tax + num(doc.shipping)
+  const total = doc.round ? Math.round(exact) : exact
+  const disc = ldisc + dd
+  return { sub, ldisc, dd, disc, net, taxable: net, tax, rc, round: total - exact, total, qty, wt, byRate, extra: [] }
 }
+
+/** Whether the customer owes the tax on a line himself. */
+const isReverse = ({ taxCat }: DocLine) => taxCat === 'AE'
 
 /** What one unit of the document's currency is worth in the company's. */
 export const rate = ({ settings }: Company, { cur, rate }: DocContent) =>

@@ -66,9 +66,9 @@ export interface ItemUnit {
 /** Base units in one unit of a document line. */
 export const uomF = ({ uf }: { uf?: Figure }) => num(uf) || 1
 
-export const itemUnits = ({ unit, uoms = [] }: Item): ItemUnit[] => [
+export const itemUnits = ({ unit, uoms }: Item): ItemUnit[] => [
   { u: unit || 'pcs', f: 1 },
-  ...uoms.filter(({ u, f }) => u && f > 0),
+  ...(uoms ?? []).filter(({ u, f }) => u && f > 0),
 ]
 
 export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (kit?.length ? kit : undefined)

@@ -1,6 +1,7 @@
 import type { Company } from './company'
-import { type Doc, live } from './documents'
+import { live } from './documents'
 import { byId, grouped } from './records'
+import { num } from './values'
 
 declare module './company' {
   interface Collections {
@@ -33,10 +34,14 @@ export interface LandedCostShare {
 
 const costsOn = grouped(({ alloc }: LandedCost) => alloc.map(({ itemId }) => itemId))
 
+/** The landed costs of an item, with their bills. */
+export const landedBills = ({ docs, landCosts }: Company, itemId: string) =>
+  costsOn(landCosts, itemId).map(cost => ({ cost, bill: byId(docs, cost.billId) }))
+
 /** What was added to the cost of an item, and with which bill. A cancelled bill adds nothing. */
-export const landedOn = ({ docs, landCosts }: Company, itemId: string) =>
-  costsOn(landCosts, itemId).flatMap(({ date, billId, alloc }) => {
-    const bill: Doc | undefined = byId(docs, billId)
-    if (!bill || !live(bill)) return []
-    return alloc.filter(share => share.itemId === itemId).map(({ amt }) => ({ date, billId, amt }))
-  })
+export const landedOn = (company: Company, itemId: string) =>
+  landedBills(company, itemId).flatMap(({ cost: { date, alloc }, bill }) =>
+    alloc.flatMap(({ itemId: id, amt }) =>
+      bill && live(bill) && id === itemId ? [{ date, bill, amt: num(amt) }] : [],
+    ),
+  )

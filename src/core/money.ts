@@ -25,17 +25,24 @@ const DECIMALS: Record<string, number> = {
   ...{ JPY: 0, KRW: 0, VND: 0, IDR: 0, CLP: 0, UGX: 0, ISK: 0 },
 }
 
-/** Decimals of a currency; those of the company's own currency are its choice. */
+/** Decimals of a currency's smallest coin. */
+export const coinDec = (cur: string) => DECIMALS[cur] ?? 2
+
+/** Decimals that amounts in a currency have. For its own, the company decides. */
 export function curDec({ settings: { currency, decimals } }: Company, cur?: string): number {
-  if (cur && cur !== currency) return DECIMALS[cur] ?? 2
+  if (cur && cur !== currency) return coinDec(cur)
   const own = decimals ?? ''
   return own === '' || num(own) < 0 ? 2 : num(own)
 }
 
 /** Rounds an amount half away from zero, after cutting off what binary fractions leave behind the ninth decimal. */
 export function moneyRound(x: unknown, decimals = 2): number {
-  const exact = Number((Number(x) || 0).toFixed(9))
+  const amount = Number(x) || 0
   const unit = 10 ** decimals
+  const size = Math.abs(amount) * unit
+  // Cutting takes long, and only near a half does it matter.
+  const isClear = size < 1e13 && Math.abs(size - Math.floor(size) - 0.5) > 0.01
+  const exact = isClear ? amount : Number(amount.toFixed(9))
   return (Math.sign(exact) * Math.round(Math.abs(exact) * unit)) / unit || 0
 }
 

@@ -22,15 +22,21 @@ export function normalize({ meta, cos }: Store) {
   meta.users ??= []
   meta.login ??= Object.values(cos).some(company => Boolean(company?.settings?.features?.login))
   for (const [id, stored] of Object.entries(cos)) {
-    try {
-      const company = complete(stored)
-      cos[id] = company
-      for (const step of loadSteps) step(company)
-    } catch (error) {
-      console.warn(`Company ${id} couldn't be brought up to date:`, error)
-    }
+    attempt(`Company ${id}`, () => {
+      cos[id] = complete(stored)
+    })
+    for (const step of loadSteps) attempt(`Company ${id}`, () => step(cos[id] as Company))
   }
-  if (!cos[meta.current]) meta.current = meta.companies.find(({ id }) => cos[id])?.id ?? ''
+  const ids = [...meta.companies.map(company => company?.id), ...Object.keys(cos)]
+  if (!cos[meta.current]) meta.current = ids.find(id => cos[id]) ?? ''
+}
+
+function attempt(what: string, run: () => void) {
+  try {
+    run()
+  } catch (error) {
+    console.warn(`${what} couldn't be brought up to date:`, error)
+  }
 }
 
 type Fields = Record<string, unknown>
@@ -44,10 +50,14 @@ function complete(stored: Company): Company {
   const lists: Record<string, readonly unknown[]> = {}
   const unreadable: Record<string, readonly unknown[]> = { ...stored.unreadable }
   for (const name of TABLES) {
-    const defaults: Fields = COMPLETIONS[name] ?? {}
-    const found: unknown[] = [stored[name] ?? []].flat()
-    lists[name] = found.filter(record => isReadable(record, defaults)).map(record => fill(record as Fields, defaults))
-    const others = found.filter(record => !isReadable(record, defaults))
+    const records: Fields[] = []
+    const others: unknown[] = []
+    for (const found of [stored[name] ?? []].flat()) {
+      const record = completeRecord(found, COMPLETIONS[name] ?? {})
+      if (record) records.push(record)
+      else others.push(found)
+    }
+    lists[name] = records
     if (!others.length) continue
     console.warn(`${settings.name}: unreadable in ${name}:`, ...others)
     unreadable[name] = [...(unreadable[name] ?? []), ...others]
@@ -65,19 +75,22 @@ function complete(stored: Company): Company {
   }
 }
 
-/** Whether a record can be worked with: it is one, and holds lists where lists belong. */
-const isReadable = (record: unknown, defaults: Fields) =>
-  typeof record === 'object' &&
-  record !== null &&
-  Object.entries(defaults).every(([key, value]) => {
-    const held = (record as Fields)[key] ?? []
-    return !Array.isArray(value) || (Array.isArray(held) && !held.includes(null))
-  })
-
-const fill = (record: Fields, defaults: Fields): Fields =>
-  Object.keys(defaults).every(key => record[key] != null)
-    ? record
-    : { ...record, ...Object.fromEntries(Object.entries(defaults).map(([key, value]) => [key, record[key] ?? value])) }
+/** Adds what a record lacks. Answers nothing when it can't be worked with: it is none, or lacks lists where they belong. */
+function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
+  if (typeof found !== 'object' || !found) return
+  const record = found as Fields
+  const added: Fields = {}
+  for (const key in defaults) {
+    if (record[key] == null) added[key] = defaults[key]
+    else if (Array.isArray(defaults[key]) && !Array.isArray(record[key])) return
+  }
+  // Empty places in lists hold nothing, but many a loop would stumble over them.
+  for (const key in record) {
+    const value = record[key]
+    if (Array.isArray(value) && value.includes(null)) added[key] = value.filter(entry => entry !== null)
+  }
+  return Object.keys(added).length ? { ...record, ...added } : record
+}
 
 /** Companies from before the program served the Emirates first were moved there once, with their own documents. */
 const DIRHAMS: Partial<Settings> = {
@@ -101,7 +114,7 @@ function completeSettings({ cols, ...old }: OldSettings): Settings {
     pos: { ...defaults.pos, ...old.pos },
     labels: old.labels ?? {},
     features: old.features ?? {},
-    docOpt: withColumns(old.docOpt ?? {}, cols ?? {}),
+    docOpt: withColumns(old.docOpt ?? {}, Object(cols)),
     docLook: old.docLook ?? {},
     repOpt: old.repOpt ?? {},
   }

@@ -26,8 +26,8 @@ export const newSeries = (type: string): NumberingSeries => ({
 
 const seriesOf = ({ settings }: Company, type: string) => settings.numbering[type] ?? newSeries(type)
 
-function prefixFor({ prefix = '' }: NumberingSeries, date: string): string {
-  const [year, month, day] = [date.slice(0, 4), date.slice(5, 7), date.slice(8, 10)]
+function prefixFor({ prefix = '' }: NumberingSeries, date?: string): string {
+  const [year = '', month = '', day = ''] = (date || today()).split('-')
   return prefix
     .replace('{YYYY-NEXT}', String(Number(year) + 1))
     .replace('{YYYY-LAST}', String(Number(year) - 1))
@@ -37,14 +37,16 @@ function prefixFor({ prefix = '' }: NumberingSeries, date: string): string {
     .replace('{DD}', day)
 }
 
-export const fmtNum = (series: NumberingSeries, n: number, date = today()) =>
+export const fmtNum = (series: NumberingSeries, n: number, date?: string) =>
   prefixFor(series, date) + String(n).padStart(num(series.pad), '0') + (series.suffix ?? '')
 
 /** The year or month that a date counts in; nothing where counting never begins again. */
-const periodOf = ({ reset }: NumberingSeries, date: string) =>
-  reset === 'yearly' ? date.slice(0, 4) : reset === 'monthly' ? date.slice(0, 7) : undefined
+function periodOf({ reset }: NumberingSeries, date?: string): string | undefined {
+  const day = date || today()
+  return reset === 'yearly' ? day.slice(0, 4) : reset === 'monthly' ? day.slice(0, 7) : undefined
+}
 
-export function seqFor(company: Company, type: string, date = today()): number {
+export function seqFor(company: Company, type: string, date?: string): number {
   const series = seriesOf(company, type)
   const period = periodOf(series, date)
   return period && period !== series.period ? 1 : num(series.next)
@@ -58,7 +60,7 @@ const isUsed = ({ docs, vouchers, expenses }: Company, type: string, number: str
   numbered(vouchers, `${type} ${number}`).length > 0
 
 /** Proposes the next number that no record has yet. */
-export function nextNumber(company: Company, type: string, date = today()): string {
+export function nextNumber(company: Company, type: string, date?: string): string {
   const series = seriesOf(company, type)
   let n = seqFor(company, type, date)
   while (isUsed(company, type, fmtNum(series, n, date))) n++
@@ -66,23 +68,25 @@ export function nextNumber(company: Company, type: string, date = today()): stri
 }
 
 /** Moves a series on after a number was used: the proposed one, or what the user typed instead. */
-export function bumpNumber(company: Company, type: string, date = today(), used?: string) {
+export function bumpNumber(company: Company, type: string, date?: string, used?: string) {
   const series = seriesOf(company, type)
   const period = periodOf(series, date)
   // A document written for an earlier period leaves the count of the current one alone.
   if (period && series.period && period < series.period.slice(0, period.length)) return
   const n = Math.max(seqFor(company, type, date), used ? sequenceIn(series, used, date) : 0)
-  choose(company, {
-    numbering: { ...company.settings.numbering, [type]: { ...series, next: n + 1, ...(period && { period }) } },
-  })
+  const next = { ...series, next: n + 1, ...(period && { period }) }
+  choose(company, { numbering: { ...company.settings.numbering, [type]: next } })
 }
 
 /** The count in a number: its last digits, apart from those of prefix and suffix. */
-function sequenceIn(series: NumberingSeries, used: string, date: string): number {
+function sequenceIn(series: NumberingSeries, used: string, date?: string): number {
   const prefix = prefixFor(series, date)
   const suffix = series.suffix ?? ''
+  // The number may have been proposed for another date.
+  const anyDigits = (text: string) => text.replace(/\d/g, '0')
+  const start = anyDigits(used).startsWith(anyDigits(prefix)) ? prefix.length : 0
   const end = used.endsWith(suffix) ? used.length - suffix.length : used.length
-  const digits = used.slice(used.startsWith(prefix) ? prefix.length : 0, end).match(/\d+(?=\D*$)/)?.[0] ?? ''
+  const digits = used.slice(start, end).match(/\d+(?=\D*$)/)?.[0] ?? ''
   // A longer one is somebody's reference, not a count.
   return digits.length > 15 ? 0 : Number(digits)
 }

@@ -4,7 +4,7 @@ import { baseTotal, type Doc, live } from './documents'
 import { expPaid, expTotals } from './expenses'
 import { payBase, payDir, payFor, payOk } from './payments'
 import { allBy, byId } from './records'
-import { derivedById } from './store'
+import { derivedFrom } from './store'
 import { type Figure, num } from './values'
 
 declare module './company' {
@@ -71,7 +71,16 @@ export const custBalance = (company: Company, id: string, heldUpto?: string) =>
 export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
   owedTo(company, id) - held(company, 's', id, heldUpto)
 
-const owedBy = derivedById((company: Company, id: string) => {
+/** The records that a balance follows from. */
+const sourcesIn = (list: 'customers' | 'suppliers') => (company: Company, id: string) => {
+  const sources: unknown[] = [byId(company[list], id), ...allBy(company.payments, 'partyId', id)]
+  for (const doc of allBy(company.docs, 'partyId', id)) sources.push(doc, ...allBy(company.payments, 'docId', doc.id))
+  for (const expense of allBy(company.expenses, 'supplierId', id))
+    sources.push(expense, ...allBy(company.payments, 'expId', expense.id))
+  return sources
+}
+
+const owedBy = derivedFrom(sourcesIn('customers'), (company, id) => {
   let owed = num(byId(company.customers, id)?.openBal)
   for (const doc of allBy(company.docs, 'partyId', id)) {
     const type = T[doc.type]
@@ -80,7 +89,7 @@ const owedBy = derivedById((company: Company, id: string) => {
   return owed - onAccount(company, id, 'c')
 })
 
-const owedTo = derivedById((company: Company, id: string) => {
+const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
   let owed = num(byId(company.suppliers, id)?.openBal)
   for (const doc of allBy(company.docs, 'partyId', id)) {
     const type = T[doc.type]

@@ -10,17 +10,19 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
   const old = company[name] as readonly Row[]
   const list = old.slice()
   const places = indexOf(old, idOf)
+  const known = indexes.get(old) as Indexes
+  // The new list takes them over. Should a record be unfit, nobody looks things up in half of a change.
+  indexes.delete(old)
   for (const record of records.map(freeze) as Row[]) {
     const at = places.get(record.id)?.[0] ?? list.length
-    for (const [keysOf, index] of indexes.get(old) ?? []) {
+    for (const [keysOf, index] of known) {
       const left = new Set(list[at] && keysOf(list[at] as never))
       for (const key of new Set(keysOf(record as never))) if (!left.delete(key)) join(index, key, at)
       for (const key of left) leave(index, key, at)
     }
     list[at] = record
   }
-  indexes.set(list, indexes.get(old) as Indexes)
-  indexes.delete(old)
+  indexes.set(list, known)
   change(company, { [name]: list })
 }
 
@@ -50,13 +52,16 @@ function change(company: Company, parts: object) {
 
 /** Whoever changes a stored record in place gets an error instead of wrong figures. */
 export function freeze<Value>(value: Value): Value {
-  if (typeof value === 'object' && value && !Object.isFrozen(value)) Object.values(Object.freeze(value)).forEach(freeze)
-  return value
+  if (typeof value !== 'object' || !value || Object.isFrozen(value)) return value
+  for (const key in value) freeze(value[key])
+  return Object.freeze(value)
 }
 
 /** The first record with an id. */
-export const byId = <R extends Row>(list: readonly R[], id: string | undefined): R | undefined =>
-  rows(list, idOf, id)[0]
+export function byId<R extends Row>(list: readonly R[], id: string | undefined): R | undefined {
+  const at = id && indexOf(list, idOf).get(id)?.[0]
+  return typeof at === 'number' ? list[at] : undefined
+}
 
 /** The records with a value in a field, in their order. The text "5" isn't the number 5. */
 export function allBy<R extends Row>(list: readonly R[], field: keyof R & string, value: unknown): R[] {

@@ -2,8 +2,9 @@ import type { Company } from './company'
 import { T, typeName } from './doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from './documents'
 import { type Item, kitOf, kitParents, uomF } from './items'
-import { landedOn } from './landed'
+import { landedBills, landedOn } from './landed'
 import { allBy, byId, grouped } from './records'
+import { derivedFrom } from './store'
 import { type Figure, inOrder, num } from './values'
 
 declare module './company' {
@@ -80,16 +81,27 @@ export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
 
 const docsWith = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
 
-/** The lines of an item that move stock, with their document and the signed quantity in base units. */
-export const stockLines = (company: Company, itemId: string) =>
-  docsWith(company.docs, itemId).flatMap(doc => {
+/** A line that moves stock, with its place on the document and its signed quantity in base units. */
+export interface StockLine {
+  doc: Doc
+  line: DocLine
+  at: number
+  qty: number
+}
+
+/** The lines of an item that move stock. */
+export function stockLines(company: Company, itemId: string): StockLine[] {
+  const found: StockLine[] = []
+  for (const doc of docsWith(company.docs, itemId)) {
     const sign = stockSign(company, doc)
-    if (!sign) return []
-    return doc.lines.flatMap((line, at) => {
+    if (!sign) continue
+    doc.lines.forEach((line, at) => {
       const qty = line.itemId === itemId ? sign * num(line.qty) * uomF(line) : 0
-      return qty ? { doc, line, at, qty } : []
+      if (qty) found.push({ doc, line, at, qty })
     })
-  })
+  }
+  return found
+}
 
 /** The same for the kits that an item is part of. */
 export const kitLines = (company: Company, itemId: string) =>
@@ -128,7 +140,7 @@ function docMoves(company: Company, itemId: string): StockMove[] {
   const landed = landedOn(company, itemId)
   /** What freight and the like added to one unit on a bill. */
   const added = (bill: Doc) => {
-    const amount = landed.reduce((sum, { billId, amt }) => sum + (billId === bill.id ? amt : 0), 0)
+    const amount = landed.reduce((sum, { bill: billed, amt }) => sum + (billed === bill ? amt : 0), 0)
     const units = amount && lines.reduce((sum, { doc, qty }) => sum + (doc === bill ? qty : 0), 0)
     return units > 0 ? amount / units : 0
   }
@@ -142,9 +154,16 @@ function docMoves(company: Company, itemId: string): StockMove[] {
 }
 
 const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: number): StockMove => ({
-  ...{ date: doc.date, ref: doc.number, type: typeName(company, doc.type), party: doc.partyName },
-  ...{ qty, docId: doc.id, line: at, wh: line.wh || doc.wh || FIRST_WAREHOUSE },
-  ...{ batch: line.batch || '', exp: line.exp || '' },
+  date: doc.date,
+  ref: doc.number,
+  type: typeName(company, doc.type),
+  party: doc.partyName,
+  qty,
+  docId: doc.id,
+  line: at,
+  wh: line.wh || doc.wh || FIRST_WAREHOUSE,
+  batch: line.batch || '',
+  exp: line.exp || '',
 })
 
 const KINDS: Record<string, string> = { transfer: 'Godown transfer', bom: 'Assembly' }
@@ -155,12 +174,31 @@ const adjustmentMove = ({ id, date, qty, reason, cost, wh, batch, exp, kind, ref
   ...{ batch: batch || '', exp: exp || '', kind },
 })
 
+/** The records that the stock of an item and its cost follow from. */
+export const stockSources = (company: Company, itemId: string) => [
+  byId(company.items, itemId),
+  ...docsWith(company.docs, itemId),
+  ...allBy(company.stockAdj, 'itemId', itemId),
+  ...landedBills(company, itemId).flatMap(({ cost, bill }) => [cost, bill]),
+  ...kitParents(company, itemId).flatMap(kit => [kit, ...docsWith(company.docs, kit.id)]),
+]
+
+/** What is there of an item now, by warehouse. */
+const held = derivedFrom(stockSources, (company, itemId) => {
+  const quantities = new Map<string, number>()
+  for (const { wh, qty } of stockMoves(company, itemId)) quantities.set(wh, (quantities.get(wh) ?? 0) + qty)
+  return quantities
+})
+
 /** What is there of an item: at the end of a day, in a warehouse, or altogether. */
-export const stockQty = (company: Company, itemId: string, upto?: string, wh?: string) =>
-  stockMoves(company, itemId).reduce(
-    (total, move) => total + ((upto && move.date > upto) || (wh && move.wh !== wh) ? 0 : move.qty),
-    0,
-  )
+export function stockQty(company: Company, itemId: string, upto?: string, wh?: string): number {
+  if (upto)
+    return stockMoves(company, itemId)
+      .filter(move => move.date <= upto && (!wh || move.wh === wh))
+      .reduce((total, { qty }) => total + qty, 0)
+  const quantities = held(company, itemId)
+  return wh ? (quantities.get(wh) ?? 0) : [...quantities.values()].reduce((total, qty) => total + qty, 0)
+}
 
 /** The batches of an item that are left, the one that expires first in front. */
 export function batchList(company: Company, itemId: string, wh?: string): BatchBalance[] {

@@ -10,11 +10,11 @@ export interface Store {
 /** What belongs to no single company. */
 export interface StoreMeta {
   /** In the order of the company box. */
-  companies: { id: string; name: string }[]
+  companies: readonly { id: string; name: string }[]
   /** The open company. */
   current: string
-  users: { id: string }[]
-  audit: AuditEntry[]
+  users: readonly { id: string }[]
+  audit: readonly AuditEntry[]
   /** Whether users have to sign in. */
   login?: boolean
   v?: number
@@ -47,12 +47,37 @@ export function derived<Owner extends object, Value>(compute: (owner: Owner) => 
   }
 }
 
-/** The same for values of single records, by id: only those that somebody asks for are worked out. */
-export function derivedById<Owner extends object, Value>(compute: (owner: Owner, id: string) => Value) {
-  const known = derived((_: Owner) => new Map<string, Value>())
-  return (owner: Owner, id: string): Value => {
-    const values = known(owner)
-    if (!values.has(id)) values.set(id, compute(owner, id))
-    return values.get(id) as Value
+interface Kept<Value> {
+  version: number
+  choices: readonly unknown[]
+  sources: readonly unknown[]
+  value: Value
+}
+
+const same = (a: readonly unknown[], b: readonly unknown[]) =>
+  a.length === b.length && a.every((value, i) => value === b[i])
+
+/** All that a company has chosen, apart from how far its numbers have come. */
+const choices = derived(({ settings }: Company) => Object.values({ ...settings, numbering: undefined }))
+
+/**
+ * Works a value out for each id and keeps it until one of its sources is another: the records that it follows from.
+ * So a change costs little, however much a company holds. A source that isn't named makes figures go stale.
+ */
+export function derivedFrom<Value>(
+  sources: (company: Company, id: string) => readonly unknown[],
+  compute: (company: Company, id: string) => Value,
+) {
+  const known = new WeakMap<Company, Map<string, Kept<Value>>>()
+  return (company: Company, id: string): Value => {
+    const values = known.get(company) ?? new Map<string, Kept<Value>>()
+    known.set(company, values)
+    const before = values.get(id)
+    if (before?.version === JV_VER) return before.value
+    const now = { version: JV_VER, choices: choices(company), sources: sources(company, id) }
+    const holds = before && same(before.choices, now.choices) && same(before.sources, now.sources)
+    const value = holds ? before.value : compute(company, id)
+    values.set(id, { ...now, value })
+    return value
   }
 }

@@ -13,8 +13,8 @@ export const r2 = (x: number) => Math.round(x * 100) / 100
 export const sum = (rows: readonly (readonly unknown[])[], column: number) =>
   rows.reduce((total, row) => total + num(row[column]), 0)
 
-/** Sorts texts as they are, dates for one. */
-export const inOrder = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+/** Sorts texts as they are, dates for one. What has none comes first. */
+export const inOrder = (a = '', b = '') => (a < b ? -1 : a > b ? 1 : 0)
 
 /** The changing part of a record's id; a prefix tells the kind of record. */
 export const gid = () => Math.random().toString(36).slice(2, 9) + Date.now().toString(36).slice(-5)

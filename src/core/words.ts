@@ -1,5 +1,5 @@
 import type { Company } from './company'
-import { curDec } from './money'
+import { coinDec } from './money'
 import { num } from './values'
 
 /** Unit and subunit of a currency, as they are written out. */
@@ -39,12 +39,13 @@ function inWords(n: number): string {
 const rest = (n: number, joint: string) => (n ? joint + inWords(n) : '')
 
 /** An amount in English words; whether it is above or below zero isn't said. */
-export function words(company: Company, amount: unknown, cur = company.settings.currency): string {
+export function words({ settings }: Company, amount: unknown, cur?: string): string {
+  const currency = cur || settings.currency
   const size = Math.abs(num(amount))
-  const perUnit = 10 ** curDec(company, cur)
-  const part = Math.round((size % 1) * perUnit)
-  const whole = Math.floor(size) + (part === perUnit ? 1 : 0)
-  const subunit = UNIT_NAMES[cur]?.[1].toLowerCase() ?? 'cents'
-  const text = inWords(whole) + (part % perUnit ? ` and ${inWords(part)} ${subunit}` : '')
+  const coins = 10 ** coinDec(currency)
+  const part = Math.round((size % 1) * coins)
+  const whole = Math.floor(size) + (part === coins ? 1 : 0)
+  const coin = UNIT_NAMES[currency]?.[1].toLowerCase() ?? 'cents'
+  const text = inWords(whole) + (part % coins ? ` and ${inWords(part)} ${coin}` : '')
   return `${text.charAt(0).toUpperCase()}${text.slice(1)} only`
 }

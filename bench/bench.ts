@@ -1,0 +1,105 @@
+import type { Company } from '../src/core/company'
+import { avgCost, stockSummary } from '../src/core/costing'
+import { docTotals } from '../src/core/documents'
+import { normalize } from '../src/core/normalize'
+import { nextNumber } from '../src/core/numbering'
+import { custBalance, suppBalance } from '../src/core/parties'
+import { put } from '../src/core/records'
+import { stockQty } from '../src/core/stock'
+import { commit, type Store } from '../src/core/store'
+import { num } from '../src/core/values'
+import { tradingCompany } from './company'
+
+// How long the work on a company takes, and how that grows with its records. Each line should grow no faster than
+// the records do: a ratio near 10, and near 1 for what depends on single records.
+
+const SIZES = [5_000, 50_000]
+
+const asStore = (company: Company): Store => ({
+  v: 3,
+  meta: { companies: [{ id: 'co1', name: company.settings.name }], current: 'co1', users: [], audit: [] },
+  cos: { co1: company },
+})
+
+/** Changes the newest document, as saving it does. */
+function change(company: Company) {
+  const doc = company.docs.at(-1)
+  if (doc) put(company, 'docs', { ...doc, ref: String(performance.now()) })
+}
+
+interface Line {
+  name: string
+  run: (company: Company, text: string) => unknown
+  /** What happens before each run, outside the time. */
+  before?: (company: Company) => void
+}
+
+const LINES: Line[] = [
+  {
+    name: 'Yardstick: look at every line once',
+    run: company => company.docs.reduce((sum, { lines }) => lines.reduce((all, { price }) => all + num(price), sum), 0),
+  },
+  {
+    name: 'Load the store',
+    run: (_, text) => normalize(JSON.parse(text)),
+  },
+  {
+    name: 'Totals of all documents',
+    run: company => company.docs.reduce((sum, doc) => sum + docTotals(company, doc).total, 0),
+  },
+  {
+    name: 'Balances of all customers and suppliers',
+    before: commit,
+    run: company => [
+      company.customers.map(({ id }) => custBalance(company, id)),
+      company.suppliers.map(({ id }) => suppBalance(company, id)),
+    ],
+  },
+  { name: 'Stock quantities and costs of all items', before: commit, run: company => stockSummary(company) },
+  { name: 'Store as text', run: company => JSON.stringify(asStore(company)) },
+  { name: 'Store one document', run: change },
+  { name: 'One balance after a change', before: change, run: company => custBalance(company, 'cu7') },
+  {
+    name: 'Stock and cost of one item after a change',
+    before: change,
+    run: company => [stockQty(company, 'it7'), avgCost(company, 'it7')],
+  },
+  { name: 'Next number after a change', before: change, run: company => nextNumber(company, 'TI') },
+]
+
+const other = new Float64Array(16e6)
+
+/** Other work, as between two clicks: a small company would else stay in the processor's cache and look too fast. */
+function workElsewhere() {
+  for (let i = 0; i < other.length; i += 8) other[i] = i
+}
+
+/** The median of several runs, in milliseconds. */
+function time({ run, before }: Line, company: Company, text: string): number {
+  const times: number[] = []
+  const end = performance.now() + 1500
+  while (times.length < 9 || (performance.now() < end && times.length < 1000)) {
+    before?.(company)
+    workElsewhere()
+    const start = performance.now()
+    run(company, text)
+    times.push(performance.now() - start)
+  }
+  return times.sort((a, b) => a - b)[times.length >> 1] as number
+}
+
+const results = SIZES.map(size => {
+  const company = tradingCompany(size)
+  const text = JSON.stringify(asStore(company))
+  console.log(`${size.toLocaleString('en')} documents, ${(text.length / 1e6).toFixed(1)} MB`)
+  return LINES.map(line => time(line, company, text))
+})
+
+const cell = (value: number, decimals: number) => value.toFixed(decimals).padStart(12)
+console.log(
+  `\n${''.padEnd(44)}${SIZES.map(size => `${size / 1000}k, ms`.padStart(12)).join('')}${'ratio'.padStart(12)}`,
+)
+for (const [i, { name }] of LINES.entries()) {
+  const [small = 0, large = 0] = results.map(times => times[i])
+  console.log(name.padEnd(44) + cell(small, 3) + cell(large, 3) + cell(large / small, 1))
+}

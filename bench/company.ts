@@ -1,0 +1,79 @@
+import { newCompany } from '../src/core/company'
+import { addDays } from '../src/core/dates'
+import type { Doc, DocLine } from '../src/core/documents'
+import { docTotals } from '../src/core/documents'
+import type { Item } from '../src/core/items'
+import { bumpNumber, nextNumber } from '../src/core/numbering'
+import type { Party } from '../src/core/parties'
+import type { Payment } from '../src/core/payments'
+import { put } from '../src/core/records'
+
+/** Ten years of typical trade: per document four lines and half a payment. The same size gives the same company. */
+export function tradingCompany(documents: number) {
+  let state = 7
+  const draw = (below: number) => {
+    state = (state * 9301 + 49297) % 233280
+    return Math.floor((state / 233280) * below)
+  }
+  const many = <Row>(count: number, make: (i: number) => Row) => Array.from({ length: count }, (_, i) => make(i))
+
+  const items = many(documents / 25, (i): Item => {
+    const cost = 5 + draw(200)
+    const basics = { id: `it${i}`, code: `P-${1000 + i}`, name: `Item ${i}`, unit: 'pcs', cost, price: cost * 1.4 }
+    // Every fiftieth is a kit of two others.
+    if (i % 50 === 49) return { ...basics, kit: [i - 1, i - 2].map(part => ({ itemId: `it${part}`, qty: 2 })) }
+    return { ...basics, track: true, openQty: 500, openDate: '2015-12-31', reorder: 20 }
+  })
+  const party =
+    (prefix: string) =>
+    (i: number): Party => ({ id: `${prefix}${i}`, name: `Party ${i}`, openBal: draw(900) })
+  const company = newCompany({
+    items,
+    customers: many((documents / 100) * 0.7, party('cu')),
+    suppliers: many((documents / 100) * 0.3, party('su')),
+  })
+
+  const line = (): DocLine => {
+    const { id, name, price } = items[draw(items.length)] as Item
+    return { itemId: id, desc: name, unit: 'pcs', mode: 'qty', qty: 1 + draw(12), price, disc: draw(3) * 2.5, tax: 5 }
+  }
+  const document = (i: number): Doc => {
+    const type = ['TI', 'PB', 'TI', 'QT', 'TI', 'PB', 'TI', 'CN', 'TI', 'PB'][i % 10] as string
+    const parties = type === 'PB' ? company.suppliers : company.customers
+    const { id, name } = parties[draw(parties.length)] as Party
+    const date = addDays('2016-01-01', Math.floor((i / documents) * 3650))
+    const number = nextNumber(company, type, date)
+    bumpNumber(company, type, date, number)
+    const currency = i % 9 ? { cur: 'AED', rate: 1 } : { cur: 'USD', rate: 3.6725 }
+    return {
+      ...{
+        id: `d${i}`,
+        type,
+        number,
+        date,
+        due: addDays(date, 30),
+        partyId: id,
+        partyName: name,
+        wh: 'wh1',
+        status: 'sent',
+      },
+      ...{ ...currency, discount: 0, shipping: 0, notes: company.settings.notes, terms: company.settings.terms },
+      ...{ extra: {}, photos: [], stamp: '', watermark: '', priv: '', hl: '', cc: '' },
+      lines: many(4, line),
+    }
+  }
+  put(company, 'docs', ...many(documents, document))
+
+  const paid = company.docs.filter(({ type }) => type === 'TI' || type === 'PB').slice(0, documents / 2)
+  put(
+    company,
+    'payments',
+    ...paid.map(
+      (doc, i): Payment => ({
+        ...{ id: `pm${i}`, docId: doc.id, date: doc.due as string, method: 'Bank Transfer', accountId: 'acBank' },
+        amount: docTotals(company, doc).total,
+      }),
+    ),
+  )
+  return company
+}
