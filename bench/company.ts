@@ -1,12 +1,12 @@
 import { newCompany } from '../src/core/company'
 import { addDays } from '../src/core/dates'
-import type { Doc, DocLine } from '../src/core/documents'
-import { docTotals } from '../src/core/documents'
-import type { Item } from '../src/core/items'
-import { bumpNumber, nextNumber } from '../src/core/numbering'
-import type { Party } from '../src/core/parties'
-import type { Payment } from '../src/core/payments'
 import { put } from '../src/core/records'
+import type { Item } from '../src/core/stock/items'
+import type { Doc, DocLine } from '../src/core/trade/documents'
+import { docTotals } from '../src/core/trade/documents'
+import { bumpNumber, nextNumber } from '../src/core/trade/numbering'
+import type { Party } from '../src/core/trade/parties'
+import type { Payment } from '../src/core/trade/payments'
 
 /** Ten years of typical trade: per document four lines and half a payment. The same size gives the same company. */
 export function tradingCompany(documents: number) {

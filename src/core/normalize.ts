@@ -1,10 +1,10 @@
 import { type Collections, type Company, firstRecords, TABLES } from './company'
-import { T } from './doctypes'
-import type { Doc } from './documents'
-import { CURRENCIES } from './money'
+import { CURRENCIES } from './money/money'
 import { freeze } from './records'
 import { defaultSettings, type Settings } from './settings'
 import type { Store } from './store'
+import { T } from './trade/doctypes'
+import type { Doc } from './trade/documents'
 
 /** What records lack that older versions stored, by list. Each module adds its own. */
 export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {

@@ -1,6 +1,6 @@
 import type { Company } from './company'
-import { T } from './doctypes'
-import { type NumberingSeries, newSeries } from './numbering'
+import { T } from './trade/doctypes'
+import { type NumberingSeries, newSeries } from './trade/numbering'
 import { type Figure, PALETTE } from './values'
 
 /** What a company has chosen. Each module adds its own. */

@@ -1,10 +1,10 @@
-import type { Company } from './company'
-import { addDays, today } from './dates'
-import { type Expense, expTotals } from './expenses'
-import type { Payment } from './payments'
-import { byId } from './records'
-import { type Numbers, OFFICE } from './samplebooks'
-import { r2 } from './values'
+import type { Company } from '../company'
+import { addDays, today } from '../dates'
+import { byId } from '../records'
+import { type Expense, expTotals } from '../trade/expenses'
+import type { Payment } from '../trade/payments'
+import { r2 } from '../values'
+import { type Numbers, OFFICE } from './books'
 
 /** The day counts from today; the lines name what was bought. */
 type Cost = [

@@ -1,4 +1,4 @@
-import type { Party, Salesperson } from './parties'
+import type { Party, Salesperson } from '../trade/parties'
 
 // Nobody has these telephone numbers, and no mail reaches a domain that ends in ".example".
 

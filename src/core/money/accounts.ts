@@ -1,6 +1,6 @@
-import type { Figure } from './values'
+import type { Figure } from '../values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     accounts: CashAccount
     transfers: MoneyTransfer

@@ -1,9 +1,9 @@
-import type { Company } from './company'
-import { live } from './documents'
-import { byId, grouped } from './records'
-import { num } from './values'
+import type { Company } from '../company'
+import { byId, grouped } from '../records'
+import { live } from '../trade/documents'
+import { num } from '../values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     landCosts: LandedCost
   }

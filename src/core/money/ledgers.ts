@@ -1,4 +1,4 @@
-declare module './company' {
+declare module '../company' {
   interface Collections {
     ledgers: UserLedger
     vouchers: Voucher

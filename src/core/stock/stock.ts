@@ -1,13 +1,13 @@
-import type { Company } from './company'
-import { T, typeName } from './doctypes'
-import { type Doc, type DocLine, lineCalc, live, rate } from './documents'
+import type { Company } from '../company'
+import { allBy, byId, grouped } from '../records'
+import { derivedFrom } from '../store'
+import { T, typeName } from '../trade/doctypes'
+import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
+import { type Figure, inOrder, num } from '../values'
 import { type Item, kitOf, kitParents, uomF } from './items'
 import { landedBills, landedOn } from './landed'
-import { allBy, byId, grouped } from './records'
-import { derivedFrom } from './store'
-import { type Figure, inOrder, num } from './values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     stockAdj: StockAdjustment
     warehouses: Warehouse

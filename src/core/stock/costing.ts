@@ -1,11 +1,11 @@
-import type { Company } from './company'
-import { type Doc, type DocLine, docTotals, lineCalc, rate } from './documents'
+import type { Company } from '../company'
+import { allBy, byId } from '../records'
+import { derivedFrom } from '../store'
+import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
+import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
-import { allBy, byId } from './records'
 import { kitLines, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
-import { derivedFrom } from './store'
-import { inOrder, num } from './values'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {

@@ -1,6 +1,6 @@
-import type { Company } from './company'
+import type { Company } from '../company'
+import { num } from '../values'
 import { coinDec } from './money'
-import { num } from './values'
 
 /** Unit and subunit of a currency, as they are written out. */
 export const UNIT_NAMES: Record<string, readonly [unit: string, subunit: string]> = {

@@ -1,6 +1,6 @@
-import type { Company } from './company'
+import type { Company } from '../company'
+import { num } from '../values'
 import { COUNTRIES } from './countries'
-import { num } from './values'
 
 export interface Currency {
   code: string

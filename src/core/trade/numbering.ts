@@ -1,7 +1,7 @@
-import type { Company } from './company'
-import { today } from './dates'
-import { allBy, choose, grouped } from './records'
-import { num } from './values'
+import type { Company } from '../company'
+import { today } from '../dates'
+import { allBy, choose, grouped } from '../records'
+import { num } from '../values'
 
 /** Gives documents and other records their numbers. */
 export interface NumberingSeries {

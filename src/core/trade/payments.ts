@@ -1,11 +1,11 @@
-import type { Company } from './company'
-import { today } from './dates'
+import type { Company } from '../company'
+import { today } from '../dates'
+import { allBy, byId } from '../records'
+import { type Figure, num } from '../values'
 import { T } from './doctypes'
 import { type Doc, docTotals, rate } from './documents'
-import { allBy, byId } from './records'
-import { type Figure, num } from './values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     payments: Payment
   }

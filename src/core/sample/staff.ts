@@ -1,7 +1,7 @@
-import { addDays, daysBetween, p2, today, weekStart } from './dates'
-import { ibanFor } from './iban'
-import { OFFICE, PROJECT } from './samplebooks'
-import type { Employee, StaffTransaction, Timesheet, TimesheetDay } from './staff'
+import { addDays, daysBetween, p2, today, weekStart } from '../dates'
+import { ibanFor } from '../money/iban'
+import type { Employee, StaffTransaction, Timesheet, TimesheetDay } from '../staff'
+import { OFFICE, PROJECT } from './books'
 
 /** Days count from today. */
 type Person = Pick<Employee, 'name' | 'designation' | 'dept' | 'nationality'> &

@@ -1,8 +1,8 @@
-import type { Company } from './company'
-import { grouped } from './records'
-import { type Figure, num } from './values'
+import type { Company } from '../company'
+import { grouped } from '../records'
+import { type Figure, num } from '../values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     items: Item
   }
@@ -71,7 +71,7 @@ export const itemUnits = ({ unit, uoms }: Item): ItemUnit[] => [
   ...(uoms ?? []).filter(({ u, f }) => u && f > 0),
 ]
 
-export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (kit?.length ? kit : undefined)
+export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (Array.isArray(kit) && kit.length ? kit : undefined)
 
 const kitsWith = grouped((item: Item) => (kitOf(item) ?? []).map(({ itemId }) => itemId))
 

@@ -1,13 +1,13 @@
-import type { Company } from './company'
-import { addDays, today } from './dates'
-import { T } from './doctypes'
-import { type Doc, type DocLine, docTotals } from './documents'
-import type { Item } from './items'
-import type { Party } from './parties'
-import type { Payment } from './payments'
-import { byId } from './records'
-import { type Numbers, OFFICE, PROJECT } from './samplebooks'
-import { r2 } from './values'
+import type { Company } from '../company'
+import { addDays, today } from '../dates'
+import { byId } from '../records'
+import type { Item } from '../stock/items'
+import { T } from '../trade/doctypes'
+import { type Doc, type DocLine, docTotals } from '../trade/documents'
+import type { Party } from '../trade/parties'
+import type { Payment } from '../trade/payments'
+import { r2 } from '../values'
+import { type Numbers, OFFICE, PROJECT } from './books'
 
 /** Quantities by item; with a price where it isn't the item's own. */
 type Order = Record<string, number | [qty: number, price: number]>

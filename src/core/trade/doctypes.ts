@@ -1,4 +1,4 @@
-import type { Company } from './company'
+import type { Company } from '../company'
 
 export interface DocType {
   /** Name. `typeName` knows what the company calls it. */

@@ -1,6 +1,6 @@
-import type { Company } from './company'
-import { addDays, today } from './dates'
-import { ibanFor } from './iban'
+import type { Company } from '../company'
+import { addDays, today } from '../dates'
+import { ibanFor } from '../money/iban'
 
 /** Cost centres. */
 export const OFFICE = 'Head office'

@@ -1,9 +1,9 @@
-import type { Company } from './company'
+import type { Company } from '../company'
+import { curDec, moneyRound } from '../money/money'
+import { type Figure, num } from '../values'
 import { T } from './doctypes'
-import { curDec, moneyRound } from './money'
-import { type Figure, num } from './values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     docs: Doc
     bin: BinEntry

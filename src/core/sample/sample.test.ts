@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ibanFor } from './iban'
-import { nextNumber } from './numbering'
-import { custBalance, suppBalance } from './parties'
+import { ibanFor } from '../money/iban'
+import { stockQty } from '../stock/stock'
+import { nextNumber } from '../trade/numbering'
+import { custBalance, suppBalance } from '../trade/parties'
+import { inOrder, num, r2 } from '../values'
 import { freshState, sampleCo } from './sample'
-import { stockQty } from './stock'
-import { inOrder, num, r2 } from './values'
 
 const setToday = (date: string) => vi.setSystemTime(new Date(`${date}T12:00`))
 beforeEach(() => {

@@ -1,13 +1,13 @@
-import type { Company } from './company'
+import type { Company } from '../company'
+import { allBy, byId } from '../records'
+import { derivedFrom } from '../store'
+import { type Figure, num } from '../values'
 import { T } from './doctypes'
 import { baseTotal, type Doc, live } from './documents'
 import { expPaid, expTotals } from './expenses'
 import { payBase, payDir, payFor, payOk } from './payments'
-import { allBy, byId } from './records'
-import { derivedFrom } from './store'
-import { type Figure, num } from './values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     customers: Party
     suppliers: Party

@@ -1,10 +1,10 @@
-import type { Company } from './company'
-import { curDec, moneyRound } from './money'
+import type { Company } from '../company'
+import { curDec, moneyRound } from '../money/money'
+import { allBy } from '../records'
+import { type Figure, num } from '../values'
 import { amountOf, openStatus, payOk, settled } from './payments'
-import { allBy } from './records'
-import { type Figure, num } from './values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     expenses: Expense
   }

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { type Company, newCompany } from './company'
+import { allBy, byId, grouped, put, remove, whole } from './records'
+import type { Doc, DocLine } from './trade/documents'
+
+const withItem = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
+const doc = (id: string, partyId: string, ...items: string[]): Doc => ({
+  ...{ id, partyId, type: 'TI', number: id, date: '2026-01-01' },
+  lines: items.map(itemId => ({ itemId, qty: 1 })),
+})
+const ids = (found: readonly Doc[]) => found.map(({ id }) => id).join('')
+
+test('look-ups follow every change and keep the order of the list', () => {
+  const company = newCompany({ docs: [doc('a', 'sur', 'tea', 'tea'), doc('b', 'ibri'), doc('c', 'sur')] })
+  const found = () => [
+    ids(company.docs),
+    ids(allBy(company.docs, 'partyId', 'sur')),
+    ids(withItem(company.docs, 'tea')),
+  ]
+  expect(found()).toEqual(['abc', 'ac', 'a'])
+  put(company, 'docs', doc('b', 'sur', 'tea'), doc('d', 'sur'), doc('d', 'ibri', 'tea'))
+  expect(found()).toEqual(['abcd', 'abc', 'abd'])
+  remove(company, 'docs', 'a')
+  expect(found()).toEqual(['bcd', 'bc', 'bd'])
+})
+
+test('look-ups tell texts from numbers, find the first of two records with one id, and nothing for no id', () => {
+  const stored = [
+    doc('a', 'sur'),
+    doc('a', 'ibri'),
+    { ...doc('', 'sur'), discount: '5' },
+    { ...doc('c', ''), discount: 5 },
+  ]
+  const { docs } = newCompany({ docs: stored })
+  expect(byId(docs, 'a')?.partyId).toBe('sur')
+  expect([byId(docs, undefined), byId(docs, 'z'), allBy(docs, 'partyId', 'z')]).toEqual([undefined, undefined, []])
+  expect(ids(allBy(docs, 'discount', 5))).toBe('c')
+})
+
+test('a change that fails halfway leaves nothing behind', () => {
+  const company = newCompany({ docs: [doc('a', 'sur', 'tea')] })
+  const found = () => [ids(company.docs), ids(withItem(company.docs, 'tea')), byId(company.docs, 'b')]
+  const before = found()
+  const changeInPlace = () =>
+    whole(company, () => {
+      put(company, 'docs', doc('a', 'ibri'), doc('b', 'sur', 'tea'))
+      byId(company.docs, 'b')?.lines.push({ qty: 1 })
+    })
+  expect(changeInPlace).toThrow(TypeError)
+  expect(found()).toEqual(before)
+
+  const unfit = { ...doc('b', 'sur'), lines: undefined as unknown as DocLine[] }
+  expect(() => put(company, 'docs', doc('c', 'sur', 'tea'), unfit)).toThrow(TypeError)
+  expect(found()).toEqual(before)
+})
+
+test('a snapshot keeps what it held', () => {
+  const company = newCompany({ docs: [doc('a', 'sur')] })
+  const before: Company = { ...company }
+  put(company, 'docs', doc('a', 'ibri'), doc('b', 'sur'))
+  expect([ids(allBy(before.docs, 'partyId', 'sur')), ids(allBy(company.docs, 'partyId', 'sur'))]).toEqual(['a', 'b'])
+})

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { newCompany } from './company'
+import { addDays, addMonths, daysBetween, fdate, weekStart } from './dates'
+import { curDec, fmtNumber, money, moneyRound, qfmt } from './money/money'
+import { words } from './money/words'
+import { initials, num, r2 } from './values'
+
+const company = newCompany({})
+const kuwaiti = newCompany({ settings: { currency: 'KWD', currencySymbol: '', decimals: 3, symPos: 'after' } })
+
+test.each([
+  ['12abc', 12],
+  [' 3.5', 3.5],
+  ['1e3', 1000],
+  ['', 0],
+  ['Infinity', 0],
+  [undefined, 0],
+  [true, 0],
+])('num reads %j as %d', (text, number) => expect(num(text)).toBe(number))
+
+test('dates keep to the calendar', () => {
+  expect(addDays('2025-03-30', 1)).toBe('2025-03-31')
+  expect(['2025-01-31', '2024-01-31', '2025-12-15'].map(date => addMonths(date, 1))).toEqual([
+    '2025-02-28',
+    '2024-02-29',
+    '2026-01-15',
+  ])
+  expect([addMonths('2025-03-31', -1), addMonths('2025-01-15', -1)]).toEqual(['2025-02-28', '2024-12-15'])
+  expect([daysBetween('2025-01-01', '2024-12-31'), daysBetween('2025-03-01', '2025-04-01')]).toEqual([-1, 31])
+  expect([weekStart('2026-12-28'), weekStart('2027-01-03')]).toEqual(['2026-12-28', '2026-12-28'])
+  expect([fdate(company, '2026-10-31'), fdate(company, undefined), addDays('', 15)]).toEqual(['31 Oct 2026', '', ''])
+})
+
+test.each([
+  [0.125, 2, 0.13],
+  [-0.125, 2, -0.13],
+  [2.675, 2, 2.68],
+  [1.005, 2, 1],
+  [0.1 + 0.2, 2, 0.3],
+  [-2.5, 0, -3],
+  [7988756.5249999985, 2, 7988756.53],
+  ['12 AED', 2, 0],
+])('moneyRound(%d, %d) is %d', (amount, decimals, rounded) => expect(moneyRound(amount, decimals)).toBe(rounded))
+
+test('r2 rounds halves upwards', () => expect([r2(0.125), r2(-0.125)]).toEqual([0.13, -0.12]))
+
+test('amounts are shown with the decimals and symbol of their own currency', () => {
+  expect([money(company, -1234.5), money(company, 100, 'USD'), money(company, -0.004)]).toEqual([
+    '− AED 1,234.50',
+    '$ 100.00',
+    'AED 0.00',
+  ])
+  expect([money(company, 1.2345, 'KWD'), money(company, 1500.4, 'JPY')]).toEqual(['د.ك 1.235', '¥ 1,500'])
+  expect([money(kuwaiti, 0.004), money(kuwaiti, 7, 'XYZ'), curDec(kuwaiti, 'AED')]).toEqual([
+    '0.004 د.ك',
+    '7.00 XYZ',
+    2,
+  ])
+})
+
+test('numbers follow the company', () => {
+  const german = newCompany({ settings: { numFmt: 'de-DE' } })
+  const odd = newCompany({ settings: { numFmt: 'no such tag' } })
+  expect([fmtNumber(german, 1234567.891), qfmt(german, 1000.25), qfmt(german, 12), qfmt(german, 2.9999)]).toEqual([
+    '1.234.567,89',
+    '1.000,25',
+    '12',
+    '3',
+  ])
+  expect(fmtNumber(odd, 1005.5)).toBe('1,005.50')
+})
+
+test.each([
+  [1234.5, 'AED', 'One thousand two hundred and thirty-four and fifty fils only'],
+  [-7.25, 'USD', 'Seven and twenty-five cents only'],
+  [0.5, '', 'Zero and fifty fils only'],
+  [999.995, 'AED', 'One thousand only'],
+  [1_000_000_001, 'AED', 'One billion one only'],
+  [12.345, 'KWD', 'Twelve and three hundred and forty-five fils only'],
+  [1500.4, 'JPY', 'One thousand five hundred only'],
+  [3.05, 'SAR', 'Three and five halala only'],
+])('%d %s in words', (amount, currency, text) => expect(words(company, amount, currency)).toBe(text))
+
+test('initials', () => expect(['amal bin said', 'Élan', ' ', ''].map(initials)).toEqual(['AB', 'É', '', '?']))
