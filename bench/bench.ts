@@ -3,7 +3,7 @@ import { normalize } from '../src/core/normalize'
 import { put } from '../src/core/records'
 import { avgCost, stockSummary } from '../src/core/stock/costing'
 import { stockQty } from '../src/core/stock/stock'
-import { commit, type Store } from '../src/core/store'
+import type { Store } from '../src/core/store'
 import { docTotals } from '../src/core/trade/documents'
 import { nextNumber } from '../src/core/trade/numbering'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
@@ -34,37 +34,35 @@ interface Line {
   before?: (company: Company) => void
 }
 
+const balances = (company: Company) => [
+  company.customers.map(({ id }) => custBalance(company, id)),
+  company.suppliers.map(({ id }) => suppBalance(company, id)),
+]
+
 const LINES: Line[] = [
   {
     name: 'Yardstick: look at every line once',
     run: company => company.docs.reduce((sum, { lines }) => lines.reduce((all, { price }) => all + num(price), sum), 0),
   },
-  {
-    name: 'Load the store',
-    run: (_, text) => normalize(JSON.parse(text)),
-  },
+  { name: 'Load the store', run: (_, text) => normalize(JSON.parse(text)) },
+  { name: 'Store as text', run: company => JSON.stringify(asStore(company)) },
   {
     name: 'Totals of all documents',
     run: company => company.docs.reduce((sum, doc) => sum + docTotals(company, doc).total, 0),
   },
+  // Nothing is known yet of a copy.
+  { name: 'All balances, for the first time', run: company => balances({ ...company }) },
+  { name: 'All balances, after a change', before: change, run: balances },
+  { name: 'All stock and its costs, for the first time', run: company => stockSummary({ ...company }) },
+  { name: 'All stock and its costs, after a change', before: change, run: company => stockSummary(company) },
+  { name: 'Store a document', run: change },
+  { name: 'One balance, after a change', before: change, run: company => custBalance(company, 'cu7') },
   {
-    name: 'Balances of all customers and suppliers',
-    before: commit,
-    run: company => [
-      company.customers.map(({ id }) => custBalance(company, id)),
-      company.suppliers.map(({ id }) => suppBalance(company, id)),
-    ],
-  },
-  { name: 'Stock quantities and costs of all items', before: commit, run: company => stockSummary(company) },
-  { name: 'Store as text', run: company => JSON.stringify(asStore(company)) },
-  { name: 'Store one document', run: change },
-  { name: 'One balance after a change', before: change, run: company => custBalance(company, 'cu7') },
-  {
-    name: 'Stock and cost of one item after a change',
+    name: 'Stock and cost of an item, after a change',
     before: change,
     run: company => [stockQty(company, 'it7'), avgCost(company, 'it7')],
   },
-  { name: 'Next number after a change', before: change, run: company => nextNumber(company, 'TI') },
+  { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
 ]
 
 const other = new Float64Array(16e6)
@@ -89,8 +87,10 @@ function time({ run, before }: Line, company: Company, text: string): number {
 }
 
 const results = SIZES.map(size => {
-  const company = tradingCompany(size)
-  const text = JSON.stringify(asStore(company))
+  const text = JSON.stringify(asStore(tradingCompany(size)))
+  const store: Store = JSON.parse(text)
+  normalize(store)
+  const company = store.cos.co1 as Company
   console.log(`${size.toLocaleString('en')} documents, ${(text.length / 1e6).toFixed(1)} MB`)
   return LINES.map(line => time(line, company, text))
 })
