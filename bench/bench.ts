@@ -4,14 +4,14 @@ import { put } from '../src/core/records'
 import { avgCost, stockSummary } from '../src/core/stock/costing'
 import { stockQty } from '../src/core/stock/stock'
 import type { Store } from '../src/core/store'
-import { docTotals } from '../src/core/trade/documents'
+import { type Doc, docTotals } from '../src/core/trade/documents'
 import { nextNumber } from '../src/core/trade/numbering'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
-import { num } from '../src/core/values'
 import { tradingCompany } from './company'
 
-// How long the work on a company takes, and how that grows with its records. Each line should grow no faster than
-// the records do: a ratio near 10, and near 1 for what depends on single records.
+// How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
+// times as long, and what depends on a few of them no longer at all. Memory makes large companies somewhat slower than
+// that: up to 20 is normal, as "Store as text" shows, whose work is the engine's own.
 
 const SIZES = [5_000, 50_000]
 
@@ -21,11 +21,12 @@ const asStore = (company: Company): Store => ({
   cos: { co1: company },
 })
 
+const newest = (company: Company) => company.docs.at(-1) as Doc
+const party = (company: Company) => newest(company).partyId as string
+const item = (company: Company) => newest(company).lines[0]?.itemId as string
+
 /** Changes the newest document, as saving it does. */
-function change(company: Company) {
-  const doc = company.docs.at(-1)
-  if (doc) put(company, 'docs', { ...doc, ref: String(performance.now()) })
-}
+const change = (company: Company) => put(company, 'docs', { ...newest(company), ref: String(performance.now()) })
 
 interface Line {
   name: string
@@ -40,10 +41,6 @@ const balances = (company: Company) => [
 ]
 
 const LINES: Line[] = [
-  {
-    name: 'Yardstick: look at every line once',
-    run: company => company.docs.reduce((sum, { lines }) => lines.reduce((all, { price }) => all + num(price), sum), 0),
-  },
   { name: 'Load the store', run: (_, text) => normalize(JSON.parse(text)) },
   { name: 'Store as text', run: company => JSON.stringify(asStore(company)) },
   {
@@ -56,11 +53,11 @@ const LINES: Line[] = [
   { name: 'All stock and its costs, for the first time', run: company => stockSummary({ ...company }) },
   { name: 'All stock and its costs, after a change', before: change, run: company => stockSummary(company) },
   { name: 'Store a document', run: change },
-  { name: 'One balance, after a change', before: change, run: company => custBalance(company, 'cu7') },
+  { name: 'Its balance, after a change', before: change, run: company => suppBalance(company, party(company)) },
   {
-    name: 'Stock and cost of an item, after a change',
+    name: 'Stock and cost of its item, after a change',
     before: change,
-    run: company => [stockQty(company, 'it7'), avgCost(company, 'it7')],
+    run: company => [stockQty(company, item(company)), avgCost(company, item(company))],
   },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
 ]

@@ -57,8 +57,18 @@ export function tradingCompany(documents: number) {
         wh: 'wh1',
         status: 'sent',
       },
-      ...{ ...currency, discount: 0, shipping: 0, notes: company.settings.notes, terms: company.settings.terms },
-      ...{ extra: {}, photos: [], stamp: '', watermark: '', priv: '', hl: '', cc: '' },
+      ...currency,
+      discount: 0,
+      shipping: 0,
+      notes: company.settings.notes,
+      terms: company.settings.terms,
+      extra: {},
+      photos: [],
+      stamp: '',
+      watermark: '',
+      priv: '',
+      hl: '',
+      cc: '',
       lines: many(4, line),
     }
   }
@@ -70,7 +80,11 @@ export function tradingCompany(documents: number) {
     'payments',
     ...paid.map(
       (doc, i): Payment => ({
-        ...{ id: `pm${i}`, docId: doc.id, date: doc.due as string, method: 'Bank Transfer', accountId: 'acBank' },
+        id: `pm${i}`,
+        docId: doc.id,
+        date: doc.due as string,
+        method: 'Bank Transfer',
+        accountId: 'acBank',
         amount: docTotals(company, doc).total,
       }),
     ),

@@ -1,4 +1,4 @@
-// Installs the packages that the lock file names, unless they are there already.
+// Installs the packages that the lock file names, unless it did so before.
 import { execSync } from 'node:child_process'
 import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 

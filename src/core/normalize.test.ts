@@ -66,8 +66,15 @@ test('odd records stop neither the loading nor the figures, and nothing is lost'
   expect(company.docs.map(doc => docTotals(company, doc).total)).toEqual([100])
   expect(avgCost(company, 'pen')).toBe(3)
   expect(company.unreadable).toEqual({ docs: [null, broken, 'x'] })
-  expect(company.recurring).toEqual([{ kind: 'doc', every: 1, log: [] }])
+  expect(company.recurring).toMatchObject([{ kind: 'doc', every: 1, log: [] }])
   expect(warn.mock.lastCall).toContainEqual(broken)
+  expect(load(company).company).toEqual(company)
+})
+
+test('of two records with one id, neither is lost', () => {
+  const { company } = load({ customers: [{ id: 'cu', name: 'Amal' }, { id: 'cu', name: 'Badr' }, { name: 'Dana' }] })
+  put(company, 'customers', ...company.customers.map(party => ({ ...party, group: 'Retail' })))
+  expect(company.customers.map(({ name }) => name)).toEqual(['Amal', 'Badr', 'Dana'])
   expect(load(company).company).toEqual(company)
 })
 

@@ -50,14 +50,19 @@ function complete(stored: Company): Company {
   const lists: Record<string, readonly unknown[]> = {}
   const unreadable: Record<string, readonly unknown[]> = { ...stored.unreadable }
   for (const name of TABLES) {
-    const records: Fields[] = []
+    const records = new Map<unknown, Fields>()
     const others: unknown[] = []
     for (const found of [stored[name] ?? []].flat()) {
       const record = completeRecord(found, COMPLETIONS[name] ?? {})
-      if (record) records.push(record)
-      else others.push(found)
+      if (!record) others.push(found)
+      else if (record.id && !records.has(record.id)) records.set(record.id, record)
+      else {
+        // Of two records with one id, storing them would lose the first.
+        const id = `${record.id || name}-${records.size}`
+        records.set(id, { ...record, id })
+      }
     }
-    lists[name] = records
+    lists[name] = [...records.values()]
     if (!others.length) continue
     console.warn(`${settings.name}: unreadable in ${name}:`, ...others)
     unreadable[name] = [...(unreadable[name] ?? []), ...others]
@@ -77,7 +82,7 @@ function complete(stored: Company): Company {
 
 /** Adds what a record lacks. Answers nothing when it can't be worked with: it is none, or lacks lists where they belong. */
 function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
-  if (typeof found !== 'object' || !found) return
+  if (typeof found !== 'object' || !found || Array.isArray(found)) return
   const record = found as Fields
   const added: Fields = {}
   for (const key in defaults) {
@@ -94,8 +99,12 @@ function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
 
 /** Companies from before the program served the Emirates first were moved there once, with their own documents. */
 const DIRHAMS: Partial<Settings> = {
-  ...{ country: 'AE', currency: 'AED', currencySymbol: 'AED' },
-  ...{ taxLabel: 'VAT', taxRate: 5, trnLabel: 'TRN' },
+  country: 'AE',
+  currency: 'AED',
+  currencySymbol: 'AED',
+  taxLabel: 'VAT',
+  taxRate: 5,
+  trnLabel: 'TRN',
 }
 const inDirhams = (doc: Doc, before: string): Doc =>
   !doc.cur || doc.cur === before ? { ...doc, cur: 'AED', rate: 1 } : doc

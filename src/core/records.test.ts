@@ -5,7 +5,11 @@ import type { Doc, DocLine } from './trade/documents'
 
 const withItem = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
 const doc = (id: string, partyId: string, ...items: string[]): Doc => ({
-  ...{ id, partyId, type: 'TI', number: id, date: '2026-01-01' },
+  id,
+  partyId,
+  type: 'TI',
+  number: id,
+  date: '2026-01-01',
   lines: items.map(itemId => ({ itemId, qty: 1 })),
 })
 const ids = (found: readonly Doc[]) => found.map(({ id }) => id).join('')

@@ -5,7 +5,7 @@ import { commit } from './store'
 type Name = keyof Collections
 type Row = { readonly id: string }
 
-/** Stores records: each takes the place of the one with its id, or goes to the end. */
+/** Stores records, up to 100,000 at a time: each takes the place of the one with its id, or goes to the end. */
 export function put<N extends Name>(company: Company, name: N, ...records: Collections[N][]) {
   const old = company[name] as readonly Row[]
   const list = old.slice()
@@ -34,7 +34,7 @@ export function remove(company: Company, name: Name, ...ids: string[]) {
 export const choose = (company: Company, settings: Partial<Settings>) =>
   change(company, { settings: freeze({ ...company.settings, ...settings }) })
 
-/** Makes a change of several steps whole: when one fails, the company is as it was before. */
+/** Makes a change of several steps whole: when one fails, the company is as before. The steps can't wait for anything. */
 export function whole<Result>(company: Company, steps: () => Result): Result {
   const before = { ...company }
   try {
@@ -80,7 +80,7 @@ type KeysOf = (row: never) => readonly unknown[]
 const idOf = ({ id }: Row) => [id]
 const fields = new Map<string, KeysOf>()
 
-/** Where the rows with each key stand. A new list takes over what is known of the old one: no lookup starts afresh. */
+/** Where the rows with each key stand. `put` takes over what is known of the old list. */
 type Index = Map<unknown, number[]>
 type Indexes = Map<KeysOf, Index>
 const indexes = new WeakMap<readonly Row[], Indexes>()

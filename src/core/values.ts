@@ -14,7 +14,10 @@ export const sum = (rows: readonly (readonly unknown[])[], column: number) =>
   rows.reduce((total, row) => total + num(row[column]), 0)
 
 /** Sorts texts as they are, dates for one. What has none comes first. */
-export const inOrder = (a = '', b = '') => (a < b ? -1 : a > b ? 1 : 0)
+export function inOrder(a: string | null | undefined, b: string | null | undefined): -1 | 0 | 1 {
+  const [one, other] = [a ?? '', b ?? '']
+  return one < other ? -1 : one > other ? 1 : 0
+}
 
 /** The changing part of a record's id; a prefix tells the kind of record. */
 export const gid = () => Math.random().toString(36).slice(2, 9) + Date.now().toString(36).slice(-5)

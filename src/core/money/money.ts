@@ -20,13 +20,11 @@ const symbols = new Map(CURRENCIES.map(({ code, sym }) => [code, sym]))
 
 export const curSym = (code: string) => symbols.get(code) ?? code
 
-const DECIMALS: Record<string, number> = {
-  ...{ KWD: 3, BHD: 3, OMR: 3, JOD: 3, TND: 3, LYD: 3, IQD: 3 },
-  ...{ JPY: 0, KRW: 0, VND: 0, IDR: 0, CLP: 0, UGX: 0, ISK: 0 },
-}
+const THREE_DECIMALS = ['KWD', 'BHD', 'OMR', 'JOD', 'TND', 'LYD', 'IQD']
+const NO_DECIMALS = ['JPY', 'KRW', 'VND', 'IDR', 'CLP', 'UGX', 'ISK']
 
 /** Decimals of a currency's smallest coin. */
-export const coinDec = (cur: string) => DECIMALS[cur] ?? 2
+export const coinDec = (cur: string) => (THREE_DECIMALS.includes(cur) ? 3 : NO_DECIMALS.includes(cur) ? 0 : 2)
 
 /** Decimals that amounts in a currency have. For its own, the company decides. */
 export function curDec({ settings: { currency, decimals } }: Company, cur?: string): number {

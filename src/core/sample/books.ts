@@ -31,16 +31,24 @@ export const books = (number: Numbers): Books => ({
   ],
   vouchers: [
     {
-      ...{ id: 'v0', type: 'PAY', number: number('PAY', today()), date: addDays(today(), -25) },
-      ...{ narr: 'Truck loan instalment', cc: OFFICE },
+      id: 'v0',
+      type: 'PAY',
+      number: number('PAY', today()),
+      date: addDays(today(), -25),
+      narr: 'Truck loan instalment',
+      cc: OFFICE,
       lines: [
         { acc: 'L:loan', dr: 2500, cr: 0 },
         { acc: 'A:acBank', dr: 0, cr: 2500 },
       ],
     },
     {
-      ...{ id: 'v1', type: 'JV', number: number('JV', today()), date: addDays(today(), -2) },
-      ...{ narr: 'Truck depreciation for the month', cc: OFFICE },
+      id: 'v1',
+      type: 'JV',
+      number: number('JV', today()),
+      date: addDays(today(), -2),
+      narr: 'Truck depreciation for the month',
+      cc: OFFICE,
       lines: [
         { acc: 'X:Depreciation', dr: 1400, cr: 0 },
         { acc: 'L:veh', dr: 0, cr: 1400 },

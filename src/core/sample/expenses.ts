@@ -44,15 +44,30 @@ export function runningCosts(company: Company, number: Numbers) {
     const date = addDays(today(), day)
     const tax = category === 'Rent' ? 0 : 5
     const expense: Expense = {
-      ...{ id: `ex${i}`, number: number('EXP', date), date, due: addDays(date, 15), category, supplierId, desc },
-      ...{ payee: byId(company.suppliers, supplierId)?.name ?? desc.split(' ')[0], ref: '', accountId },
+      id: `ex${i}`,
+      number: number('EXP', date),
+      date,
+      due: addDays(date, 15),
+      category,
+      supplierId,
+      desc,
+      payee: byId(company.suppliers, supplierId)?.name ?? desc.split(' ')[0],
+      ref: '',
+      accountId,
       lines: Object.entries(lines).map(([desc, [qty, price]]) => ({ desc, qty, price, tax })),
-      ...{ cc: OFFICE, notes: '', receipt: '' },
+      cc: OFFICE,
+      notes: '',
+      receipt: '',
     }
     expenses.push(expense)
     if (!paid) continue
     payments.push({
-      ...{ id: `pe${i}`, expId: expense.id, date, amount: r2(expTotals(company, expense).total), accountId, note: '' },
+      id: `pe${i}`,
+      expId: expense.id,
+      date,
+      amount: r2(expTotals(company, expense).total),
+      accountId,
+      note: '',
       method: accountId === 'acCash' ? 'Cash' : 'Bank Transfer',
     })
   }

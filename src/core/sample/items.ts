@@ -10,7 +10,8 @@ type Row = [
 export function items(): Item[] {
   const batch = { batchTrack: true, openBatch: 'B-2509', openExp: addDays(today(), 300) }
   const kit = {
-    ...{ sku: '6291000999', openDate: today() },
+    sku: '6291000999',
+    openDate: today(),
     bom: [
       { itemId: 'it0', qty: 1 },
       { itemId: 'it1', qty: 1 },
@@ -28,9 +29,26 @@ export function items(): Item[] {
   ]
   return rows.map(
     ([name, spec, unit, price, cost, weight, category, supplierId, openQty, reorder, tiers, more], i) => ({
-      ...{ id: `it${i}`, code: `QL-${1001 + i}`, sku: `629${1000000 + 137 * i}`, name, spec },
-      ...{ category, unit, price, cost, tax: 5, tiers, mode: 'qty', weight, kind: 'G', supplierId },
-      ...{ track: true, openQty, openDate: addDays(today(), -400), openWh: 'wh1', reorder },
+      id: `it${i}`,
+      code: `QL-${1001 + i}`,
+      sku: `629${1000000 + 137 * i}`,
+      name,
+      spec,
+      category,
+      unit,
+      price,
+      cost,
+      tax: 5,
+      tiers,
+      mode: 'qty',
+      weight,
+      kind: 'G',
+      supplierId,
+      track: true,
+      openQty,
+      openDate: addDays(today(), -400),
+      openWh: 'wh1',
+      reorder,
       ...more,
     }),
   )

@@ -30,18 +30,46 @@ export const customers = (): Party[] =>
   CUSTOMERS.map(([name, contact, email, region, group, disc, priceList, creditLimit], i) => {
     const taxId = `1009990${101 + i}00003`
     return {
-      ...{ id: `cu${i}`, code: `C-${101 + i}`, name, group, contact, phone: `+971 4 000 0${101 + i}`, email },
-      ...{ address: address(999101 + i, region), region, ship: '', ship2: '', ship3: '', notes: '' },
-      ...{ terms: 15, disc, priceList, creditLimit, openBal: 0 },
-      ...{ taxId, vatTreat: 'registered', endpoint: taxId.slice(0, 10) },
+      id: `cu${i}`,
+      code: `C-${101 + i}`,
+      name,
+      group,
+      contact,
+      phone: `+971 4 000 0${101 + i}`,
+      email,
+      address: address(999101 + i, region),
+      region,
+      ship: '',
+      ship2: '',
+      ship3: '',
+      notes: '',
+      terms: 15,
+      disc,
+      priceList,
+      creditLimit,
+      openBal: 0,
+      taxId,
+      vatTreat: 'registered',
+      endpoint: taxId.slice(0, 10),
     }
   })
 
 export const suppliers = (): Party[] =>
   SUPPLIERS.map(([name, contact, email, region, group, terms, taxId], i) => ({
-    ...{ id: `su${i}`, code: `S-${201 + i}`, name, group, contact, phone: `+971 4 000 0${201 + i}`, email },
-    ...{ address: address(999201 + i, region), region, notes: '' },
-    ...{ taxId, terms, disc: 0, openBal: 0 },
+    id: `su${i}`,
+    code: `S-${201 + i}`,
+    name,
+    group,
+    contact,
+    phone: `+971 4 000 0${201 + i}`,
+    email,
+    address: address(999201 + i, region),
+    region,
+    notes: '',
+    taxId,
+    terms,
+    disc: 0,
+    openBal: 0,
   }))
 
 export const salespersons = (): Salesperson[] => [

@@ -42,8 +42,14 @@ test('what is owed follows from documents, expenses and payments', () => {
     add(owed, doc?.partyId ?? expense?.supplierId, -num(amount))
   }
   expect(owed).toEqual({
-    ...{ cu0: 6127.4, cu1: 4322, cu2: 1768.14, cu3: 4016.5, cu4: 0 },
-    ...{ su0: 0, su1: 5176, su2: 0 },
+    cu0: 6127.4,
+    cu1: 4322,
+    cu2: 1768.14,
+    cu3: 4016.5,
+    cu4: 0,
+    su0: 0,
+    su1: 5176,
+    su2: 0,
   })
   for (const { id } of customers) expect(custBalance(company, id), id).toBeCloseTo(num(owed[id]))
   for (const { id } of suppliers) expect(suppBalance(company, id), id).toBeCloseTo(num(owed[id]))
@@ -60,8 +66,13 @@ test('stock follows from opening stock, documents and adjustments', () => {
   }
   for (const { itemId, wh, qty } of stockAdj) add(stock, `${itemId} ${wh}`, num(qty))
   expect(stock).toMatchObject({
-    ...{ 'it0 wh1': 92, 'it1 wh1': 178, 'it2 wh1': 8314, 'it3 wh1': 2100 },
-    ...{ 'it4 wh1': 66, 'it4 wh2': 60, 'it6 wh1': 0 },
+    'it0 wh1': 92,
+    'it1 wh1': 178,
+    'it2 wh1': 8314,
+    'it3 wh1': 2100,
+    'it4 wh1': 66,
+    'it4 wh2': 60,
+    'it6 wh1': 0,
   })
   for (const { id } of items.filter(({ track }) => track))
     for (const wh of warehouses)

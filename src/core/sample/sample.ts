@@ -33,7 +33,11 @@ export function sampleCo(): Company {
   }
   // Totals are worked out in a company, so its documents need one before they are in it.
   const company = newCompany({
-    ...{ settings, customers: customers(), suppliers: suppliers(), salespersons: salespersons(), items: items() },
+    settings,
+    customers: customers(),
+    suppliers: suppliers(),
+    salespersons: salespersons(),
+    items: items(),
     warehouses: [
       { id: 'wh1', name: 'Main warehouse', address: settings.address },
       { id: 'wh2', name: 'Showroom', address: 'Shop 4, Tamra Street\nSharjah, United Arab Emirates' },
@@ -42,8 +46,15 @@ export function sampleCo(): Company {
   const { docs, payments } = trade(company, number)
   const costs = runningCosts(company, number)
   return newCompany({
-    ...{ ...company, ...books(number), ...staff(), ...plans(company), docs, stockAdj: stockAdj() },
-    ...{ expenses: costs.expenses, payments: [...payments, ...costs.payments], settings },
+    ...company,
+    ...books(number),
+    ...staff(),
+    ...plans(company),
+    docs,
+    stockAdj: stockAdj(),
+    expenses: costs.expenses,
+    payments: [...payments, ...costs.payments],
+    settings,
   })
 }
 
@@ -51,7 +62,12 @@ export function sampleCo(): Company {
 function plans(company: Company): Pick<Company, 'templates' | 'recurring'> {
   const desc = 'Quarterly rent'
   const rent = {
-    ...{ category: 'Rent', payee: LANDLORD, supplierId: '', desc, accountId: 'acBank', paid: true },
+    category: 'Rent',
+    payee: LANDLORD,
+    supplierId: '',
+    desc,
+    accountId: 'acBank',
+    paid: true,
     lines: [{ desc, qty: 1, price: 15000, tax: 0 }],
   }
   const helmets = content(company, 'TI', today(), 'cu2', { it4: 30 }, 'sp1')
@@ -81,14 +97,24 @@ function sampleSettings(): Settings {
   const tradeLicence = '9900123'
   return {
     ...defaults,
-    ...{ address: `${street}\nDubai, United Arab Emirates`, street, city: 'Dubai', emirate: 'Dubai' },
-    ...{ phone: '+971 4 000 0100', email: 'sales@crescent.example', website: 'www.crescent.example' },
-    ...{ taxId, endpoint: taxId.slice(0, 10), tradeLicence, licenceAuthority: 'Dubai Trade Licensing' },
+    address: `${street}\nDubai, United Arab Emirates`,
+    street,
+    city: 'Dubai',
+    emirate: 'Dubai',
+    phone: '+971 4 000 0100',
+    email: 'sales@crescent.example',
+    website: 'www.crescent.example',
+    taxId,
+    endpoint: taxId.slice(0, 10),
+    tradeLicence,
+    licenceAuthority: 'Dubai Trade Licensing',
     docFields: ['LPO No.'],
     customFields: [{ label: 'Trade Licence', value: tradeLicence }],
     bankDetails: `${BANK}, Crescent Hardware Trading LLC\nIBAN ${IBAN}, BIC DRHMAEA0`,
     qr: { ...qr, type: 'custom', custom: `Pay {amount} for {number} to ${BANK}, ${IBAN}` },
-    ...{ wpsEmployerId: '9900000000123', wpsBankCode: '909910101', payroll: { ...payroll, fine: 50 } },
+    wpsEmployerId: '9900000000123',
+    wpsBankCode: '909910101',
+    payroll: { ...payroll, fine: 50 },
     pos: { ...pos, cardAcc: 'acCard' },
     costCentres: [OFFICE, 'Showroom', PROJECT],
     expCats: [...expCats, 'Depreciation'],

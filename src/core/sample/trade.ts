@@ -57,7 +57,11 @@ export function trade(company: Company, number: Numbers) {
   for (const [i, [type, day, partyId, order, spId, paid]] of deals.entries()) {
     const date = addDays(today(), day)
     const doc: Doc = {
-      ...{ id: `d${i}`, number: number(type, date), status: 'sent', created: Date.now() + i, uuid: '' },
+      id: `d${i}`,
+      number: number(type, date),
+      status: 'sent',
+      created: Date.now() + i,
+      uuid: '',
       ...content(company, type, date, partyId, order, spId),
     }
     docs.push(doc)
@@ -77,19 +81,53 @@ export function content(company: Company, type: string, date: string, partyId: s
     const item: Partial<Item> = byId(company.items, itemId) ?? {}
     const [qty = 0, price = item.price] = [ordered].flat()
     return {
-      ...{ itemId, desc: item.name, spec: item.spec, unit: item.unit, weight: item.weight, qty, price },
+      itemId,
+      desc: item.name,
+      spec: item.spec,
+      unit: item.unit,
+      weight: item.weight,
+      qty,
+      price,
       // Steel is bought by area and sold in sheets.
       ...(item.mode === 'dim' && !buying ? { mode: 'dim', l: 8, w: 4, h: 1 } : { mode: 'qty', l: '', w: '', h: '' }),
-      ...{ disc: party.disc ?? 0, tax: T[type]?.prices ? 5 : 0, taxCat: 'S', batch: item.openBatch ?? '', exp: '' },
+      disc: party.disc ?? 0,
+      tax: T[type]?.prices ? 5 : 0,
+      taxCat: 'S',
+      batch: item.openBatch ?? '',
+      exp: '',
     }
   })
   return {
-    ...{ type, date, due: addDays(date, buying ? 30 : 15), payTerm: 'Net 15 days', cur: 'AED', rate: 1 },
-    ...{ partyId, partyName: party.name ?? '', partyAddr: party.address ?? '', partyEmail: party.email ?? '' },
-    ...{ partyPhone: party.phone ?? '', partyTax: party.taxId ?? '', shipTo: '', spId, ref: '', extra: {} },
-    ...{ lines, discount: 0, shipping: 0, notes, terms: buying ? '' : terms, showQR: true, showSign: true },
-    ...{ stamp: '', watermark: '', priv: '', photos: [], ptx: '00000000' },
-    ...{ wh: 'wh1', cc: forProject ? PROJECT : OFFICE },
+    type,
+    date,
+    due: addDays(date, buying ? 30 : 15),
+    payTerm: 'Net 15 days',
+    cur: 'AED',
+    rate: 1,
+    partyId,
+    partyName: party.name ?? '',
+    partyAddr: party.address ?? '',
+    partyEmail: party.email ?? '',
+    partyPhone: party.phone ?? '',
+    partyTax: party.taxId ?? '',
+    shipTo: '',
+    spId,
+    ref: '',
+    extra: {},
+    lines,
+    discount: 0,
+    shipping: 0,
+    notes,
+    terms: buying ? '' : terms,
+    showQR: true,
+    showSign: true,
+    stamp: '',
+    watermark: '',
+    priv: '',
+    photos: [],
+    ptx: '00000000',
+    wh: 'wh1',
+    cc: forProject ? PROJECT : OFFICE,
   }
 }
 
@@ -97,14 +135,27 @@ function payment(company: Company, doc: Doc, i: number, date: string, part: numb
   const { total } = docTotals(company, doc)
   const method = i % 5 === 1 ? 'Cash' : i % 7 === 3 ? 'Cheque' : 'Bank Transfer'
   return {
-    ...{ id: `pm${i}`, docId: doc.id, date, amount: part === 1 ? r2(total) : Math.round(total * part), note: '' },
-    ...{ method, accountId: method === 'Cash' ? 'acCash' : 'acBank' },
+    id: `pm${i}`,
+    docId: doc.id,
+    date,
+    amount: part === 1 ? r2(total) : Math.round(total * part),
+    note: '',
+    method,
+    accountId: method === 'Cash' ? 'acCash' : 'acBank',
     ...(method === 'Cheque' && { chqNo: String(100200 + i) }),
   }
 }
 
 /** A cheque for half an invoice that can't be cashed yet. */
 const postDated = (company: Company, doc: Doc): Payment => ({
-  ...{ id: 'pmPDC', docId: doc.id, date: today(), amount: r2(docTotals(company, doc).total / 2), note: 'PDC' },
-  ...{ method: 'Cheque', accountId: 'acBank', chqNo: '100901', chqDate: addDays(today(), 20), bank: 'Rimalia Bank' },
+  id: 'pmPDC',
+  docId: doc.id,
+  date: today(),
+  amount: r2(docTotals(company, doc).total / 2),
+  note: 'PDC',
+  method: 'Cheque',
+  accountId: 'acBank',
+  chqNo: '100901',
+  chqDate: addDays(today(), 20),
+  bank: 'Rimalia Bank',
 })

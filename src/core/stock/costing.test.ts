@@ -3,23 +3,43 @@ import { type Company, newCompany } from '../company'
 import { choose, put, remove } from '../records'
 import type { Settings } from '../settings'
 import type { Doc, DocLine } from '../trade/documents'
-import { custBalance } from '../trade/parties'
+import { custBalance, suppBalance } from '../trade/parties'
 import { avgCost, costAt, costTimeline, lineStockCost, stockSummary } from './costing'
 import type { Item } from './items'
+import type { LandedCost } from './landed'
 import { batchList, type StockAdjustment, stockMoves, stockQty } from './stock'
 
 const pen: Item = { id: 'pen', name: 'Pen', track: true, cost: 10 }
 const doc = (id: string, type: string, day: number, ...lines: Partial<DocLine>[]): Doc => ({
-  ...{ id, type, number: id, date: `2026-01-${day}`, partyId: 'amal' },
+  id,
+  type,
+  number: id,
+  date: `2026-01-${day}`,
+  partyId: 'amal',
   lines: lines.map(line => ({ itemId: 'pen', qty: 1, price: 0, ...line })),
 })
 const adjusted = (id: string, day: number, qty: number, cost: number, more: Partial<StockAdjustment> = {}) => ({
-  ...{ id, date: `2026-01-${day}`, itemId: 'pen', qty, cost },
+  id,
+  date: `2026-01-${day}`,
+  itemId: 'pen',
+  qty,
+  cost,
   ...more,
 })
 const company = (docs: Doc[], settings: Partial<Settings> = {}, more: Partial<Company> = {}) =>
   newCompany({ items: [pen], docs, ...more, settings })
 const fifo = { costMethod: 'fifo' } as const
+const landed = (billId: string, day: number, amt: number): LandedCost => ({
+  id: `lc ${billId}`,
+  date: `2026-01-${day}`,
+  billId,
+  billNo: billId,
+  amount: amt,
+  basis: 'qty',
+  ledger: 'X:Freight',
+  note: '',
+  alloc: [{ line: 0, itemId: 'pen', qty: 1, amt }],
+})
 
 test('a sale costs what the goods cost on its day; purchases of the day count first', () => {
   const sold = [doc('early', 'TI', 10, { qty: 2 }), doc('same day', 'TI', 12, { qty: 5 })]
@@ -35,6 +55,24 @@ test('goods sold before they came in', () => {
   const docs = [doc('sale', 'TI', 10, { qty: 5 }), doc('bill', 'PB', 11, { qty: 10, price: 12 })]
   expect(avgCost(company(docs), 'pen')).toBeCloseTo(14, 9)
   expect(costTimeline(company(docs, fifo), 'pen').layers).toEqual([{ q: 5, c: 12 }])
+})
+
+test('returns come back, and assemblies leave, at what the goods cost', () => {
+  const stockAdj = [adjusted('in', 10, 10, 6), adjusted('used', 13, -2, 9, { kind: 'bom' })]
+  const docs = [doc('credit', 'CN', 12, { qty: 2, price: 50 }), doc('sale', 'TI', 14, { qty: 10, price: 50 })]
+  for (const settings of [{}, fifo]) {
+    const traded = company(docs, settings, { stockAdj })
+    const costs = ['credit', 'sale'].map(docId => costAt(traded, 'pen', { docId }))
+    expect([...costs, avgCost(traded, 'pen'), stockQty(traded, 'pen')]).toEqual([6, 6, 6, 0])
+  }
+})
+
+test('with FIFO, freight raises what is there, and what was never there costs as the last receipt did', () => {
+  const bill = doc('bill', 'PB', 10, { qty: 4, price: 5 })
+  const landCosts = [landed('bill', 10, 8)]
+  const traded = company([bill, doc('sale', 'TI', 11, { qty: 6 })], fifo, { landCosts })
+  expect([costAt(traded, 'pen', { docId: 'sale' }), avgCost(traded, 'pen')]).toEqual([38 / 6, 38 / 6])
+  expect(costTimeline(traded, 'pen').layers).toEqual([{ q: -2, c: 5 }])
 })
 
 test('FIFO takes the oldest layers, and all lines of a document share their cost', () => {
@@ -56,10 +94,7 @@ test('FIFO takes the oldest layers, and all lines of a document share their cost
 
 test('other units, freight and foreign money end in the cost of one base unit', () => {
   const bill = { ...doc('bill', 'PB', 10, { qty: 2, uf: 12, unit: 'carton', price: 120 }), cur: 'USD', rate: 2 }
-  const alloc = [{ line: 0, itemId: 'pen', qty: 2, amt: 48 }]
-  const freight = { id: 'lc', date: bill.date, billId: 'bill', billNo: 'bill', alloc }
-  const landed = { ...freight, amount: 48, basis: 'qty', ledger: 'X:Freight', note: '' } as const
-  const bought = company([bill, doc('sale', 'TI', 10, { qty: 5 })], {}, { landCosts: [landed] })
+  const bought = company([bill, doc('sale', 'TI', 10, { qty: 5 })], {}, { landCosts: [landed('bill', 10, 48)] })
   expect(stockMoves(bought, 'pen')).toMatchObject([{ qty: 24, cost: 22, unitNote: 'carton' }, { qty: -5 }])
   expect([costAt(bought, 'pen', { docId: 'sale' }), stockQty(bought, 'pen')]).toEqual([22, 19])
   put(bought, 'docs', { ...bill, status: 'cancelled' })
@@ -107,31 +142,44 @@ test('after any change, kept figures are those of a company that is seen for the
     state = (state * 48271) % 2147483647
     return state % below
   }
-  const items: Item[] = [
-    pen,
-    { ...pen, id: 'cap', openQty: 9 },
-    { id: 'set', name: 'Set', kit: [{ itemId: 'pen', qty: 2 }] },
-  ]
-  const changing = company([], {}, { items, customers: [{ id: 'amal', name: 'Amal' }] })
+  const pick = (...texts: string[]) => texts[draw(texts.length)] as string
+  const items: Item[] = [pen, { ...pen, id: 'cap' }, { id: 'set', name: 'Set', kit: [{ itemId: 'pen', qty: 2 }] }]
+  const changing = company([], {}, { items })
+  // "amal" is both a customer and a supplier, so that every change may reach both balances.
   const figures = (of: Company) => [
     custBalance(of, 'amal'),
+    suppBalance(of, 'amal'),
     ...items.flatMap(({ id }) => [stockQty(of, id), stockQty(of, id, undefined, 'wh2'), costTimeline(of, id)]),
   ]
-  const anyLine = () => ({ itemId: items[draw(3)]?.id, qty: 1 + draw(5), price: draw(90), wh: `wh${1 + draw(2)}` })
+  const anyLine = () => ({
+    itemId: pick('pen', 'cap', 'set'),
+    qty: 1 + draw(5),
+    price: draw(90),
+    wh: pick('wh1', 'wh2'),
+  })
+  const paidFor = () =>
+    [{ docId: `d${draw(12)}` }, { expId: `e${draw(3)}` }, { partyId: 'amal', ptype: pick('c', 's') as 'c' }][draw(3)]
   const changes = [
-    () =>
-      put(
-        changing,
-        'docs',
-        doc(`d${draw(12)}`, ['TI', 'PB', 'CN', 'PR'][draw(4)] ?? '', 10 + draw(9), anyLine(), anyLine()),
-      ),
+    () => put(changing, 'docs', doc(`d${draw(12)}`, pick('TI', 'PB', 'CN', 'PR'), 10 + draw(9), anyLine(), anyLine())),
     () => remove(changing, 'docs', `d${draw(12)}`),
-    () => put(changing, 'payments', { id: `p${draw(9)}`, docId: `d${draw(12)}`, date: '2026-01-20', amount: draw(50) }),
+    () => put(changing, 'payments', { id: `p${draw(9)}`, date: '2026-01-20', amount: draw(50), ...paidFor() }),
+    () =>
+      put(changing, 'expenses', {
+        id: `e${draw(3)}`,
+        number: '',
+        date: '2026-01-20',
+        category: '',
+        supplierId: pick('amal', ''),
+        lines: [{ price: draw(90) }],
+      }),
     () => put(changing, 'stockAdj', adjusted(`a${draw(5)}`, 10 + draw(9), draw(9) - 4, draw(20))),
-    () => put(changing, 'items', { ...(items[draw(2)] as Item), cost: draw(30) }),
+    () => put(changing, 'landCosts', landed(`d${draw(12)}`, 10 + draw(9), draw(90))),
+    () => put(changing, 'items', { ...pen, id: pick('pen', 'cap'), cost: draw(30), openQty: draw(9) }),
+    () => put(changing, 'items', { id: 'set', name: 'Set', kit: [{ itemId: pick('pen', 'cap'), qty: 1 + draw(3) }] }),
+    () => put(changing, pick('customers', 'suppliers') as 'customers', { id: 'amal', name: '', openBal: draw(99) }),
     () => choose(changing, { costMethod: draw(2) ? 'fifo' : 'avg', stockOn: draw(2) ? 'invoice' : 'delivery' }),
   ]
-  for (let i = 0; i < 400; i++) {
+  for (let i = 0; i < 1000; i++) {
     changes[draw(changes.length)]?.()
     expect(figures(changing), `change ${i}`).toEqual(figures({ ...changing }))
   }

@@ -14,7 +14,7 @@ export interface CostTimeline {
   /** The cost now. */
   avg: number
   /** What is left of each receipt, the oldest first. Below zero: sold before it came in. Only with FIFO. */
-  layers?: CostLayer[]
+  layers?: readonly Readonly<CostLayer>[]
 }
 
 export interface CostLayer {
@@ -24,7 +24,7 @@ export interface CostLayer {
 
 interface CostEvent {
   date: string
-  /** Receipts with a cost of their own count first on each day, then what takes the cost as it is. */
+  /** On each day, what came in counts first; sales and returns take the cost as it is then. */
   o: 0 | 1
   /** Base units; below zero they went out. */
   q: number

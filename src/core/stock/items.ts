@@ -68,7 +68,7 @@ export const uomF = ({ uf }: { uf?: Figure }) => num(uf) || 1
 
 export const itemUnits = ({ unit, uoms }: Item): ItemUnit[] => [
   { u: unit || 'pcs', f: 1 },
-  ...(uoms ?? []).filter(({ u, f }) => u && f > 0),
+  ...(Array.isArray(uoms) ? uoms : []).filter(({ u, f }) => u && f > 0),
 ]
 
 export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (Array.isArray(kit) && kit.length ? kit : undefined)

@@ -120,7 +120,9 @@ export function stockMoves(company: Company, itemId: string): StockMove[] {
     ...allBy(company.stockAdj, 'itemId', itemId).map(adjustmentMove),
     ...kitLines(company, itemId).map(({ doc, line, at, qty, kit }) => ({
       ...docMove(company, doc, line, at, qty),
-      ...{ type: `${typeName(company, doc.type)} (kit ${kit.name})`, batch: '', exp: '' },
+      type: `${typeName(company, doc.type)} (kit ${kit.name})`,
+      batch: '',
+      exp: '',
     })),
   ].sort((a, b) => inOrder(a.date, b.date))
 }
@@ -129,8 +131,14 @@ function openingMoves({ openQty, openDate, cost, openWh, openBatch, openExp }: I
   if (!num(openQty)) return []
   return [
     {
-      ...{ date: openDate || '2000-01-01', ref: 'Opening', type: 'Opening stock', qty: num(openQty), cost: num(cost) },
-      ...{ wh: openWh || FIRST_WAREHOUSE, batch: openBatch || '', exp: openExp || '' },
+      date: openDate || '2000-01-01',
+      ref: 'Opening',
+      type: 'Opening stock',
+      qty: num(openQty),
+      cost: num(cost),
+      wh: openWh || FIRST_WAREHOUSE,
+      batch: openBatch || '',
+      exp: openExp || '',
     },
   ]
 }
@@ -169,9 +177,16 @@ const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: num
 const KINDS: Record<string, string> = { transfer: 'Godown transfer', bom: 'Assembly' }
 
 const adjustmentMove = ({ id, date, qty, reason, cost, wh, batch, exp, kind, ref }: StockAdjustment): StockMove => ({
-  ...{ date, ref: ref || 'ADJ', type: (KINDS[kind ?? ''] ?? 'Adjustment') + (reason ? ` · ${reason}` : '') },
-  ...{ qty: num(qty), cost: num(cost) || undefined, adjId: id, wh: wh || FIRST_WAREHOUSE },
-  ...{ batch: batch || '', exp: exp || '', kind },
+  date,
+  ref: ref || 'ADJ',
+  type: (KINDS[kind ?? ''] ?? 'Adjustment') + (reason ? ` · ${reason}` : ''),
+  qty: num(qty),
+  cost: num(cost) || undefined,
+  adjId: id,
+  wh: wh || FIRST_WAREHOUSE,
+  batch: batch || '',
+  exp: exp || '',
+  kind,
 })
 
 /** The records that the stock of an item and its cost follow from. */

@@ -26,8 +26,17 @@ export interface DocType {
 }
 
 const type = (party: 'c' | 's', n: string, ar: string, c: string, more: Partial<DocType> = {}): DocType => ({
-  ...{ n, ar, c, party },
-  ...{ prices: true, sale: 0, buy: 0, pay: false, stockInv: 0, stockDel: 0, wt: false },
+  n,
+  ar,
+  c,
+  party,
+  prices: true,
+  sale: 0,
+  buy: 0,
+  pay: false,
+  stockInv: 0,
+  stockDel: 0,
+  wt: false,
   ...more,
 })
 

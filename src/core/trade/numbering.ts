@@ -26,9 +26,9 @@ export const newSeries = (type: string): NumberingSeries => ({
 
 const seriesOf = ({ settings }: Company, type: string) => settings.numbering[type] ?? newSeries(type)
 
-function prefixFor({ prefix = '' }: NumberingSeries, date?: string): string {
+function prefixFor({ prefix }: NumberingSeries, date?: string): string {
   const [year = '', month = '', day = ''] = (date || today()).split('-')
-  return prefix
+  return (prefix ?? '')
     .replace('{YYYY-NEXT}', String(Number(year) + 1))
     .replace('{YYYY-LAST}', String(Number(year) - 1))
     .replace('{YYYY}', year)

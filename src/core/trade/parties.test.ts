@@ -8,7 +8,12 @@ import { docBalance, docStatus, type Payment, payDate, payDir } from './payments
 
 const date = '2026-01-10'
 const doc = (id: string, type: string, partyId: string, price: number, more: Partial<Doc> = {}): Doc => ({
-  ...{ id, type, number: id, date, partyId, lines: [{ qty: 1, price }] },
+  id,
+  type,
+  number: id,
+  date,
+  partyId,
+  lines: [{ qty: 1, price }],
   ...more,
 })
 const paid = (id: string, amount: number, more: Partial<Payment>): Payment => ({ id, date, amount, ...more })
@@ -29,7 +34,10 @@ test('balances in the books of the company', () => {
       doc('bill', 'PB', 'su', 200),
       doc('return', 'PR', 'su', 40),
     ],
-    expenses: [{ id: 'ex', number: '1', date, category: 'Fuel', supplierId: 'su', lines: [{ price: 20, tax: 5 }] }],
+    expenses: [
+      { id: 'ex', number: '1', date, category: 'Fuel', supplierId: 'su', lines: [{ price: 20, tax: 5 }] },
+      { id: 'open', number: '2', date, category: 'Fuel', supplierId: 'su', lines: [{ price: 8 }] },
+    ],
     payments: [
       paid('1', 10, { docId: 'dollars' }),
       paid('2', 5, { docId: 'void' }),
@@ -40,16 +48,18 @@ test('balances in the books of the company', () => {
       paid('7', 15, { docId: 'return' }),
       paid('8', 21, { expId: 'ex' }),
       paid('9', 3, { partyId: 'su', ptype: 's' }),
+      paid('10', 500, { partyId: 'su', ptype: 's', status: 'bounced' }),
+      paid('11', 0.5, { partyId: 'cu', docId: 'dollars' }),
     ],
   })
-  expect(custBalance(company, 'cu')).toBeCloseTo(50 + 367.25 - 36.725 - 5 - 30 + 12 - 7, 9)
-  expect(suppBalance(company, 'su')).toBeCloseTo(10 + 200 - 60 - 40 + 15 - 3, 9)
-  expect(company.payments.map(payment => payDir(company, payment))).toEqual([1, 1, -1, 1, 1, -1, 1, -1, -1])
+  expect(custBalance(company, 'cu')).toBeCloseTo(50 + 367.25 - 10.5 * 3.6725 - 5 - 30 + 12 - 7, 9)
+  expect(suppBalance(company, 'su')).toBeCloseTo(10 + 200 - 60 - 40 + 15 + 8 - 3, 9)
+  expect(company.payments.map(payment => payDir(company, payment))).toEqual([1, 1, -1, 1, 1, -1, 1, -1, -1, -1, 1])
 
   put(company, 'payments', paid('1', 20, { docId: 'dollars' }))
-  expect(custBalance(company, 'cu')).toBeCloseTo(50 + 367.25 - 73.45 - 5 - 30 + 12 - 7, 9)
+  expect(custBalance(company, 'cu')).toBeCloseTo(50 + 367.25 - 20.5 * 3.6725 - 5 - 30 + 12 - 7, 9)
   heldBack.push((_, side) => (side === 's' ? 100 : 0))
-  expect(suppBalance(company, 'su')).toBeCloseTo(22, 9)
+  expect(suppBalance(company, 'su')).toBeCloseTo(30, 9)
 })
 
 test.each<[string, Doc, number]>([
@@ -72,7 +82,9 @@ test('expenses: an empty quantity is one, and nothing to pay is paid', () => {
   const company = newCompany({})
   const expense = (...lines: Expense['lines']): Expense => ({ id: 'ex', number: '1', date, category: 'Fuel', lines })
   expect(expTotals(company, expense({ qty: '', price: '10.111', tax: 5 }, { qty: 2, price: 5 }))).toEqual({
-    ...{ net: 20.11, tax: 0.51, total: 20.62 },
+    net: 20.11,
+    tax: 0.51,
+    total: 20.62,
   })
   expect([expStatus(company, expense()), expStatus(company, expense({ price: 1 }))]).toEqual(['paid', 'unpaid'])
 })
