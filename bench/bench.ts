@@ -3,7 +3,7 @@ import { normalize } from '../src/core/normalize'
 import { put } from '../src/core/records'
 import { avgCost, stockSummary } from '../src/core/stock/costing'
 import { stockQty } from '../src/core/stock/stock'
-import type { Store } from '../src/core/store'
+import { type Store, storeWith } from '../src/core/store'
 import { type Doc, docTotals } from '../src/core/trade/documents'
 import { nextNumber } from '../src/core/trade/numbering'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
@@ -14,12 +14,6 @@ import { tradingCompany } from './company'
 // that: up to 20 is normal, as "Store as text" shows, whose work is the engine's own.
 
 const SIZES = [5_000, 50_000]
-
-const asStore = (company: Company): Store => ({
-  v: 3,
-  meta: { companies: [{ id: 'co1', name: company.settings.name }], current: 'co1', users: [], audit: [] },
-  cos: { co1: company },
-})
 
 const newest = (company: Company) => company.docs.at(-1) as Doc
 const party = (company: Company) => newest(company).partyId as string
@@ -42,7 +36,7 @@ const balances = (company: Company) => [
 
 const LINES: Line[] = [
   { name: 'Load the store', run: (_, text) => normalize(JSON.parse(text)) },
-  { name: 'Store as text', run: company => JSON.stringify(asStore(company)) },
+  { name: 'Store as text', run: company => JSON.stringify(storeWith(company)) },
   {
     name: 'Totals of all documents',
     run: company => company.docs.reduce((sum, doc) => sum + docTotals(company, doc).total, 0),
@@ -84,10 +78,10 @@ function time({ run, before }: Line, company: Company, text: string): number {
 }
 
 const results = SIZES.map(size => {
-  const text = JSON.stringify(asStore(tradingCompany(size)))
+  const text = JSON.stringify(storeWith(tradingCompany(size)))
   const store: Store = JSON.parse(text)
   normalize(store)
-  const company = store.cos.co1 as Company
+  const company = store.cos[store.meta.current] as Company
   console.log(`${size.toLocaleString('en')} documents, ${(text.length / 1e6).toFixed(1)} MB`)
   return LINES.map(line => time(line, company, text))
 })

@@ -1,20 +1,17 @@
 import { newCompany } from '../src/core/company'
 import { addDays } from '../src/core/dates'
 import { put } from '../src/core/records'
+import { chance } from '../src/core/sample/chance'
 import type { Item } from '../src/core/stock/items'
-import type { Doc, DocLine } from '../src/core/trade/documents'
-import { docTotals } from '../src/core/trade/documents'
+import { type Doc, type DocLine, docTotals } from '../src/core/trade/documents'
 import { bumpNumber, nextNumber } from '../src/core/trade/numbering'
 import type { Party } from '../src/core/trade/parties'
 import type { Payment } from '../src/core/trade/payments'
 
 /** Ten years of typical trade: per document four lines and half a payment. The same size gives the same company. */
 export function tradingCompany(documents: number) {
-  let state = 7
-  const draw = (below: number) => {
-    state = (state * 9301 + 49297) % 233280
-    return Math.floor((state / 233280) * below)
-  }
+  const drawn = chance()
+  const draw = (below: number) => drawn(0, below - 1)
   const many = <Row>(count: number, make: (i: number) => Row) => Array.from({ length: count }, (_, i) => make(i))
 
   const items = many(documents / 25, (i): Item => {
@@ -46,17 +43,15 @@ export function tradingCompany(documents: number) {
     bumpNumber(company, type, date, number)
     const currency = i % 9 ? { cur: 'AED', rate: 1 } : { cur: 'USD', rate: 3.6725 }
     return {
-      ...{
-        id: `d${i}`,
-        type,
-        number,
-        date,
-        due: addDays(date, 30),
-        partyId: id,
-        partyName: name,
-        wh: 'wh1',
-        status: 'sent',
-      },
+      id: `d${i}`,
+      type,
+      number,
+      date,
+      due: addDays(date, 30),
+      partyId: id,
+      partyName: name,
+      wh: 'wh1',
+      status: 'sent',
       ...currency,
       discount: 0,
       shipping: 0,

@@ -22,20 +22,20 @@ export function normalize({ meta, cos }: Store) {
   meta.users ??= []
   meta.login ??= Object.values(cos).some(company => Boolean(company?.settings?.features?.login))
   for (const [id, stored] of Object.entries(cos)) {
-    attempt(`Company ${id}`, () => {
+    attempt(id, () => {
       cos[id] = complete(stored)
     })
-    for (const step of loadSteps) attempt(`Company ${id}`, () => step(cos[id] as Company))
+    for (const step of loadSteps) attempt(id, () => step(cos[id] as Company))
   }
   const ids = [...meta.companies.map(company => company?.id), ...Object.keys(cos)]
   if (!cos[meta.current]) meta.current = ids.find(id => cos[id]) ?? ''
 }
 
-function attempt(what: string, run: () => void) {
+function attempt(companyId: string, run: () => void) {
   try {
     run()
   } catch (error) {
-    console.warn(`${what} couldn't be brought up to date:`, error)
+    console.warn(`Company ${companyId} couldn't be brought up to date:`, error)
   }
 }
 

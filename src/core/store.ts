@@ -1,4 +1,5 @@
 import type { Company } from './company'
+import { gid } from './values'
 
 /** Everything the program keeps, as it is written to the data file. */
 export interface Store {
@@ -18,6 +19,16 @@ export interface StoreMeta {
   /** Whether users have to sign in. */
   login?: boolean
   v?: number
+}
+
+/** A store that holds one company, and opens it. */
+export function storeWith(company: Company): Store {
+  const id = `co${gid()}`
+  return {
+    v: 3,
+    meta: { companies: [{ id, name: company.settings.name }], current: id, users: [], audit: [] },
+    cos: { [id]: company },
+  }
 }
 
 /** Who did what, and when. */

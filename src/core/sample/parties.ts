@@ -24,30 +24,36 @@ const SUPPLIERS: SupplierRow[] = [
   ['Nahrwatt Electricity & Water', 'Customer care', 'care@nahrwatt.example', 'Dubai', 'Utilities', 15, ''],
 ]
 
-const address = (box: number, region: string) => `PO Box ${box}\n${region}, United Arab Emirates`
+/** What customers and suppliers have in common; `n` keeps their codes, telephones and boxes apart. */
+const party = (
+  id: string,
+  code: string,
+  n: number,
+  who: Pick<Party, 'name' | 'contact' | 'email' | 'group'>,
+  region: string,
+) => ({
+  ...who,
+  id,
+  code: `${code}-${n}`,
+  phone: `+971 4 000 0${n}`,
+  address: `PO Box 999${n}\n${region}, United Arab Emirates`,
+  region,
+  notes: '',
+  openBal: 0,
+})
 
 export const customers = (): Party[] =>
   CUSTOMERS.map(([name, contact, email, region, group, disc, priceList, creditLimit], i) => {
     const taxId = `1009990${101 + i}00003`
     return {
-      id: `cu${i}`,
-      code: `C-${101 + i}`,
-      name,
-      group,
-      contact,
-      phone: `+971 4 000 0${101 + i}`,
-      email,
-      address: address(999101 + i, region),
-      region,
+      ...party(`cu${i}`, 'C', 101 + i, { name, contact, email, group }, region),
       ship: '',
       ship2: '',
       ship3: '',
-      notes: '',
       terms: 15,
       disc,
       priceList,
       creditLimit,
-      openBal: 0,
       taxId,
       vatTreat: 'registered',
       endpoint: taxId.slice(0, 10),
@@ -56,20 +62,10 @@ export const customers = (): Party[] =>
 
 export const suppliers = (): Party[] =>
   SUPPLIERS.map(([name, contact, email, region, group, terms, taxId], i) => ({
-    id: `su${i}`,
-    code: `S-${201 + i}`,
-    name,
-    group,
-    contact,
-    phone: `+971 4 000 0${201 + i}`,
-    email,
-    address: address(999201 + i, region),
-    region,
-    notes: '',
+    ...party(`su${i}`, 'S', 201 + i, { name, contact, email, group }, region),
     taxId,
     terms,
     disc: 0,
-    openBal: 0,
   }))
 
 export const salespersons = (): Salesperson[] => [

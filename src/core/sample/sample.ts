@@ -1,10 +1,9 @@
 import { type Company, newCompany } from '../company'
 import { addDays, today } from '../dates'
 import { defaultSettings, type Settings } from '../settings'
-import type { Store } from '../store'
+import { storeWith } from '../store'
 import type { RecurringRule } from '../trade/documents'
 import { fmtNum, newSeries } from '../trade/numbering'
-import { gid } from '../values'
 import { BANK, books, IBAN, type Numbers, OFFICE, PROJECT } from './books'
 import { LANDLORD, runningCosts } from './expenses'
 import { items, stockAdj } from './items'
@@ -13,15 +12,7 @@ import { staff } from './staff'
 import { content, trade } from './trade'
 
 /** What the program starts with: the sample company. */
-export function freshState(): Store {
-  const id = `co${gid()}`
-  const company = sampleCo()
-  return {
-    v: 3,
-    meta: { companies: [{ id, name: company.settings.name }], current: id, users: [], audit: [] },
-    cos: { [id]: company },
-  }
-}
+export const freshState = () => storeWith(sampleCo())
 
 /** A trading company with a year of business, so that every screen has something to show. All of it is invented. */
 export function sampleCo(): Company {

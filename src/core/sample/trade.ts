@@ -8,6 +8,7 @@ import type { Party } from '../trade/parties'
 import type { Payment } from '../trade/payments'
 import { r2 } from '../values'
 import { type Numbers, OFFICE, PROJECT } from './books'
+import { chance } from './chance'
 
 /** Quantities by item; with a price where it isn't the item's own. */
 type Order = Record<string, number | [qty: number, price: number]>
@@ -30,13 +31,9 @@ const DEALS: Deal[] = [
   ['CN', -8, 'cu0', { it4: 2 }, 'sp1', 0],
 ]
 
-/** An invoice every nine days. They look like chance, but are always the same. */
+/** An invoice every nine days. */
 function regularSales(): Deal[] {
-  let state = 7
-  const draw = (from: number, to: number) => {
-    state = (state * 9301 + 49297) % 233280
-    return from + Math.floor((state / 233280) * (to - from + 1))
-  }
+  const draw = chance()
   const deals: Deal[] = []
   for (let back = 330; back >= 35; back -= 9) {
     const customer = `cu${draw(0, 4)}`
