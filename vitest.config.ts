@@ -1,3 +1,30 @@
+import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { chromium } from './scripts/chromium'
 
-export default defineConfig({ test: { include: ['src/**/*.test.ts'] } })
+const views = ['src/**/*.view.test.ts', 'src/core/ui/**/*.test.ts']
+const pages = 'src/**/*.chromium.test.ts'
+
+export default defineConfig({
+  test: {
+    projects: [
+      { test: { name: 'rules', include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
+      { test: { name: 'views', include: views, exclude: [pages], environment: 'happy-dom' } },
+      {
+        test: {
+          name: 'chromium',
+          include: [pages],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: chromium(), args: ['--no-sandbox'] } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      // Journeys through the built program.
+      { test: { name: 'journeys', include: ['e2e/**/*.test.ts'], testTimeout: 30_000 } },
+    ],
+  },
+})

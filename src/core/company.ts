@@ -1,6 +1,6 @@
-import { freeze } from './records'
+import type { AuditEntry } from './audit'
 import { defaultSettings, type Settings } from './settings'
-import type { AuditEntry } from './store'
+import { freeze } from './values'
 
 /** The kinds of records that a company holds, each under the name of its list. Each module adds its own. */
 export interface Collections {

@@ -1,10 +1,10 @@
 import { type Collections, type Company, firstRecords, TABLES } from './company'
 import { CURRENCIES } from './money/money'
-import { freeze } from './records'
 import { defaultSettings, type Settings } from './settings'
 import type { Store } from './store'
 import { T } from './trade/doctypes'
 import type { Doc } from './trade/documents'
+import { freeze } from './values'
 
 /** What records lack that older versions stored, by list. Each module adds its own. */
 export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
@@ -18,17 +18,18 @@ export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Na
 export const loadSteps: ((company: Company) => void)[] = []
 
 /** Brings a store that was just read up to date. Whatever is odd in it is logged and doesn't stop the rest. */
-export function normalize({ meta, cos }: Store) {
-  meta.users ??= []
-  meta.login ??= Object.values(cos).some(company => Boolean(company?.settings?.features?.login))
+export function normalize(store: Store) {
+  const { cos, meta } = store
+  const login = Object.values(cos).some(company => Boolean(company?.settings?.features?.login))
   for (const [id, stored] of Object.entries(cos)) {
     attempt(id, () => {
       cos[id] = complete(stored)
     })
     for (const step of loadSteps) attempt(id, () => step(cos[id] as Company))
   }
-  const ids = [...meta.companies.map(company => company?.id), ...Object.keys(cos)]
-  if (!cos[meta.current]) meta.current = ids.find(id => cos[id]) ?? ''
+  const ids = [meta.current, ...meta.companies.map(company => company?.id), ...Object.keys(cos)]
+  const current = ids.find(id => cos[id]) ?? ''
+  store.meta = { ...meta, users: meta.users ?? [], login: meta.login ?? login, current }
 }
 
 function attempt(companyId: string, run: () => void) {

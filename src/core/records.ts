@@ -1,6 +1,7 @@
 import type { Collections, Company } from './company'
 import type { Settings } from './settings'
 import { commit } from './store'
+import { freeze } from './values'
 
 type Name = keyof Collections
 type Row = { readonly id: string }
@@ -45,16 +46,10 @@ export function whole<Result>(company: Company, steps: () => Result): Result {
   }
 }
 
-function change(company: Company, parts: object) {
+function change(company: Company, parts: Partial<Company>) {
+  const before = Object.fromEntries(Object.keys(parts).map(part => [part, company[part as keyof Company]]))
   Object.assign(company, parts)
-  commit()
-}
-
-/** Whoever changes a stored record in place gets an error instead of wrong figures. */
-export function freeze<Value>(value: Value): Value {
-  if (typeof value !== 'object' || !value || Object.isFrozen(value)) return value
-  for (const key in value) freeze(value[key])
-  return Object.freeze(value)
+  commit({ company, before })
 }
 
 /** The first record with an id. */

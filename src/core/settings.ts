@@ -1,4 +1,5 @@
 import type { Company } from './company'
+import type { ReportOptions } from './docoptions'
 import { T } from './trade/doctypes'
 import { type NumberingSeries, newSeries } from './trade/numbering'
 import { type Figure, PALETTE } from './values'
@@ -79,8 +80,8 @@ export interface Settings {
   /** Switches and options that the company changed. */
   features: Record<string, boolean>
   docOpt: Record<string, Record<string, unknown>>
-  docLook: Record<string, unknown>
-  repOpt: Record<string, unknown>
+  docLook: Record<string, Record<string, string>>
+  repOpt: Record<string, Partial<ReportOptions>>
 
   lockDate: string
   costCentres: string[]

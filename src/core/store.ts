@@ -1,5 +1,7 @@
+import type { User } from './access/users'
+import type { AuditEntry } from './audit'
 import type { Company } from './company'
-import { gid } from './values'
+import { freeze, gid } from './values'
 
 /** Everything the program keeps, as it is written to the data file. */
 export interface Store {
@@ -8,18 +10,21 @@ export interface Store {
   cos: Record<string, Company>
 }
 
-/** What belongs to no single company. */
+/** What belongs to no single company. Each module adds its own. */
 export interface StoreMeta {
   /** In the order of the company box. */
-  companies: readonly { id: string; name: string }[]
+  readonly companies: readonly { readonly id: string; readonly name: string }[]
   /** The open company. */
-  current: string
-  users: readonly { id: string }[]
-  audit: readonly AuditEntry[]
+  readonly current: string
+  readonly users: readonly Readonly<User>[]
+  readonly audit: readonly AuditEntry[]
   /** Whether users have to sign in. */
-  login?: boolean
-  v?: number
+  readonly login?: boolean
+  readonly v?: number
 }
+
+/** What of `meta` never leaves this computer. */
+export const META_LOCAL: (keyof StoreMeta)[] = ['users', 'companies', 'current', 'login', 'audit']
 
 /** A store that holds one company, and opens it. */
 export function storeWith(company: Company): Store {
@@ -31,17 +36,36 @@ export function storeWith(company: Company): Store {
   }
 }
 
-/** Who did what, and when. */
-export interface AuditEntry {
-  id: string
-}
-
 /** The data version: whatever was worked out before it changed isn't used again. */
 export let JV_VER = 0
 
-/** Every change of a company ends here by itself. */
-export function commit() {
+/** Parts of a company, or of `meta`, as they were before a change. */
+export interface Change {
+  company?: Company
+  before: object
+}
+
+/** Hear of every change, right after it: saving and sync, for two. */
+export const changeListeners: ((change: Change) => void)[] = []
+
+/** Every change ends here by itself. */
+export function commit(change: Change) {
   JV_VER++
+  for (const listener of changeListeners) listener(change)
+}
+
+/** The store that the program works with. */
+export let ST: Store
+
+export function openStore(store: Store) {
+  ST = { ...store, meta: freeze(store.meta) }
+  commit({ before: {} })
+}
+
+export function chooseMeta(parts: Partial<StoreMeta>) {
+  const before = ST.meta
+  ST.meta = freeze({ ...before, ...parts })
+  commit({ before })
 }
 
 /** Works a value out once for each owner and data version. Not for drafts: they change unnoticed. */

@@ -7,6 +7,24 @@ export function num(value: unknown): number {
   return Number.isFinite(read) ? read : 0
 }
 
+/**
+ * The number that a user typed, with or without separators: "1,234.50", "12,34,567", "1.234,50" or "١٢٫٥".
+ * NaN when it is none, 0 when nothing was typed.
+ */
+export function readNumber(typed: unknown): number {
+  const text = String(typed ?? '')
+    .replace(/[٠-٩۰-۹]/g, digit => String((digit.codePointAt(0) ?? 0) % 16))
+    .replace(/[\s'’_٬]/g, '')
+    .replace('٫', '.')
+    .replace('−', '-')
+  const [commas, points] = [text.split(',').length - 1, text.split('.').length - 1]
+  // The mark that comes last and only once parts the decimals. One comma before three digits parts thousands.
+  const comma =
+    commas === 1 && (points ? text.indexOf(',') > text.lastIndexOf('.') : !/^-?[1-9]\d{0,2},\d{3}$/.test(text))
+  const plain = comma || points > 1 ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', '')
+  return /^-?(\d+\.?\d*|\.\d+)?$/.test(plain) && plain !== '-' ? Number(plain) : Number.NaN
+}
+
 /** Rounds to cents, halves upwards. Amounts of documents and taxes take `moneyRound`. */
 export const r2 = (x: number) => Math.round(x * 100) / 100
 
@@ -51,3 +69,10 @@ export const PALETTE = [
 /** Always the same colour for the same text. */
 export const colorFor = (text: string) =>
   PALETTE[[...text].reduce((total, letter) => total + letter.charCodeAt(0), 0) % PALETTE.length] as string
+
+/** Whoever changes a stored record in place gets an error instead of wrong figures. */
+export function freeze<Value>(value: Value): Value {
+  if (typeof value !== 'object' || !value || Object.isFrozen(value)) return value
+  for (const key in value) freeze(value[key])
+  return Object.freeze(value)
+}

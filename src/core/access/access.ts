@@ -1,0 +1,85 @@
+import { byId } from '../records'
+import { ST } from '../store'
+import { type Level, PERM_MODULES, RIGHTS, type Right, rolePreset } from './roles'
+import type { User } from './users'
+
+/** Why something isn't done, in words for the user. */
+export class Refusal extends Error {}
+
+/** Who may do something: whoever meets everything that is named. */
+export interface Access {
+  right?: Right
+  /** Only for Admins; the text tells everybody else. */
+  admin?: string
+  /** The module that has to be open for changes, or several of which one is enough. */
+  edit?: string | readonly string[]
+  view?: string | readonly string[]
+  /** Also works before anybody signed in. */
+  signedOut?: true
+}
+
+let userId = ''
+
+/** The signed-in user, as he is stored now. Nobody is signed in while a store works without users. */
+export const currentUser = (): User | undefined => (userId ? byId(ST.meta.users, userId) : undefined)
+
+export const signInAs = (id: string) => {
+  userId = id
+}
+
+/** Whether somebody has to sign in before anything else. */
+export const signedOut = () => Boolean(ST.meta.login) && ST.meta.users.length > 0 && !currentUser()
+
+/** The user whom the checks ask about: nobody where everything is allowed. */
+const limited = () => {
+  const user = ST.meta.login ? currentUser() : undefined
+  return user?.role === 'Admin' ? undefined : user
+}
+
+export const isAdmin = () => !limited()
+
+/** Modules without a level of their own, and those that answer for them: one is enough, none means everybody. */
+export const STAND_INS: Record<string, readonly string[]> = {}
+
+export function can(module: string, level: Level): boolean {
+  const user = limited()
+  if (!user) return true
+  const others = STAND_INS[module]
+  if (others) return !others.length || others.some(other => can(other, level))
+  const like = PERM_MODULES.find(({ key }) => key === module)?.like
+  const own = user.perms[module] ?? (like && user.perms[like]) ?? 'none'
+  return level === 'edit' ? own === 'edit' : own !== 'none'
+}
+
+export function right(key: Right): boolean {
+  const user = limited()
+  if (!user) return true
+  const chosen = user.rights?.[key] ?? rolePreset(user.role)?.rights[key]
+  return chosen === undefined ? key === 'print' && right('export') : Boolean(chosen)
+}
+
+export function coAllowed(companyId: string): boolean {
+  const companies = limited()?.cos
+  return !companies?.length || companies.includes(companyId)
+}
+
+const moduleName = (key: string | undefined) => PERM_MODULES.find(module => module.key === key)?.name ?? key
+
+/** Why the user may not go on, or nothing when he may. */
+export function refusal({ right: needed, admin, edit, view, signedOut: free }: Access): string | undefined {
+  if (!free && signedOut()) return 'Log in first'
+  if (needed && !right(needed)) return `Not allowed for your user: ${RIGHTS[needed].toLowerCase()}. Ask an Admin.`
+  if (admin && !isAdmin()) return admin
+  const edits = [edit ?? []].flat()
+  if (edits.length && !edits.some(module => can(module, 'edit')))
+    return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
+  const views = [view ?? []].flat()
+  if (views.length && !views.some(module => can(module, 'view')))
+    return `You do not have access to ${moduleName(views[0])}`
+}
+
+/** Stops whoever may not go on. */
+export function demand(access: Access) {
+  const reason = refusal(access)
+  if (reason) throw new Refusal(reason)
+}

@@ -1,0 +1,211 @@
+import { ST } from '../store'
+import type { User } from './users'
+
+export type Level = 'none' | 'view' | 'edit'
+export type Levels = Record<string, Level>
+
+/** A part of the program that a user may see, or also change. */
+export interface PermModule {
+  key: string
+  name: string
+  /** The older module whose level counts where nobody chose one: in the basic roles, and for users from before. */
+  like?: string
+}
+
+/** In the order of the user dialog. */
+export const PERM_MODULES: PermModule[] = [
+  { key: 'dash', name: 'Dashboard' },
+  { key: 'pos', name: 'POS' },
+  { key: 'sales', name: 'Sales documents' },
+  { key: 'purch', name: 'Purchases' },
+  { key: 'exp', name: 'Expenses' },
+  { key: 'pay', name: 'Payments' },
+  { key: 'stock', name: 'Stock' },
+  { key: 'cust', name: 'Customers' },
+  { key: 'supp', name: 'Suppliers' },
+  { key: 'items', name: 'Items' },
+  { key: 'hr', name: 'Employees & payroll' },
+  { key: 'sp', name: 'Salespersons' },
+  { key: 'acc', name: 'Cash & bank' },
+  { key: 'books', name: 'Accounting' },
+  { key: 'rep', name: 'Reports' },
+  { key: 'auto', name: 'Templates & auto' },
+  { key: 'set', name: 'Settings' },
+]
+
+/** What a user may do wherever he works, in the order of the user dialog. */
+export const RIGHTS = {
+  del: 'Delete entries & documents',
+  editSaved: 'Change documents & entries after saving',
+  backdate: 'Enter or change old dates',
+  price: 'Change selling prices on invoices',
+  discount: 'Give discounts',
+  cost: 'See cost price, profit & P&L',
+  export: 'Excel, CSV, e-mail & backup',
+  approve: 'Approve payroll & pay salaries',
+  print: 'Print & PDF (documents, reports, payslips)',
+  import: 'Import data from Excel / CSV',
+} as const
+export type Right = keyof typeof RIGHTS
+export type UserRights = Partial<Record<Right, 0 | 1>>
+
+/** Fills the boxes of a user. */
+export interface Role {
+  name: string
+  /** Keys of modules, or all that `view` doesn't name. */
+  edit?: string | '*'
+  view?: string | '*'
+  rights: string | '*'
+  /** One of the first roles: it goes along with new modules. */
+  basic?: true
+}
+
+export const ROLES: Role[] = [
+  { name: 'Admin', edit: '*', rights: '*', basic: true },
+  { name: 'Accountant', edit: '*', view: 'set', rights: '*', basic: true },
+  {
+    name: 'Sales',
+    edit: 'dash pos sales cust items',
+    view: 'stock rep',
+    rights: 'editSaved discount export print',
+    basic: true,
+  },
+  { name: 'Cashier', edit: 'pos', view: 'items cust', rights: 'export print', basic: true },
+  {
+    name: 'Store',
+    edit: 'stock items purch supp',
+    view: 'dash rep sales',
+    rights: 'editSaved cost export print',
+    basic: true,
+  },
+  {
+    name: 'HR',
+    edit: 'hr',
+    view: 'dash rep',
+    rights: 'editSaved backdate export approve print import',
+    basic: true,
+  },
+  { name: 'Viewer', view: '*', rights: 'export print', basic: true },
+  {
+    name: 'Finance Manager',
+    edit: 'dash books acc pay exp rep auto',
+    view: 'sales purch cust supp items stock payroll hr sp set crm',
+    rights: 'del editSaved backdate cost export print approve import',
+  },
+  {
+    name: 'HR Manager',
+    edit: 'hr ts',
+    view: 'dash rep',
+    rights: 'editSaved backdate export print approve import',
+  },
+  {
+    name: 'Payroll Manager',
+    edit: 'payroll',
+    view: 'hr ts dash rep acc',
+    rights: 'editSaved backdate export print approve import',
+  },
+  {
+    name: 'Sales Manager',
+    edit: 'sales cust crm pos sp',
+    view: 'dash items stock rep pay',
+    rights: 'editSaved price discount cost export print approve import',
+  },
+  { name: 'Sales Executive', edit: 'sales cust crm', view: 'dash items stock', rights: 'discount print export' },
+  {
+    name: 'Purchase Manager',
+    edit: 'purch supp items',
+    view: 'dash stock exp rep pay',
+    rights: 'editSaved cost approve export print import',
+  },
+  {
+    name: 'Inventory Manager',
+    edit: 'stock items',
+    view: 'dash purch sales supp rep',
+    rights: 'editSaved cost export print import',
+  },
+  { name: 'Warehouse Staff', edit: 'stock', view: 'items purch sales', rights: 'print' },
+  { name: 'POS Cashier', edit: 'pos', view: 'items cust', rights: 'print' },
+  { name: 'Employee', rights: '' },
+  { name: 'Auditor', view: '*', rights: 'cost export print' },
+  { name: 'Custom role', rights: '' },
+]
+
+/** Titles of Admins. */
+export const ROLE_ADMIN_TITLES: readonly string[] = ['Company Owner', 'Company Admin']
+
+/** How the list of roles is divided. What isn't named here stands at its end. */
+export const ROLE_GROUPS: { title: string; roles: string[] }[] = [
+  { title: 'Company', roles: [...ROLE_ADMIN_TITLES] },
+  { title: 'Finance', roles: ['Finance Manager', 'Accountant'] },
+  { title: 'HR & payroll', roles: ['HR Manager', 'Payroll Manager', 'Timekeeper'] },
+  { title: 'Sales', roles: ['Sales Manager', 'Sales Executive', 'POS Cashier'] },
+  { title: 'Purchasing & stock', roles: ['Purchase Manager', 'Inventory Manager', 'Warehouse Staff'] },
+  { title: 'Other', roles: ['Auditor', 'Viewer', 'Employee', 'Custom role'] },
+  {
+    title: 'Older names (still work)',
+    roles: ['Admin', 'Sales', 'Cashier', 'Store', 'HR', 'HR officer', 'Payroll'],
+  },
+]
+
+export const ROLE_DESC: Record<string, string> = {
+  'Company Owner': 'Everything in this company: all modules, users and settings. Not the platform Developer.',
+  'Company Admin': 'Same rights as the owner for daily work, users and settings.',
+  'Finance Manager': 'Accounting, cash & bank, payments, expenses, reports; sees payroll cost; approves.',
+  'HR Manager': 'Employees, attendance, leave, documents; approves timesheets. No salaries or bank details.',
+  'Payroll Manager': 'Salaries, pay runs, bank files, payslips; approves payroll. Sees employees.',
+  'Sales Manager': 'Quotations, invoices, customers, POS, leads; prices, discounts, approvals.',
+  'Sales Executive': 'Sales documents and customers; no price changes.',
+  'Purchase Manager': 'Purchases, suppliers, items; approves purchases.',
+  'Inventory Manager': 'Stock and items; sees cost.',
+  'Warehouse Staff': 'Stock moves only.',
+  'POS Cashier': 'Till only.',
+  Employee: 'No screens in the office app – uses the employee app for own payslips, leave and attendance.',
+  Auditor: 'Sees everything, changes nothing; can export.',
+  'Custom role': 'Start empty and tick what this person needs.',
+}
+
+/** A role that an Admin made. */
+export interface CustomRole {
+  name: string
+  perms: Levels
+  rights: UserRights
+}
+
+declare module '../store' {
+  interface StoreMeta {
+    readonly customRoles?: readonly CustomRole[]
+  }
+}
+
+export const customRole = (name: string): CustomRole | undefined =>
+  ST.meta.customRoles?.find(role => role.name === name)
+
+const names = (listed: string | undefined, key: string) => listed === '*' || listed?.split(' ').includes(key)
+
+function levelIn(role: Role, { key, like }: PermModule): Level {
+  if (role.view !== '*' && names(role.view, key)) return 'view'
+  if (names(role.edit, key)) return 'edit'
+  if (role.view === '*') return 'view'
+  const older = role.basic && PERM_MODULES.find(module => module.key === like)
+  return older ? levelIn(role, older) : 'none'
+}
+
+/** The boxes that a role fills; nothing for a role that isn't there any more. */
+export function rolePreset(name: string): { perms: Levels; rights: UserRights } | undefined {
+  const custom = customRole(name)
+  if (custom) {
+    const none = Object.fromEntries(PERM_MODULES.map(({ key }) => [key, 'none' as const]))
+    return { perms: { ...none, ...custom.perms }, rights: { ...custom.rights } }
+  }
+  const role = ROLES.find(role => role.name === (ROLE_ADMIN_TITLES.includes(name) ? 'Admin' : name))
+  if (!role) return
+  const rights = Object.keys(RIGHTS).map(key => [key, names(role.rights, key) ? 1 : 0])
+  return {
+    perms: Object.fromEntries(PERM_MODULES.map(module => [module.key, levelIn(role, module)])),
+    rights: Object.fromEntries(rights),
+  }
+}
+
+/** What the user dialog and lists call a user's role. */
+export const roleName = ({ role, title }: Pick<User, 'role' | 'title'>) =>
+  role === 'Admin' ? title || 'Company Admin' : role

@@ -1,0 +1,13 @@
+/** How the last save went, as the user sees it: "busy" is for the company server. */
+export type SaveMode = 'ok' | 'wait' | 'busy' | 'err'
+
+export const saveState: { mode: SaveMode | ''; text: string } = { mode: '', text: 'Loading…' }
+
+/** Hear of every new state, to show it. */
+export const saveStateChanged: (() => void)[] = []
+
+export function setSync(mode: SaveMode, text: string) {
+  if (saveState.mode === mode && saveState.text === text) return
+  Object.assign(saveState, { mode, text })
+  for (const show of saveStateChanged) show()
+}

@@ -1,0 +1,43 @@
+import { type Access, demand } from '../access/access'
+import { esc, type Html, raw } from '../html'
+import { type Fn, type Wrappable, wrappable } from '../wrappable'
+
+export type Action<F extends Fn = Fn> = Wrappable<F> & {
+  readonly key: string
+  readonly access: Access | ((...args: Parameters<F>) => Access)
+}
+
+/** Every screen operation under its name. */
+export const A: Record<string, Action> = {}
+
+/** `access` is worked out from the arguments where it depends on them. */
+export function action<F extends Fn>(key: string, access: Action<F>['access'], run: F): Action<F> {
+  if (A[key]) throw new Error(`There are two actions "${key}"`)
+  const inner = wrappable(run)
+  // Outside every wrapper, so that none of them acts for a user who may not.
+  const guarded = ((...args: Parameters<F>) => {
+    demand(typeof access === 'function' ? access(...args) : access)
+    return inner(...args)
+  }) as F
+  const made = Object.assign(guarded, { key, access, wrap: inner.wrap })
+  A[key] = made as unknown as Action
+  return made
+}
+
+/** Stand for what the element holds when the event happens. */
+export const VALUE = { $: 'value' } as unknown as string
+export const CHECKED = { $: 'checked' } as unknown as boolean
+export const FILES = { $: 'files' } as unknown as File[]
+
+/** The arguments travel through the page as text: ids and plain values, never records. */
+const handler =
+  (event: string) =>
+  <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
+    raw(`data-on${event}="${esc(JSON.stringify([run.key, ...args]))}"`)
+
+export const onClick = handler('click')
+export const onDouble = handler('dblclick')
+export const onChange = handler('change')
+/** Runs at every key, so that the data has it at once. */
+export const onInput = handler('input')
+export const onEnter = handler('enter')

@@ -1,0 +1,162 @@
+import { type Html, html } from '../html'
+import { action, onClick, onEnter, onInput, VALUE } from './actions'
+import { icon } from './icons'
+
+export type ToastKind = 'ok' | 'bad' | ''
+
+interface Toast {
+  id: number
+  text: string
+  kind: ToastKind
+}
+
+let toasts: Toast[] = []
+let last = 0
+
+/** Hears when messages come or go, to show them. */
+export const toastsChanged: (() => void)[] = []
+
+/** Tells the user something in passing. The two newest messages are shown. */
+export function toast(text: string, kind: ToastKind = '') {
+  const id = ++last
+  toasts = [...toasts, { id, text, kind }].slice(-2)
+  setTimeout(() => dropToast(id), kind === 'bad' ? 5000 : 3000)
+}
+
+function dropToast(id: number) {
+  if (!toasts.some(shown => shown.id === id)) return
+  toasts = toasts.filter(shown => shown.id !== id)
+  for (const show of toastsChanged) show()
+}
+const closeToast = action('closeToast', { signedOut: true }, dropToast)
+
+export const drawToasts = () => html`
+  <div class="toasts" id="toast" role="status" popover="manual">
+    ${toasts.map(({ id, text, kind }) => html`<p class="toast ${kind}" id="toast${id}" ${onClick(closeToast, id)}>${text}</p>`)}
+  </div>`
+
+export interface DialogOptions {
+  /** Where others add buttons to it. */
+  key?: string
+  /** Its buttons. Enter presses the last one that is the thing to do. */
+  footer?: () => Html
+  wide?: boolean
+  /** Of its head; the module's if none is given. */
+  color?: string
+  /** Leaves the cursor where it was. */
+  nofocus?: boolean
+  /** Hears of every way to close it; `yes` means its own button. */
+  closed?: (yes: boolean) => void
+}
+
+interface Dialog extends DialogOptions {
+  id: number
+  title: string
+  body: () => Html
+  /** Whether something was typed that closing would lose. */
+  touched?: boolean
+}
+
+/** The open dialogs, the last one in front. */
+const dialogs: Dialog[] = []
+export const openDialogs = (): readonly Dialog[] => dialogs
+
+/** Buttons that modules add to dialogs of others. */
+export const dialogButtons: { dialog: string; draw: () => Html | false }[] = []
+
+/** Shows a dialog in front of those that are open. It is drawn anew whenever something changes. */
+export function openModal(title: string, body: () => Html, options: DialogOptions = {}) {
+  dialogs.push({ ...options, id: ++last, title, body })
+}
+
+export const closeModal = action('closeModal', {}, (yes = false) => dialogs.pop()?.closed?.(yes))
+
+export function closeAllModals() {
+  while (dialogs.length) dialogs.pop()?.closed?.(false)
+}
+
+/** Escape or a press beside the dialog: nothing typed gets lost that way without a question. */
+export const leaveModal = action('leaveModal', {}, async () => {
+  const front = dialogs.at(-1)
+  if (front?.touched && !(await askConfirm('Close without saving what you typed?', 'Close'))) return
+  if (dialogs.at(-1) === front) closeModal()
+})
+
+export function touchDialog(elementId: string) {
+  const dialog = dialogs.find(({ id }) => `dialog${id}` === elementId)
+  if (dialog) dialog.touched = true
+}
+
+export const cancelButton = (label = 'Cancel') => html`<button class="btn" ${onClick(closeModal)}>${label}</button>`
+
+const RED = '#c8102e'
+
+/** Answers whether the user agrees. */
+export const askConfirm = (question: string, yes = 'Delete') =>
+  new Promise<boolean>(answer => {
+    openModal('Please confirm', () => html`<p>${question}</p>`, {
+      color: RED,
+      nofocus: true,
+      footer: () => html`${cancelButton()}<button class="btn del" ${onClick(closeModal, true)}>${yes}</button>`,
+      closed: answer,
+    })
+  })
+
+let answered = ''
+const typeAnswer = action('typeAnswer', {}, (text: string) => {
+  answered = text
+})
+
+/** Answers the text that the user types, without blanks around it; nothing when he changes his mind. */
+export const askText = (title: string, label: string, yes = 'OK') =>
+  new Promise<string | undefined>(answer => {
+    answered = ''
+    const field = () => html`
+      <div class="form">
+        <label class="full">${label}
+          <input id="answer" value="${answered}" ${onInput(typeAnswer, VALUE)} ${onEnter(closeModal, true)}>
+        </label>
+      </div>`
+    openModal(title, field, {
+      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(closeModal, true)}>${yes}</button>`,
+      closed: given => answer(given ? answered.trim() : undefined),
+    })
+  })
+
+const drawDialog = ({ id, key, title, body, footer, wide, color }: Dialog) => {
+  const buttons = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => draw())
+  return html`
+    <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" aria-labelledby="dialog${id}-title"
+      style="${color ? `--c: ${color}` : ''}">
+      <header>
+        <h2 id="dialog${id}-title">${title}</h2>
+        <button class="btn quiet icon" aria-label="Close" ${onClick(closeModal)}>${icon('x')}</button>
+      </header>
+      <div class="in">${body()}</div>
+      ${(footer || buttons.length > 0) && html`<footer>${buttons}${footer?.()}</footer>`}
+    </dialog>`
+}
+export const drawDialogs = () => dialogs.map(drawDialog)
+
+/** Opens what was just drawn, and closes what is no longer there, so that the focus goes back where it was. */
+export function showDialogs() {
+  const toastBox = document.querySelector<HTMLElement>('#toast')
+  for (const { id, nofocus } of dialogs) {
+    const element = document.querySelector<HTMLDialogElement>(`#dialog${id}`)
+    if (!element || element.open) continue
+    element.showModal()
+    // A message has to be in front of the dialog that caused it.
+    toastBox?.hidePopover?.()
+    if (!nofocus) element.querySelector<HTMLElement>(FIRST_FIELD)?.focus()
+  }
+  if (toasts.length) toastBox?.showPopover?.()
+  else toastBox?.hidePopover?.()
+}
+
+export function closeLeftDialogs() {
+  for (const element of document.querySelectorAll<HTMLDialogElement>('dialog.modal'))
+    if (element.open && !dialogs.some(({ id }) => `dialog${id}` === element.id)) element.close()
+}
+
+const FIRST_FIELD =
+  '.in :is(input:not([type="checkbox"], [type="radio"], [type="file"]), select, textarea):not(:disabled)'

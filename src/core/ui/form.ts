@@ -1,0 +1,78 @@
+import { type Access, Refusal, refusal } from '../access/access'
+import { type Html, html } from '../html'
+import { readNumber } from '../values'
+import { action, CHECKED, onChange, onInput, VALUE } from './actions'
+
+export interface Field<Row> {
+  key: keyof Row & string
+  label: string | (() => string)
+  kind?: 'text' | 'number' | 'date' | 'checkbox' | 'password' | 'area'
+  /** Offers a choice: value and name. */
+  options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
+  hint?: string
+  /** Takes two columns, or the whole row. */
+  width?: 'wide' | 'full'
+  /** Who may see it. Saved by anybody else, the record keeps its value. */
+  access?: Access
+  when?: (draft: Row) => boolean
+  /** Where one input isn't enough. */
+  draw?: (draft: Row) => Html
+}
+
+/** Draws the fields of a record and holds what is typed until it is saved. */
+export function form<Row extends object>(key: string, fields: readonly Field<Row>[]) {
+  let draft: Row
+  /** Texts as typed: a number drawn back while somebody types turns "1.505" into "1.55". */
+  let typed: Partial<Record<string, unknown>> = {}
+
+  const set = action(`${key}Set`, {}, (name: string, value: string | boolean) => {
+    const isNumber = fields.find(field => field.key === name)?.kind === 'number'
+    typed[name] = value
+    Object.assign(draft, { [name]: isNumber ? readNumber(value) : value })
+  })
+
+  const shown = () => fields.filter(({ access, when }) => !refusal(access ?? {}) && when?.(draft) !== false)
+  const labelOf = ({ label }: Field<Row>) => (typeof label === 'function' ? label() : label)
+
+  function drawField(field: Field<Row>): Html {
+    const { key: name, kind = 'text', options, hint, width, draw } = field
+    if (draw) return draw(draft)
+    const id = `${key}-${name}`
+    const value = String(typed[name] ?? draft[name] ?? '')
+    const label = labelOf(field)
+    if (kind === 'checkbox')
+      return html`
+        <label class="tick ${width}">
+          <input id="${id}" type="checkbox" ${draft[name] === true && 'checked'} ${onChange(set, name, CHECKED)}> ${label}
+        </label>`
+    const invalid = kind === 'number' && Number.isNaN(draft[name])
+    const control = options
+      ? html`
+        <select id="${id}" ${onChange(set, name, VALUE)}>
+          ${options(draft).map(([key, text]) => html`<option value="${key}" ${key === value && 'selected'}>${text}</option>`)}
+        </select>`
+      : kind === 'area'
+        ? html`<textarea id="${id}" rows="3" dir="auto" placeholder="${hint}" ${onInput(set, name, VALUE)}>${value}</textarea>`
+        : html`<input id="${id}" value="${value}" placeholder="${hint}" ${kind === 'number' ? NUMBER : html`type="${kind}"`}
+            ${invalid && html`aria-invalid="true"`} ${onInput(set, name, VALUE)}>`
+    return html`<label class="${width}">${label} ${control}</label>`
+  }
+
+  return {
+    /** Begins with a copy, so that closing without saving changes nothing. */
+    start(record: Row) {
+      draft = structuredClone(record)
+      typed = {}
+    },
+    draft: () => draft,
+    /** What is to be saved. Refuses what is no number where one belongs. */
+    read(): Row {
+      const wrong = shown().find(({ key: name, kind }) => kind === 'number' && Number.isNaN(draft[name]))
+      if (wrong) throw new Refusal(`“${typed[wrong.key]}” is no number: ${labelOf(wrong)}`)
+      return draft
+    },
+    draw: () => html`<div class="form">${shown().map(drawField)}</div>`,
+  }
+}
+
+const NUMBER = html`inputmode="decimal" autocomplete="off"`

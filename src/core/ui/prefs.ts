@@ -1,0 +1,83 @@
+/** What belongs to this computer instead of the data: how the screens look, and where the user was. */
+export interface UiPrefs {
+  mode?: 'light' | 'dark' | 'auto'
+  /** The menu key of the first screen. */
+  start?: string
+  /** Screens opened last, newest first. */
+  recent?: string[]
+  rdocs?: RecentDocRef[]
+  fav?: string[]
+  views?: SavedView[]
+  /** The company whose getting-started list is hidden. */
+  setupHidden?: string
+  flat3d?: boolean
+  motion?: boolean
+  font?: string
+  layout?: string
+  shell?: 'eb'
+  lang?: 'en' | 'ar' | 'ur'
+  theme?: 'simple' | 'clean' | 'vivid'
+  /** Size in percent. */
+  scale?: number
+  /** The older dark switch. */
+  dark?: boolean
+}
+
+/** A document opened lately. */
+export interface RecentDocRef {
+  id: string
+  /** Id of its company. */
+  co: string
+  /** Type and number. */
+  t: string
+  /** Name of the party. */
+  p: string
+}
+
+/** A screen with its filters, under a name. */
+export interface SavedView {
+  n: string
+  st: Record<string, unknown>
+}
+
+const KEY = 'ql-ui'
+
+export function UIP(): UiPrefs {
+  try {
+    return Object(JSON.parse(localStorage.getItem(KEY) ?? '{}'))
+  } catch {
+    return {}
+  }
+}
+
+/** Changes the preferences; what other versions of the program keep there stays. */
+export function UIPset(change: (prefs: UiPrefs) => void): UiPrefs {
+  const prefs = UIP()
+  change(prefs)
+  try {
+    localStorage.setItem(KEY, JSON.stringify(prefs))
+  } catch {
+    // Without storage the choice lasts until the page closes.
+  }
+  return prefs
+}
+
+const systemDark = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
+
+export const darkWanted = ({ mode } = UIP()) => mode === 'dark' || (mode === 'auto' && Boolean(systemDark?.matches))
+
+/** Shows the page as this computer's user likes it. */
+export function applyUI() {
+  const { theme = 'simple', scale = 100, flat3d, dark, lang = 'en', ...prefs } = UIP()
+  const { classList, style } = document.body
+  classList.toggle('th-clean', theme !== 'vivid')
+  classList.toggle('th-simple', theme === 'simple')
+  classList.toggle('th-dark', darkWanted(prefs))
+  classList.toggle('dark', dark === true)
+  classList.toggle('ql3d', !flat3d)
+  style.zoom = scale === 100 ? '' : String(scale / 100)
+  document.documentElement.lang = lang
+  document.documentElement.dir = lang === 'en' ? 'ltr' : 'rtl'
+}
+
+systemDark?.addEventListener('change', applyUI)

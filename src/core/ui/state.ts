@@ -1,0 +1,41 @@
+import { coAllowed, Refusal } from '../access/access'
+import type { Company } from '../company'
+import { fdate as dateText } from '../dates'
+import { F as isOn } from '../features'
+import { money as moneyText } from '../money/money'
+import { chooseMeta, ST } from '../store'
+
+/** What is on the screen besides the data: filters, drafts, selections. Each module adds its own, as optional fields. */
+export interface ScreenState {
+  /** The open screen. */
+  view: string
+}
+export const S: ScreenState = { view: '' }
+
+/** What stays on the screen when another company opens, because it belongs to none. */
+export const KEPT: (keyof ScreenState)[] = ['view']
+
+/** Drops what the screen knows of a company or of a user, so that nobody finds it in another's place. */
+export function forgetScreen(kept = KEPT) {
+  const state: Partial<ScreenState> = S
+  for (const key of Object.keys(S) as (keyof ScreenState)[]) if (!kept.includes(key)) delete state[key]
+}
+
+/** The company on the screen. Rules never ask for it: they are told which company they work on. */
+export const CO = () => ST.cos[ST.meta.current] as Company
+export const SET = () => CO().settings
+export const F = (key: string) => isOn(CO(), key)
+export const money = (amount: unknown, currency?: string) => moneyText(CO(), amount, currency)
+export const fdate = (date: unknown) => dateText(CO(), date)
+
+/** What follows when a company was opened, created, restored, or took the place of a deleted one. */
+export const companyOpened: (() => void)[] = []
+
+/** Shows a company. Nothing of the one before stays on the screen. */
+export function openCompany(id: string) {
+  if (!coAllowed(id)) throw new Refusal('Your user cannot open this company')
+  if (!ST.cos[id]) throw new Refusal('This company is no longer there')
+  if (id !== ST.meta.current) chooseMeta({ current: id })
+  forgetScreen()
+  for (const step of companyOpened) step()
+}

@@ -1,0 +1,94 @@
+import { can, isAdmin, Refusal } from '../core/access/access'
+import type { Html } from '../core/html'
+import { action } from '../core/ui/actions'
+import { F, S } from '../core/ui/state'
+import { MENU } from './order'
+
+/** A screen in the menu. */
+export interface NavEntry {
+  /** Key of the screen, of its place in the menu and of its permission. */
+  k: string
+  n: string
+  /** Icon: one character. */
+  ic: string
+  /** Colour of the module. */
+  c: string
+  sub: string
+  /** The switch that it needs. */
+  f?: string
+  /** The module whose permission counts in place of its own. */
+  perm?: string
+  /** In no menu, but it opens. */
+  hide?: true
+  /** What waits there for the user. */
+  count?: () => number
+}
+
+export const NAV: NavEntry[] = []
+
+/** What a screen function answers. */
+export interface ScreenView {
+  title?: string
+  sub?: string
+  /** Buttons of the title band: the thing to do first. */
+  acts?: Act[]
+  html: Html
+  /** The first card takes the window's height and scrolls inside. */
+  fill?: boolean
+  /** Runs after each draw. */
+  after?: () => void
+}
+
+export interface Act {
+  label: string
+  /** What it does: `onClick(…)`. */
+  on: Html
+  look?: 'pri' | 'quiet'
+  title?: string
+}
+
+export const VIEWS: Record<string, () => ScreenView> = {}
+
+/** Screens without an entry, and the one that they belong to. */
+export const VIEW_PARENT: Record<string, string | (() => string)> = { bin: 'sales' }
+
+/** The menu key that a screen counts as. */
+export function viewMod(view: string): string {
+  const parent = VIEW_PARENT[view] ?? view
+  return typeof parent === 'function' ? parent() : parent
+}
+
+export const navEntry = (key: string) => NAV.find(({ k }) => k === key)
+
+const permission = ({ k, perm }: NavEntry) => perm ?? k
+
+export const navOk = (entry: NavEntry) => (!entry.f || F(entry.f)) && can(permission(entry), 'view')
+
+export const mayEdit = (key: string) => can(permission(navEntry(key) ?? ({ k: key } as NavEntry)), 'edit')
+
+/** The menu as the user sees it: heads with what they hold. */
+export const menu = () =>
+  MENU.map(({ sec, keys }) => ({
+    sec,
+    entries: keys.flatMap(key => NAV.filter(entry => entry.k === key && !entry.hide && navOk(entry))),
+  })).filter(({ entries }) => entries.length)
+
+/** Hear that another screen was opened, and which one was there before. */
+export const screenChanged: ((before: string) => void)[] = []
+
+/** Opens a screen. */
+export const go = action('go', {}, (view: string) => {
+  const entry = navEntry(viewMod(view))
+  if (entry && !navOk(entry))
+    throw new Refusal(
+      isAdmin()
+        ? `${entry.n} is switched off – turn it on in Settings → Features on / off`
+        : `You do not have access to ${entry.n}`,
+    )
+  const before = S.view
+  S.view = view
+  for (const step of screenChanged) step(before)
+})
+
+/** The screen that the program begins with: the first that the user may see. */
+export const startScreen = () => menu()[0]?.entries[0]?.k ?? ''

@@ -1,0 +1,77 @@
+/** The side menu: heads with the keys of their screens, in order. What isn't registered or allowed is left out. */
+export const MENU: { sec: string; keys: string[] }[] = [
+  {
+    sec: 'Work',
+    keys: [
+      ...['dash', 'pos', 'retail', 'crm', 'support', 'sales', 'subs', 'shop', 'edi', 'einv', 'mkt', 'proj', 'svc'],
+      ...['purch', 'proc', 'exp', 'petty', 'fleet', 'ops2', 'pay', 'appr', 'stock', 'mfg'],
+    ],
+  },
+  { sec: 'People', keys: ['cust', 'supp', 'hr', 'payroll', 'items', 'sp'] },
+  { sec: 'Money', keys: ['acc', 'books'] },
+  { sec: 'Insight', keys: ['bi', 'rep', 'rbuild', 'cal', 'auto', 'autor', 'privacy', 'set'] },
+]
+
+/** The Tools Box: groups with the keys of their tiles. */
+export const EB_GROUPS: { title: string; keys: string[] }[] = [
+  {
+    title: 'Sales',
+    keys: ['ebdocs', 'cust', 'sp', 'crm', 'pos', 'retail', 'subs', 'shop', 'edi', 'einv', 'mkt'],
+  },
+  { title: 'Purchases & Expenses', keys: ['supp', 'proc', 'exp', 'petty', 'appr'] },
+  { title: 'Inventory / Stock', keys: ['items', 'stock'] },
+  { title: 'Production & Jobs', keys: ['mfg', 'proj', 'svc', 'ops2', 'fleet'] },
+  { title: 'HR & Payroll', keys: ['hr', 'payroll'] },
+  { title: 'Money & Accounts', keys: ['acc', 'pay', 'books'] },
+  { title: 'Reports', keys: ['rep'] },
+  { title: 'Automation', keys: ['auto', 'autor', 'cal'] },
+  { title: 'General', keys: ['dash', 'support', 'bin', 'privacy', 'set'] },
+]
+
+/** The ways to arrange the same screens, in the order in which they are offered. */
+export const LAYOUTS: { key: string; label: string; description: string }[] = [
+  { key: 'eb', label: 'Quarlo Tools Box', description: 'Tiles in groups, document list with a button row' },
+  {
+    key: 'classic',
+    label: 'Classic side menu',
+    description: 'One long menu on the left (the old Quarlo screen)',
+  },
+  {
+    key: 'flow',
+    label: 'Home workflow',
+    description: 'A picture of the work: quote → deliver → invoice → receive',
+  },
+  {
+    key: 'gateway',
+    label: 'Gateway menu',
+    description: 'Keyboard menu with letters and F-keys, Esc goes back',
+  },
+  { key: 'sidebar', label: 'Clean sidebar', description: '8 heads on the left, each opens its modules' },
+  { key: 'rolecenter', label: 'Role center', description: 'Menus on top, counts that open the list' },
+  { key: 'launchpad', label: 'Launchpad', description: 'Spaces on top, tiles with live numbers' },
+  { key: 'dock', label: 'Dock + sidebar', description: 'Icon dock, module sidebar and a workspace' },
+  { key: 'appgrid', label: 'App grid', description: 'Big app icons, like a phone home screen' },
+  {
+    key: 'qlcc',
+    label: 'Quarlo Command Center',
+    description: "Today's work, Ctrl+K command bar, live money – our own",
+  },
+]
+
+/** The heads that all other layouts share. */
+export const LH: { key: string; title: string; icon: string; keys: string[] }[] = [
+  { key: 'home', title: 'Home', icon: '⌂', keys: ['dash', 'cal', 'auto', 'autor'] },
+  {
+    key: 'sales',
+    title: 'Sales',
+    icon: '🛒',
+    keys: ['sales', 'cust', 'sp', 'crm', 'pos', 'retail', 'subs', 'shop', 'edi', 'einv', 'mkt'],
+  },
+  { key: 'purch', title: 'Purchases', icon: '🚚', keys: ['purch', 'supp', 'proc', 'exp', 'petty', 'appr'] },
+  { key: 'inv', title: 'Inventory', icon: '📦', keys: ['items', 'stock'] },
+  { key: 'prod', title: 'Production', icon: '🏭', keys: ['mfg', 'proj', 'svc', 'ops2', 'fleet'] },
+  { key: 'hr', title: 'HR & Payroll', icon: '👥', keys: ['hr', 'payroll'] },
+  { key: 'acc', title: 'Accounts', icon: '🏦', keys: ['acc', 'pay', 'books'] },
+  { key: 'rep', title: 'Reports', icon: '📊', keys: ['rep'] },
+  { key: 'set', title: 'Settings', icon: '⚙', keys: ['set', 'privacy', 'support'] },
+]

@@ -1,0 +1,8 @@
+import { defineConfig } from 'vite'
+
+export default defineConfig({
+  // The same files run from any folder of any server.
+  base: './',
+  build: { outDir: 'dist/window', emptyOutDir: true, target: 'chrome125', chunkSizeWarningLimit: 4000 },
+  preview: { port: 4170 },
+})
