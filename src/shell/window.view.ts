@@ -40,6 +40,9 @@ const drawEntry = ({ k, n, ic, c, count }: NavEntry) => {
     </button>`
 }
 
+/** What stands at the foot of the side panel, in module order: who is signed in, for one. */
+export const sideFoot: (() => Html | false)[] = []
+
 const drawSide = () => html`
   <aside class="side">
     ${brand()}
@@ -53,6 +56,7 @@ const drawSide = () => html`
     <nav class="toolsbox" id="nav">
       ${menu().map(({ sec, entries }) => html`<h2 class="sec">${sec}</h2>${entries.map(drawEntry)}`)}
     </nav>
+    ${sideFoot.map(draw => draw())}
   </aside>`
 
 const drawAct = ({ label, on, look, title }: Act) =>
@@ -87,10 +91,14 @@ function drawMain(): Html {
     </main>`
 }
 
+/** Nothing but a card: before the data is there, or somebody has signed in. */
+const drawGate = (card: Html) => html`<aside class="side"></aside><main class="main gate" id="main">${card}</main>`
+
 export function install() {
   frame.draw = card => {
-    document.body.style.setProperty('--mod', navEntry(viewMod(S.view))?.c ?? '#0f766e')
-    return card ?? html`${drawSide()}${drawMain()}`
+    const color = card ? undefined : navEntry(viewMod(S.view))?.c
+    document.body.style.setProperty('--mod', color ?? '#0f766e')
+    return card ? drawGate(card) : html`${drawSide()}${drawMain()}`
   }
   drawnSteps.push(() => shown?.after?.())
   screenChanged.push(() => document.querySelector('#main')?.scrollTo(0, 0))
