@@ -1,5 +1,6 @@
 import { type Html, html } from '../html'
-import { action, onClick, onEnter, onInput, VALUE } from './actions'
+import { action, onClick, onInput, VALUE } from './actions'
+import { attempt, reason } from './attempt'
 import { icon } from './icons'
 
 export type ToastKind = 'ok' | 'bad' | ''
@@ -19,21 +20,25 @@ export const toastsChanged: (() => void)[] = []
 /** Tells the user something in passing. The two newest messages are shown. */
 export function toast(text: string, kind: ToastKind = '') {
   const id = ++last
-  toasts = [...toasts, { id, text, kind }].slice(-2)
-  setTimeout(() => dropToast(id), kind === 'bad' ? 5000 : 3000)
+  setToasts([...toasts, { id, text, kind }].slice(-2))
+  setTimeout(closeToast, kind === 'bad' ? 5000 : 3000, id)
 }
 
-function dropToast(id: number) {
-  if (!toasts.some(shown => shown.id === id)) return
-  toasts = toasts.filter(shown => shown.id !== id)
+function setToasts(now: Toast[]) {
+  toasts = now
   for (const show of toastsChanged) show()
 }
-const closeToast = action('closeToast', { signedOut: true }, dropToast)
 
-export const drawToasts = () => html`
-  <div class="toasts" id="toast" role="status" popover="manual">
-    ${toasts.map(({ id, text, kind }) => html`<p class="toast ${kind}" id="toast${id}" ${onClick(closeToast, id)}>${text}</p>`)}
-  </div>`
+const closeToast = action('closeToast', { signedOut: true }, (id: number) =>
+  setToasts(toasts.filter(shown => shown.id !== id)),
+)
+
+const drawToast = ({ id, text, kind }: Toast) => html`
+  <p class="toast ${kind}" id="toast${id}" ${kind === 'bad' && html`role="alert"`} ${onClick(closeToast, id)}>${text}</p>`
+
+/** Stands in the dialog in front, if there is one: nothing else on the page can be pressed or is read out then. */
+export const drawToasts = () =>
+  html`<div class="toasts" id="toast" role="status" popover="manual">${toasts.map(drawToast)}</div>`
 
 export interface DialogOptions {
   /** Where others add buttons to it. */
@@ -114,7 +119,7 @@ export const askText = (title: string, label: string, yes = 'OK') =>
     const field = () => html`
       <div class="form">
         <label class="full">${label}
-          <input id="answer" value="${answered}" ${onInput(typeAnswer, VALUE)} ${onEnter(closeModal, true)}>
+          <input id="answer" value="${answered}" ${onInput(typeAnswer, VALUE)}>
         </label>
       </div>`
     openModal(title, field, {
@@ -123,39 +128,53 @@ export const askText = (title: string, label: string, yes = 'OK') =>
     })
   })
 
-const drawDialog = ({ id, key, title, body, footer, wide, color }: Dialog) => {
-  const buttons = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => draw())
+function drawBody(body: () => Html) {
+  try {
+    return body()
+  } catch (error) {
+    return html`<p>${reason(error)}</p>`
+  }
+}
+
+function drawDialog({ id, key, title, body, footer, wide, color }: Dialog, place: number) {
+  const added = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => attempt(draw))
+  const buttons = [...added, footer?.()]
   return html`
-    <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" aria-labelledby="dialog${id}-title"
-      style="${color ? `--c: ${color}` : ''}">
+    <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
+      style="${color && `--c: ${color}`}">
       <header>
         <h2 id="dialog${id}-title">${title}</h2>
-        <button class="btn quiet icon" aria-label="Close" ${onClick(closeModal)}>${icon('x')}</button>
+        <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>
       </header>
-      <div class="in">${body()}</div>
-      ${(footer || buttons.length > 0) && html`<footer>${buttons}${footer?.()}</footer>`}
+      <div class="in">${drawBody(body)}</div>
+      ${buttons.some(Boolean) && html`<footer>${buttons}</footer>`}
+      ${place === dialogs.length - 1 && drawToasts()}
     </dialog>`
 }
-export const drawDialogs = () => dialogs.map(drawDialog)
+export const drawDialogs = () => html`${dialogs.map(drawDialog)}`
 
-/** Opens what was just drawn, and closes what is no longer there, so that the focus goes back where it was. */
+const elementOf = ({ id }: Dialog) => document.querySelector<HTMLDialogElement>(`#dialog${id}`)
+
+/** Opens what was just drawn. */
 export function showDialogs() {
-  const toastBox = document.querySelector<HTMLElement>('#toast')
-  for (const { id, nofocus } of dialogs) {
-    const element = document.querySelector<HTMLDialogElement>(`#dialog${id}`)
+  const messages = document.querySelector<HTMLElement>('#toast')
+  for (const dialog of dialogs) {
+    const element = elementOf(dialog)
     if (!element || element.open) continue
     element.showModal()
-    // A message has to be in front of the dialog that caused it.
-    toastBox?.hidePopover?.()
-    if (!nofocus) element.querySelector<HTMLElement>(FIRST_FIELD)?.focus()
+    const start = (!dialog.nofocus && element.querySelector<HTMLElement>(FIRST_FIELD)) || element
+    start.focus()
+    // What was opened last is in front.
+    messages?.hidePopover?.()
   }
-  if (toasts.length) toastBox?.showPopover?.()
-  else toastBox?.hidePopover?.()
+  messages?.showPopover?.()
 }
 
+/** Before they are drawn away, so that the focus goes back where it was. */
 export function closeLeftDialogs() {
-  for (const element of document.querySelectorAll<HTMLDialogElement>('dialog.modal'))
-    if (element.open && !dialogs.some(({ id }) => `dialog${id}` === element.id)) element.close()
+  const left = dialogs.map(elementOf)
+  for (const element of [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].reverse())
+    if (!left.includes(element)) element.close()
 }
 
 const FIRST_FIELD =

@@ -71,8 +71,8 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
       if (wrong) throw new Refusal(`“${typed[wrong.key]}” is no number: ${labelOf(wrong)}`)
       return draft
     },
-    draw: () => html`<div class="form">${shown().map(drawField)}</div>`,
+    draw: () => html`<div class="form roomy">${shown().map(drawField)}</div>`,
   }
 }
 
-const NUMBER = html`inputmode="decimal" autocomplete="off"`
+const NUMBER = html`class="n" inputmode="decimal" autocomplete="off"`

@@ -1,6 +1,7 @@
-import { Refusal } from '../access/access'
 import { type Html, html } from '../html'
+import { changeListeners } from '../store'
 import { A } from './actions'
+import { attempt, reason } from './attempt'
 import {
   closeLeftDialogs,
   drawDialogs,
@@ -24,19 +25,31 @@ export function gateCard(): Html | undefined {
   }
 }
 
-/** What fills the window below dialogs and messages. The shell draws it. */
-export const frame = { draw: (card?: Html): Html => card ?? html`` }
+/** What fills the window below dialogs and messages, in parts: a change in one leaves a long list in another alone. */
+export const frame = { draw: (card?: Html): Html[] => [card ?? html``] }
 
 /** Run after each draw, for what has to be measured. */
 export const drawnSteps: (() => void)[] = []
 
-/** Runs by itself after every action; only what happens without one has to call it. */
+let asked = 0
+
+/** Draws the whole page from the data. Runs by itself after every action. */
 export function render() {
+  cancelAnimationFrame(asked)
+  asked = 0
   closeLeftDialogs()
   const card = gateCard()
-  redraw(document.body, html`${frame.draw(card)}${!card && drawDialogs()}${drawToasts()}`)
+  const over = card || !openDialogs().length ? drawToasts() : drawDialogs()
+  const parts = frame.draw(card)
+  redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}${over}`)
+  for (const [i, box] of document.querySelectorAll<HTMLElement>('.part').entries()) redraw(box, parts[i] ?? html``)
   showDialogs()
-  for (const step of drawnSteps) step()
+  for (const step of drawnSteps) attempt(step)
+}
+
+/** For what happens without an action: draws once before the browser shows the page next, however many ask. */
+export function renderSoon() {
+  asked ||= requestAnimationFrame(render)
 }
 
 /** Runs what the user started, by click, key or menu, and tells him when it fails. */
@@ -48,20 +61,19 @@ export async function perform(run: () => unknown) {
       await done
     }
   } catch (error) {
-    if (!(error instanceof Refusal)) console.error(error)
-    toast(error instanceof Refusal ? error.message : `Something went wrong: ${error}`, 'bad')
+    toast(reason(error), 'bad')
   }
   render()
 }
 
-/** A click on one of these inside a clickable row isn't meant for the row. */
-const FIELDS = 'a, label, input, select, textarea'
+/** What happens to one of these inside a clickable row isn't meant for the row. */
+const OWN = 'a, button, input, label, select, summary, textarea, [popover]'
 
 const running = new Set<string>()
 
 /** Runs the action that an element names for an event. Answers whether there is one. */
 export function trigger(event: string, target: Element): boolean {
-  const element = target.closest<HTMLInputElement>(`[data-on${event}], ${FIELDS}`)
+  const element = target.closest<HTMLInputElement>(`[data-on${event}], ${OWN}`)
   const call = element?.getAttribute(`data-on${event}`)
   if (!element || !call) return false
   // A second click while the first still works or asks would save twice.
@@ -80,25 +92,25 @@ export function trigger(event: string, target: Element): boolean {
 /** Listens once for the whole page: drawn elements name their actions and have no listeners of their own. */
 export function listen() {
   document.documentElement.insertAdjacentHTML('beforeend', `<svg hidden>${iconShapes().text}</svg>`)
-  toastsChanged.push(render)
+  toastsChanged.push(renderSoon)
+  changeListeners.push(renderSoon)
   for (const event of ['click', 'dblclick', 'change', 'input'])
     document.addEventListener(event, ({ target }) => {
       if (!(target instanceof Element)) return
-      if (event === 'input') touchDialog(target.closest('dialog')?.id ?? '')
-      // A menu closes when something was chosen from it.
-      const menu = event === 'click' && target.closest('button') && target.closest<HTMLElement>('.menu')
+      // What was sought is no loss.
+      if (event === 'input' && !target.matches('[type=search]')) touchDialog(target.closest('dialog')?.id ?? '')
+      // A menu closes when something is chosen from it.
+      if (event === 'click' && target.closest('button')) target.closest<HTMLElement>('.menu')?.hidePopover()
       trigger(event, target)
-      if (menu) menu.hidePopover()
     })
-  document.addEventListener('pointerdown', ({ target }) => {
+  document.addEventListener('mousedown', event => {
     // What lies around a dialog belongs to it.
-    if (target instanceof HTMLDialogElement) leaveFront()
+    if (!(event.target instanceof HTMLDialogElement)) return
+    // The press isn't meant for what lies behind it either.
+    event.preventDefault()
+    leaveFront()
   })
 }
 
 /** Closes the dialog in front, unless something typed in it would get lost. */
-export function leaveFront(): boolean {
-  if (!openDialogs().length) return false
-  perform(() => A.leaveModal?.())
-  return true
-}
+export const leaveFront = () => perform(() => A.leaveModal?.())

@@ -4,7 +4,7 @@ import { redraw } from './redraw'
 
 test('what is being typed, its caret and a scrolled list survive a redraw', () => {
   const page = (rows: number, sought: string) => html`
-    <input id="seek" value="${sought}">
+    <input id="seek" value="${sought}" placeholder="Search ${rows} rows">
     <div id="list" style="height: 50px; overflow: auto">${Array.from({ length: rows }, (_, i) => html`<p id="r${i}">${i}</p>`)}</div>`
   redraw(document.body, page(50, ''))
   const field = document.querySelector('input') as HTMLInputElement

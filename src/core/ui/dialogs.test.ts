@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newCompany } from '../company'
+import { html } from '../html'
+import { openStore, storeWith } from '../store'
+import { action } from './actions'
+import { askConfirm, askText, closeAllModals, closeModal, openDialogs, openModal, toast } from './dialogs'
+import { leaveFront, listen, render } from './page'
+
+openStore(storeWith(newCompany({})))
+listen()
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
+const texts = (selector: string) => all(selector).map(({ textContent }) => textContent?.trim())
+const typeInto = (selector: string, text: string) => {
+  const field = document.querySelector(selector) as HTMLInputElement
+  field.value = text
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  closeAllModals()
+  vi.runAllTimers()
+  vi.useRealTimers()
+})
+
+test('the two newest messages stay for their time, or until they are pressed', () => {
+  toast('first')
+  toast('saved', 'ok')
+  toast('<b>no</b>', 'bad')
+  vi.advanceTimersByTime(20)
+  expect(texts('.toast')).toEqual(['saved', '<b>no</b>'])
+  vi.advanceTimersByTime(3000)
+  expect(texts('.toast')).toEqual(['<b>no</b>'])
+  all('.toast')[0]?.click()
+  expect(texts('.toast')).toEqual([])
+  toast('late', 'bad')
+  vi.advanceTimersByTime(4900)
+  expect(texts('.toast')).toEqual(['late'])
+  vi.advanceTimersByTime(200)
+  expect(texts('.toast')).toEqual([])
+})
+
+test('a dialog hears once that it was closed, whichever way', async () => {
+  const ways: [boolean, () => unknown][] = [
+    [true, () => closeModal(true)],
+    [false, () => closeModal()],
+    [false, closeAllModals],
+    [false, leaveFront],
+    [false, () => all('dialog header button')[0]?.click()],
+  ]
+  for (const [yes, close] of ways) {
+    const closed = vi.fn()
+    openModal('Title', () => html`text`, { closed })
+    render()
+    await close()
+    closeModal()
+    expect(closed.mock.calls).toEqual([[yes]])
+  }
+})
+
+test('what was typed is lost only after a question; what was sought is no loss', async () => {
+  openModal('Item', () => html`<input type="search" id="seek"><input id="name">`)
+  render()
+  typeInto('#seek', 'x')
+  await leaveFront()
+  expect(openDialogs()).toHaveLength(0)
+
+  openModal('Item', () => html`<input id="name">`)
+  render()
+  typeInto('#name', 'Pipe')
+  const left = leaveFront()
+  expect(texts('dialog h2')).toEqual(['Item', 'Please confirm'])
+  all('dialog:last-of-type footer .btn')[0]?.click()
+  await left
+  expect(texts('dialog h2')).toEqual(['Item'])
+  const gone = leaveFront()
+  all('dialog:last-of-type .btn.del')[0]?.click()
+  await gone
+  expect(texts('dialog h2')).toEqual([])
+})
+
+test('questions are answered by their buttons', async () => {
+  const sure = askConfirm('Delete <Pipe>?')
+  render()
+  expect(texts('dialog .in, dialog footer .btn')).toEqual(['Delete <Pipe>?', 'Cancel', 'Delete'])
+  all('dialog .btn.del')[0]?.click()
+  expect(await sure).toBe(true)
+
+  const name = askText('New role', 'Name')
+  render()
+  typeInto('#answer', ' Driver ')
+  all('dialog .btn.pri')[0]?.click()
+  expect(await name).toBe('Driver')
+  const none = askText('New role', 'Name')
+  closeModal()
+  expect(await none).toBeUndefined()
+})
+
+test('a dialog that fails says why and can be closed', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  openModal('Broken', () => {
+    throw new Error('no figures')
+  })
+  render()
+  expect(texts('dialog .in')).toEqual(['Something went wrong: Error: no figures'])
+  all('dialog header button')[0]?.click()
+  expect(openDialogs()).toHaveLength(0)
+})
+
+test('a second click while the first still works does nothing', async () => {
+  let finish = () => {}
+  const save = vi.fn(
+    () =>
+      new Promise<void>(done => {
+        finish = done
+      }),
+  )
+  action('slowSave', {}, save)
+  openModal('Item', () => html`<button data-onclick='["slowSave"]'>Save</button>`)
+  render()
+  const [button] = all('dialog .in button')
+  button?.click()
+  button?.click()
+  expect(save).toHaveBeenCalledTimes(1)
+  finish()
+  await vi.advanceTimersByTimeAsync(1)
+  button?.click()
+  expect(save).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,70 @@
+import { beforeAll, expect, test } from 'vitest'
+import { cdp, userEvent } from 'vitest/browser'
+import { Refusal } from '../access/access'
+import { newCompany } from '../company'
+import { html } from '../html'
+import { openStore, storeWith } from '../store'
+import { action, CHECKED, onChange, VALUE } from './actions'
+import { form } from './form'
+import { frame, listen, render } from './page'
+
+const note = form<{ name: string; text: string; day: string }>('note', [
+  { key: 'name', label: 'Name' },
+  { key: 'text', label: 'Text', kind: 'area' },
+  { key: 'day', label: 'Day', kind: 'date' },
+])
+const refuse = action('refuse', {}, (_: string | boolean) => {
+  throw new Refusal('Not now')
+})
+
+const field = (id: string) => document.querySelector(`#${id}`) as HTMLInputElement
+
+beforeAll(() => {
+  openStore(storeWith(newCompany({})))
+  frame.draw = () => [
+    html`
+    ${note.draw()} <p>${JSON.stringify(note.draft())}</p>
+    <select id="choice" ${onChange(refuse, VALUE)}><option>a</option><option selected>b</option></select>
+    <input id="tick" type="checkbox" ${onChange(refuse, CHECKED)}>
+    <input id="late" value="before" ${onChange(refuse, VALUE)}>`,
+  ]
+  listen()
+})
+
+test.each(['name', 'text'] as const)('no letter gets lost while the page is drawn again and again: %s', async key => {
+  note.start({ name: '', text: '', day: '' })
+  render()
+  const box = field(`note-${key}`)
+  box.focus()
+  const drawing = setInterval(render, 1)
+  await userEvent.keyboard('Steel pipe{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}34 mm ')
+  // A word that an input method puts together from several keys.
+  for (const text of ['م', 'مر', 'مرح']) {
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    expect(note.draft()[key]).toBe(`Steel 34 mm ${text}pipe`)
+  }
+  await cdp().send('Input.insertText', { text: 'مرحبا' })
+  clearInterval(drawing)
+  expect([note.draft()[key], box.value, box.selectionStart]).toEqual([
+    'Steel 34 mm مرحباpipe',
+    'Steel 34 mm مرحباpipe',
+    17,
+  ])
+})
+test('a date is typed over, part by part', async () => {
+  note.start({ name: '', text: '', day: '2026-12-31' })
+  render()
+  field('note-day').focus()
+  await userEvent.keyboard('02152027')
+  expect(note.draft().day).toBe('2027-02-15')
+})
+
+test('what was refused goes back', async () => {
+  render()
+  await userEvent.selectOptions(field('choice'), 'a')
+  await userEvent.click(field('tick'))
+  await userEvent.fill(field('late'), 'after')
+  expect(field('late').value).toBe('after')
+  await userEvent.tab()
+  expect([field('choice').value, field('tick').checked, field('late').value]).toEqual(['b', false, 'before'])
+})
