@@ -1,6 +1,7 @@
 import './core/ui/base.css'
 import './core/ui/themes.css'
 import './core/ui/fonts.css'
+import { runJobs } from './core/jobs'
 import { normalize } from './core/normalize'
 import { freshState } from './core/sample/sample'
 import { openStore } from './core/store'
@@ -18,3 +19,4 @@ S.view = startScreen()
 applyUI()
 listen()
 render()
+runJobs()

@@ -1,0 +1,25 @@
+/** Work that the program does again and again by itself. It gives up by itself, too: the others wait for it. */
+export interface Job {
+  key: string
+  /** Seconds from its end to its next start. */
+  every: number
+  run: () => unknown
+}
+
+export const JOBS: Job[] = []
+
+const next = new Map<string, number>()
+
+/** Runs what is due, one after another, and looks again every second. */
+export async function runJobs() {
+  for (const { key, every, run } of JOBS) {
+    if ((next.get(key) ?? 0) > Date.now()) continue
+    try {
+      await run()
+    } catch (error) {
+      console.error(`${key}:`, error)
+    }
+    next.set(key, Date.now() + every * 1000)
+  }
+  setTimeout(runJobs, 1000)
+}
