@@ -44,7 +44,7 @@ const KEY = 'ql-ui'
 
 export function UIP(): UiPrefs {
   try {
-    return Object(JSON.parse(localStorage.getItem(KEY) ?? '{}'))
+    return { ...JSON.parse(localStorage.getItem(KEY) ?? '{}') }
   } catch {
     return {}
   }
@@ -57,7 +57,7 @@ export function UIPset(change: (prefs: UiPrefs) => void): UiPrefs {
   try {
     localStorage.setItem(KEY, JSON.stringify(prefs))
   } catch {
-    // Without storage the choice lasts until the page closes.
+    // A browser that keeps nothing shows everything all the same.
   }
   return prefs
 }
