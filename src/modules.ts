@@ -1,9 +1,10 @@
 import * as parties from './documents/parties.view'
+import * as keys from './shell/keys.view'
 import * as settings from './shell/settings.view'
 import * as window from './shell/window.view'
 
 /** Every module in its order. */
-const modules: { install(): void }[] = [window, settings, parties]
+const modules: { install(): void }[] = [window, keys, settings, parties]
 
 export function install() {
   for (const module of modules) module.install()

@@ -1,6 +1,7 @@
 import { can, isAdmin, Refusal } from '../core/access/access'
 import type { Html } from '../core/html'
 import { action } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
 import { F, S } from '../core/ui/state'
 import { MENU } from './order'
 
@@ -15,7 +16,7 @@ export interface NavEntry {
   c: string
   sub: string
   /** The switch that it needs. */
-  f?: string
+  f?: string | (() => boolean)
   /** The module whose permission counts in place of its own. */
   perm?: string
   /** In no menu, but it opens. */
@@ -31,7 +32,7 @@ export interface ScreenView {
   title?: string
   sub?: string
   /** Buttons of the title band: the thing to do first. */
-  acts?: Act[]
+  acts?: (Act | false)[]
   html: Html
   /** The first card takes the window's height and scrolls inside. */
   fill?: boolean
@@ -58,13 +59,16 @@ export function viewMod(view: string): string {
   return typeof parent === 'function' ? parent() : parent
 }
 
+/** Screens that open as a part of another one: they prepare that one and answer its key. */
+export const REDIRECTS: Record<string, () => string> = {}
+
 export const navEntry = (key: string) => NAV.find(({ k }) => k === key)
 
-const permission = ({ k, perm }: NavEntry) => perm ?? k
+const isOn = ({ f }: NavEntry) => !f || (typeof f === 'string' ? F(f) : f())
 
-export const navOk = (entry: NavEntry) => (!entry.f || F(entry.f)) && can(permission(entry), 'view')
+export const navOk = (entry: NavEntry) => isOn(entry) && can(entry.perm ?? entry.k, 'view')
 
-export const mayEdit = (key: string) => can(permission(navEntry(key) ?? ({ k: key } as NavEntry)), 'edit')
+export const mayEdit = (key: string) => can(navEntry(key)?.perm ?? key, 'edit')
 
 /** The menu as the user sees it: heads with what they hold. */
 export const menu = () =>
@@ -77,7 +81,8 @@ export const menu = () =>
 export const screenChanged: ((before: string) => void)[] = []
 
 /** Opens a screen. */
-export const go = action('go', {}, (view: string) => {
+export const go = action('go', {}, (wanted: string) => {
+  const view = REDIRECTS[wanted]?.() ?? wanted
   const entry = navEntry(viewMod(view))
   if (entry && !navOk(entry))
     throw new Refusal(
@@ -87,7 +92,7 @@ export const go = action('go', {}, (view: string) => {
     )
   const before = S.view
   S.view = view
-  for (const step of screenChanged) step(before)
+  for (const step of screenChanged) attempt(() => step(before))
 })
 
 /** The screen that the program begins with: the first that the user may see. */

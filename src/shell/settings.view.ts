@@ -1,5 +1,6 @@
 import { type Html, html } from '../core/html'
 import { action, onClick } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
 import { F, KEPT, S } from '../core/ui/state'
 import { NAV, VIEWS } from './menu.view'
 
@@ -30,7 +31,7 @@ const setTab = action('setTab', {}, (key: string) => {
 const shownTabs = () => SET_TABS.filter(({ feature }) => !feature || F(feature))
 
 /** The cards of a tab without the frame around them. */
-export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => draw())
+export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))
 
 export function install() {
   KEPT.push('setTab')
@@ -50,7 +51,7 @@ export function install() {
           <div class="tabs" role="tablist">
             ${tabs.map(({ key, title }) => html`<button role="tab" aria-selected="${String(key === open?.key)}" ${onClick(setTab, key)}>${title}</button>`)}
           </div>
-          <div class="in stack">${open && drawTab(open.key)}</div>
+          <div class="in stack" role="tabpanel" id="tab-${open?.key}">${open && drawTab(open.key)}</div>
         </section>`,
     }
   }

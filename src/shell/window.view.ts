@@ -1,11 +1,13 @@
 import { coAllowed } from '../core/access/access'
 import { APP_NAME } from '../core/features'
 import { type Html, html } from '../core/html'
+import { saveState, saveStateChanged } from '../core/saving/state'
 import { ST } from '../core/store'
 import { action, onChange, onClick, VALUE } from '../core/ui/actions'
+import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
-import { drawnSteps, frame } from '../core/ui/page'
-import { F, openCompany, S, SET } from '../core/ui/state'
+import { drawnSteps, frame, renderSoon } from '../core/ui/page'
+import { openCompany, S, SET } from '../core/ui/state'
 import {
   type Act,
   go,
@@ -13,8 +15,9 @@ import {
   menu,
   type NavEntry,
   navEntry,
+  navOk,
   type ScreenView,
-  screenChanged,
+  startScreen,
   VIEWS,
   viewMod,
 } from './menu.view'
@@ -24,6 +27,19 @@ export const switchCo = action('switchCo', {}, (id: string) => {
   toast(`Opened ${SET().name}`, 'ok')
 })
 
+/** Something that modules add to the window, in module order. */
+type Extra = () => Html | false
+const drawAll = (extras: Extra[]) => extras.map(draw => attempt(draw))
+
+/** At the foot of the side panel: who is signed in, for one. */
+export const sideFoot: Extra[] = []
+/** Above everything else in the main area, until it is settled. */
+export const notices: Extra[] = []
+/** Small buttons beside the title of every screen. */
+export const titleTools: Extra[] = []
+/** Buttons that modules add to the title band of others. */
+export const bandActs: { view: string; act: () => Act | false }[] = []
+
 const LOGO = html`
   <svg viewBox="0 0 24 24" aria-hidden="true">
     <rect width="24" height="24" rx="6" fill="#0f766e"/>
@@ -32,31 +48,32 @@ const LOGO = html`
 
 export const brand = () => html`<div class="brand">${LOGO} ${APP_NAME}</div>`
 
-const drawEntry = ({ k, n, ic, c, count }: NavEntry) => {
-  const waiting = count?.() ?? 0
+const drawSaved = () => html`
+  <div class="saved row muted small"><i id="syncDot" class="${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
+
+function drawEntry({ k, n, ic, c, count }: NavEntry) {
+  const waiting = (count && attempt(count)) ?? 0
   return html`
-    <button class="entry" style="--c: ${c}" ${k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, k)}>
-      <i>${ic}</i>${n}${waiting > 0 && html`<span class="count">${waiting}</span>`}
+    <button class="entry" title="${n}" style="--c: ${c}" ${k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, k)}>
+      <i aria-hidden="true">${ic}</i><span>${n}</span>${waiting > 0 && html` <span class="count">${waiting}</span>`}
     </button>`
 }
-
-/** What stands at the foot of the side panel, in module order: who is signed in, for one. */
-export const sideFoot: (() => Html | false)[] = []
 
 const drawSide = () => html`
   <aside class="side">
     ${brand()}
     <div class="company">
-      <select id="wsSel" aria-label="Company workspace" ${onChange(switchCo, VALUE)}>
+      <select id="wsSel" aria-label="Company workspace" title="${SET().name}" ${onChange(switchCo, VALUE)}>
         ${ST.meta.companies
           .filter(({ id }) => coAllowed(id))
           .map(({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`)}
       </select>
     </div>
-    <nav class="toolsbox" id="nav">
-      ${menu().map(({ sec, entries }) => html`<h2 class="sec">${sec}</h2>${entries.map(drawEntry)}`)}
+    <nav class="toolsbox" id="nav" aria-label="Screens">
+      ${menu().map(({ sec, entries }) => html`<h2 class="group">${sec}</h2>${entries.map(drawEntry)}`)}
     </nav>
-    ${sideFoot.map(draw => draw())}
+    ${drawAll(sideFoot)}
+    ${drawSaved()}
   </aside>`
 
 const drawAct = ({ label, on, look, title }: Act) =>
@@ -67,10 +84,7 @@ function currentScreen(): ScreenView {
   try {
     return VIEWS[S.view]?.() ?? { html: html`` }
   } catch (error) {
-    console.error(error)
-    return {
-      html: html`<section class="card"><div class="empty"><p>This screen can't be shown: ${String(error)}</p></div></section>`,
-    }
+    return { html: html`<section class="card"><div class="empty"><p>${reason(error)}</p></div></section>` }
   }
 }
 
@@ -81,25 +95,51 @@ function drawMain(): Html {
   const entry = navEntry(key)
   shown = currentScreen()
   const { title = entry?.n, sub = entry?.sub, acts = [], html: body, fill } = shown
+  const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
   return html`
-    <main class="main${F('login') && !mayEdit(key) && ' ro'}" id="main" tabindex="-1">
+    <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
+      ${drawAll(notices)}
       <header class="band">
-        <div><h1>${title}</h1><p class="muted small">${sub}</p></div>
-        <div class="acts">${acts.map(drawAct)}</div>
+        <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
+        <div class="acts">${[...acts, ...added].map(act => act && drawAct(act))}</div>
       </header>
       <div class="body${fill && ' fill'}" id="screen-${S.view}">${body}</div>
     </main>`
 }
 
 /** Nothing but a card: before the data is there, or somebody has signed in. */
-const drawGate = (card: Html) => html`<aside class="side"></aside><main class="main gate" id="main">${card}</main>`
+const drawGate = (card: Html) => [
+  html`<aside class="side"><div class="toolsbox"></div>${drawSaved()}</aside>`,
+  html`<main class="main gate" id="main">${card}</main>`,
+]
+
+/** What was open may be switched off, or closed to the user, by now. */
+function leaveClosedScreen() {
+  const entry = navEntry(viewMod(S.view))
+  if (!S.view || (entry && !navOk(entry))) S.view = startScreen()
+}
+
+function drawFrame(card?: Html): Html[] {
+  shown = undefined
+  if (!card) leaveClosedScreen()
+  document.body.style.setProperty('--mod', (!card && navEntry(viewMod(S.view))?.c) || null)
+  return card ? drawGate(card) : [drawSide(), drawMain()]
+}
+
+let lastView = ''
+
+/** Another screen begins at its top, with its entry in sight, and the keys go there. */
+function showNewScreen() {
+  if (!shown || S.view === lastView) return
+  lastView = S.view
+  const main = document.querySelector<HTMLElement>('#main')
+  main?.scrollTo(0, 0)
+  main?.focus({ preventScroll: true })
+  document.querySelector('.entry[aria-current]')?.scrollIntoView({ block: 'nearest' })
+}
 
 export function install() {
-  frame.draw = card => {
-    const color = card ? undefined : navEntry(viewMod(S.view))?.c
-    document.body.style.setProperty('--mod', color ?? '#0f766e')
-    return card ? drawGate(card) : html`${drawSide()}${drawMain()}`
-  }
-  drawnSteps.push(() => shown?.after?.())
-  screenChanged.push(() => document.querySelector('#main')?.scrollTo(0, 0))
+  frame.draw = drawFrame
+  saveStateChanged.push(renderSoon)
+  drawnSteps.push(showNewScreen, () => shown?.after?.())
 }

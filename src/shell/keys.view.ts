@@ -1,0 +1,55 @@
+import { openDialogs } from '../core/ui/dialogs'
+import { gateCard, leaveFront, perform, trigger } from '../core/ui/page'
+
+/** A key that works wherever the user is. A field with `onEnter` has an Enter of its own. */
+export interface Shortcut {
+  /** "Escape", "/", "Alt+D"; "Ctrl+K" also means Cmd. */
+  keys: string
+  /** Whether it does something here. Where none is given, it works while no dialog is open. */
+  when?: (target: Element) => boolean
+  run: (target: Element) => unknown
+}
+
+const noDialog = () => !openDialogs().length
+
+/** What Enter in a dialog's field presses. Buttons that only leave or delete are pressed on purpose. */
+function mainButton(field: Element) {
+  if (!field.matches('dialog input') || field.closest('.lines')) return
+  return [...(field.closest('dialog')?.querySelectorAll<HTMLElement>('footer .btn.pri') ?? [])].at(-1)
+}
+
+const searchBox = () => document.querySelector<HTMLElement>('#main [type="search"]')
+
+/** The first that fits is run. */
+export const SHORTCUTS: Shortcut[] = [
+  // An open menu closes by itself, and nothing else with it.
+  { keys: 'Escape', when: () => !noDialog() && !document.querySelector('.menu:popover-open'), run: leaveFront },
+  { keys: 'Enter', when: field => Boolean(mainButton(field)), run: field => mainButton(field)?.click() },
+  { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
+]
+
+function nameOf({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent) {
+  const held = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}`
+  // An Arabic keyboard has other letters in the same places.
+  const letter = held && code.startsWith('Key') && !/^[a-z]$/i.test(key) ? code.slice(3) : key
+  return held + (letter.length === 1 ? letter.toUpperCase() : letter)
+}
+
+/** Answers whether the key did something. */
+function press(keys: string, target: Element): boolean {
+  if (keys === 'Enter' && trigger('enter', target)) return true
+  const typed = keys.length === 1 && target.closest('input, textarea, select, [contenteditable]')
+  if (typed || gateCard()) return false
+  const found = SHORTCUTS.find(({ keys: wanted, when = noDialog }) => wanted === keys && when(target))
+  if (found) perform(() => found.run(target))
+  return found !== undefined
+}
+
+export function install() {
+  document.addEventListener('keydown', event => {
+    const { target, defaultPrevented, isComposing, repeat } = event
+    // A key that is held down would go on in the dialog that it opened.
+    if (defaultPrevented || isComposing || repeat || !(target instanceof Element)) return
+    if (press(nameOf(event), target)) event.preventDefault()
+  })
+}
