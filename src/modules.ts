@@ -1,9 +1,11 @@
 import * as parties from './documents/parties.view'
 import * as settings from './shell/settings.view'
+import * as signin from './shell/signin.view'
+import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 
 /** Every module in its order. */
-const modules: { install(): void }[] = [window, settings, parties]
+const modules: { install(): void }[] = [window, signin, settings, users, parties]
 
 export function install() {
   for (const module of modules) module.install()
