@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
-import { chromium } from './scripts/chromium'
+import { chromium } from './scripts/chromium.ts'
 
 const views = ['src/**/*.view.test.ts', 'src/core/ui/**/*.test.ts']
 const pages = 'src/**/*.chromium.test.ts'

@@ -1,10 +1,12 @@
 import * as parties from './documents/parties.view'
 import * as keys from './shell/keys.view'
 import * as settings from './shell/settings.view'
+import * as signin from './shell/signin.view'
+import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 
 /** Every module in its order. */
-const modules: { install(): void }[] = [window, keys, settings, parties]
+const modules: { install(): void }[] = [window, keys, signin, settings, users, parties]
 
 export function install() {
   for (const module of modules) module.install()

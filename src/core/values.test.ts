@@ -3,7 +3,7 @@ import { newCompany } from './company'
 import { addDays, addMonths, daysBetween, fdate, weekStart } from './dates'
 import { curDec, fmtNumber, money, moneyRound, qfmt } from './money/money'
 import { words } from './money/words'
-import { initials, num, r2 } from './values'
+import { initials, num, r2, readNumber } from './values'
 
 const company = newCompany({})
 const kuwaiti = newCompany({ settings: { currency: 'KWD', currencySymbol: '', decimals: 3, symPos: 'after' } })
@@ -82,3 +82,25 @@ test.each([
 ])('%d %s in words', (amount, currency, text) => expect(words(company, amount, currency)).toBe(text))
 
 test('initials', () => expect(['amal bin said', 'Élan', ' ', ''].map(initials)).toEqual(['AB', 'É', '', '?']))
+
+test('a typed number is read with the separators of its country, and nonsense is refused', () => {
+  const typed: [text: string, value: number][] = [
+    ['1,234.50', 1234.5],
+    ['12,34,567', 1234567],
+    ['1.234,50', 1234.5],
+    ['1.234.567', 1234567],
+    ['1 234,5', 1234.5],
+    ['1,234', 1234],
+    ['12,5', 12.5],
+    ['0,125', 0.125],
+    ['.5', 0.5],
+    ['−3', -3],
+    ['١٢٫٥', 12.5],
+    ['', 0],
+    ['12 pcs', Number.NaN],
+    ['1-2', Number.NaN],
+    ['-', Number.NaN],
+    ['1e5', Number.NaN],
+  ]
+  for (const [text, value] of typed) expect([text, readNumber(text)]).toEqual([text, value])
+})

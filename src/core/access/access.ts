@@ -20,8 +20,11 @@ export interface Access {
 
 let userId = ''
 
-/** The signed-in user, as he is stored now. Nobody is signed in while a store works without users. */
-export const currentUser = (): User | undefined => (userId ? byId(ST.meta.users, userId) : undefined)
+/** The signed-in user, as he is stored now. While nobody has to sign in, there is none. */
+export function currentUser(): User | undefined {
+  const user = userId && ST.meta.login ? byId(ST.meta.users, userId) : undefined
+  return user?.off ? undefined : user
+}
 
 export const signInAs = (id: string) => {
   userId = id
@@ -32,11 +35,24 @@ export const signedOut = () => Boolean(ST.meta.login) && ST.meta.users.length > 
 
 /** The user whom the checks ask about: nobody where everything is allowed. */
 const limited = () => {
-  const user = ST.meta.login ? currentUser() : undefined
+  const user = currentUser()
   return user?.role === 'Admin' ? undefined : user
 }
 
 export const isAdmin = () => !limited()
+
+/** A user's own level, or that of the older module that his record names instead. */
+export function levelOf({ perms }: User, module: string): Level {
+  const like = PERM_MODULES.find(({ key }) => key === module)?.like
+  return perms?.[module] ?? perms?.[like ?? ''] ?? 'none'
+}
+
+/** A user's own rights count before those of his role. */
+export function hasRight(user: User, key: Right): boolean {
+  const chosen = user.rights?.[key] ?? rolePreset(user.role)?.rights[key]
+  // Older users and roles don't know of printing: whoever may export, may print.
+  return chosen === undefined ? key === 'print' && hasRight(user, 'export') : Boolean(chosen)
+}
 
 /** Modules without a level of their own, and those that answer for them: one is enough, none means everybody. */
 export const STAND_INS: Record<string, readonly string[]> = {}
@@ -46,16 +62,13 @@ export function can(module: string, level: Level): boolean {
   if (!user) return true
   const others = STAND_INS[module]
   if (others) return !others.length || others.some(other => can(other, level))
-  const like = PERM_MODULES.find(({ key }) => key === module)?.like
-  const own = user.perms[module] ?? (like && user.perms[like]) ?? 'none'
+  const own = levelOf(user, module)
   return level === 'edit' ? own === 'edit' : own !== 'none'
 }
 
 export function right(key: Right): boolean {
   const user = limited()
-  if (!user) return true
-  const chosen = user.rights?.[key] ?? rolePreset(user.role)?.rights[key]
-  return chosen === undefined ? key === 'print' && right('export') : Boolean(chosen)
+  return !user || hasRight(user, key)
 }
 
 export function coAllowed(companyId: string): boolean {

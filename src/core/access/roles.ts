@@ -47,6 +47,7 @@ export const RIGHTS = {
   import: 'Import data from Excel / CSV',
 } as const
 export type Right = keyof typeof RIGHTS
+export const RIGHT_KEYS = Object.keys(RIGHTS) as Right[]
 export type UserRights = Partial<Record<Right, 0 | 1>>
 
 /** Fills the boxes of a user. */
@@ -164,6 +165,24 @@ export const ROLE_DESC: Record<string, string> = {
   'Custom role': 'Start empty and tick what this person needs.',
 }
 
+/** What stands where for which kind of action, as the user dialog explains it. */
+export const RIGHT_GROUPS: readonly (readonly [action: string, explanation: string])[] = [
+  ['View · Create · Edit', 'Screens table: Hidden / View / Edit for each module. Edit includes creating.'],
+  ['Edit after saving', 'Right “Change documents & entries after saving”'],
+  ['Delete', 'Right “Delete entries & documents”'],
+  [
+    'Approve · Reject',
+    'Right “Approve”: pay runs, timesheets, approval requests (server checks pay runs and timesheets)',
+  ],
+  ['Print', 'Right “Print & PDF”'],
+  ['Export', 'Right “Excel, e-mail & backup”'],
+  ['Import', 'Right “Import data”'],
+  ['Post', 'Accounting = Edit (journals); pay runs post when approved'],
+  ['Reverse', 'Credit notes / returns with Edit; reversing a saved entry needs “Change after saving”'],
+  ['Configure', 'Settings = Edit'],
+  ['Manage users', 'Company Owner / Company Admin only (server checks)'],
+]
+
 /** A role that an Admin made. */
 export interface CustomRole {
   name: string
@@ -199,13 +218,30 @@ export function rolePreset(name: string): { perms: Levels; rights: UserRights } 
   }
   const role = ROLES.find(role => role.name === (ROLE_ADMIN_TITLES.includes(name) ? 'Admin' : name))
   if (!role) return
-  const rights = Object.keys(RIGHTS).map(key => [key, names(role.rights, key) ? 1 : 0])
+  const rights = RIGHT_KEYS.map(key => [key, names(role.rights, key) ? 1 : 0])
   return {
     perms: Object.fromEntries(PERM_MODULES.map(module => [module.key, levelIn(role, module)])),
     rights: Object.fromEntries(rights),
   }
 }
 
-/** What the user dialog and lists call a user's role. */
+/** The entry of the role list that a user stands for. */
 export const roleName = ({ role, title }: Pick<User, 'role' | 'title'>) =>
   role === 'Admin' ? title || 'Company Admin' : role
+
+export const builtInRole = (name: string) => ROLE_ADMIN_TITLES.includes(name) || ROLES.some(role => role.name === name)
+
+/** What the role list offers for a user, under its headings. */
+export function roleOptions(user: Pick<User, 'role' | 'title'>): { title: string; roles: string[] }[] {
+  const own = ST.meta.customRoles?.map(({ name }) => name) ?? []
+  const groups = ROLE_GROUPS.map(({ title, roles }) => ({
+    title,
+    roles: roles.filter(name => builtInRole(name) && !own.includes(name)),
+  }))
+  groups.push({ title: 'Your roles', roles: own })
+  const offered = groups.flatMap(({ roles }) => roles)
+  // A role that is gone stays with the users who had it, or the list would show another one for them.
+  const others = [...ROLES.map(({ name }) => name), roleName(user)].filter(name => !offered.includes(name))
+  groups.push({ title: 'More', roles: [...new Set(others)] })
+  return groups.filter(({ roles }) => roles.length)
+}

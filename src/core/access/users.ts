@@ -1,4 +1,12 @@
-import type { Levels, UserRights } from './roles'
+import { audit } from '../audit'
+import type { Company } from '../company'
+import { today } from '../dates'
+import { byId } from '../records'
+import { chooseMeta, ST } from '../store'
+import { type Figure, gid, num } from '../values'
+import { currentUser, hasRight, levelOf, Refusal, signInAs } from './access'
+import { pwHash, pwPolicy, pwVerify } from './passwords'
+import { type Levels, PERM_MODULES, RIGHT_KEYS, rolePreset, type UserRights } from './roles'
 
 /** Somebody who signs in, for all companies of the store. */
 export interface User {
@@ -12,17 +20,142 @@ export interface User {
   off?: boolean
   /** Hash of the password. */
   pw: string
-  perms: Levels
-  rights: UserRights
+  perms?: Levels
+  rights?: UserRights
   /** The companies that the user may open; none means all. */
-  cos: readonly string[]
+  cos?: readonly string[]
   /** Highest discount on a line in percent, as typed; none means no limit. */
-  maxDisc?: string
+  maxDisc?: Figure
   /** How many days back the user may enter dates without the right to old ones. */
-  backDays?: number | string
+  backDays?: Figure
   /** Whether the password is too weak. */
   mustChange?: boolean
   /** ISO time of the last sign-in. */
   last?: string
   created?: string
+}
+
+/** A user whose boxes are being ticked: they hold what counts now, and name each company. */
+export type UserDraft = User & Required<Pick<User, 'perms' | 'rights' | 'cos'>>
+
+/** Hear of a user who was made or changed, or got another password: this is the only time that it is known. */
+export const userSaved: ((user: User, before: User | undefined, password: string) => void)[] = []
+export const userDeleted: ((user: User) => void)[] = []
+
+export const activeAdmins = () => ST.meta.users.filter(({ role, off }) => role === 'Admin' && !off)
+
+export const newUser = (role: string): User => ({
+  id: `u${gid()}`,
+  name: '',
+  role,
+  ...rolePreset(role),
+  pw: '',
+  cos: [],
+  created: today(),
+})
+
+export const userDraft = (user: User): UserDraft => ({
+  ...user,
+  perms: { ...user.perms, ...Object.fromEntries(PERM_MODULES.map(({ key }) => [key, levelOf(user, key)])) },
+  rights: Object.fromEntries(RIGHT_KEYS.map(key => [key, hasRight(user, key) ? 1 : 0])),
+  cos: ST.meta.companies.map(({ id }) => id).filter(id => !user.cos?.length || user.cos.includes(id)),
+  backDays: user.backDays ?? 3,
+})
+
+/** Takes the place of the user with the same id, or makes a new one. */
+export function putUser(user: User) {
+  const { users } = ST.meta
+  const known = byId(users, user.id)
+  chooseMeta({ users: known ? users.map(other => (other === known ? user : other)) : [...users, user] })
+}
+
+function keep(company: Company, user: User, action: string, password: string) {
+  const before = byId(ST.meta.users, user.id)
+  putUser(user)
+  audit(company, action, user.name)
+  for (const step of userSaved) step(user, before, password)
+}
+
+function demandPassword(password: string) {
+  const weakness = pwPolicy(password)
+  if (weakness) throw new Refusal(weakness)
+}
+
+function demandSound({ id, name, role, off, cos }: UserDraft, password: string) {
+  if (!name.trim()) throw new Refusal('Name is required')
+  if (password) demandPassword(password)
+  else if (!byId(ST.meta.users, id)) throw new Refusal('Set a password or PIN')
+  const admin = role === 'Admin'
+  if (!admin && !cos.length) throw new Refusal('Tick at least one company')
+  const others = activeAdmins().filter(other => other.id !== id)
+  if (ST.meta.login && !others.length && (!admin || off)) throw new Refusal('Keep at least one active Admin')
+}
+
+/** What the boxes come to: an Admin has no limits, and whoever may open every company also gets the next one. */
+function limits({ role, cos, maxDisc }: UserDraft): Partial<User> {
+  if (role === 'Admin') return { ...rolePreset(role), cos: [], maxDisc: undefined }
+  const every = ST.meta.companies.every(({ id }) => cos.includes(id))
+  return { cos: every ? [] : cos, maxDisc: num(maxDisc) ? maxDisc : '' }
+}
+
+/** Saves a user. Without a new password, the old one stays. */
+export async function storeUser(company: Company, draft: UserDraft, password = '') {
+  demandSound(draft, password)
+  const pw = password && (await pwHash(password))
+  // Hashing takes a while: others may have changed in the meantime.
+  demandSound(draft, password)
+  const user = { ...draft, ...limits(draft), name: draft.name.trim(), email: draft.email?.trim() }
+  keep(company, { ...user, pw: pw || (byId(ST.meta.users, user.id)?.pw ?? '') }, 'User saved', password)
+}
+
+export function demandDeletable({ id, role }: User) {
+  if (id === currentUser()?.id) throw new Refusal('You cannot delete yourself')
+  if (ST.meta.login && role === 'Admin' && activeAdmins().length < 2)
+    throw new Refusal('Keep at least one Admin while login is on')
+}
+
+export function deleteUser(company: Company, id: string) {
+  const user = byId(ST.meta.users, id)
+  if (!user) return
+  demandDeletable(user)
+  chooseMeta({ users: ST.meta.users.filter(other => other !== user) })
+  audit(company, 'User deleted', user.name)
+  for (const step of userDeleted) step(user)
+}
+
+export interface NewPassword {
+  password: string
+  again: string
+}
+
+function demandNoAdmin() {
+  if (activeAdmins().length) throw new Refusal('There is already an Admin')
+}
+
+/** Makes the first Admin and signs him in: from now on, everybody has to. */
+export async function createAdmin(company: Company, { name, password, again }: NewPassword & { name: string }) {
+  demandNoAdmin()
+  if (!name.trim()) throw new Refusal('Enter a name')
+  demandPassword(password)
+  if (password !== again) throw new Refusal('The two passwords are different')
+  const user = { ...newUser('Admin'), name: name.trim(), pw: await pwHash(password) }
+  demandNoAdmin()
+  signInAs(user.id)
+  chooseMeta({ login: true })
+  keep(company, user, 'Admin created', password)
+}
+
+/** Gives the signed-in user another password. */
+export async function changePassword(
+  company: Company,
+  { current, password, again }: NewPassword & { current: string },
+) {
+  const { pw = '' } = currentUser() ?? {}
+  if (!(await pwVerify(current, pw))) throw new Refusal('Current password is wrong')
+  if (password !== again) throw new Refusal('The new passwords are different')
+  demandPassword(password)
+  const hash = await pwHash(password)
+  const user = currentUser()
+  if (user?.pw !== pw) throw new Refusal('Current password is wrong')
+  keep(company, { ...user, pw: hash, mustChange: false }, 'Password changed', password)
 }

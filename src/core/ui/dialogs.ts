@@ -76,6 +76,13 @@ export function openModal(title: string, body: () => Html, options: DialogOption
 
 export const closeModal = action('closeModal', {}, (yes = false) => dialogs.pop()?.closed?.(yes))
 
+/** Does what the dialog in front is for, and closes it, unless the work is refused. */
+export async function finish(work: Promise<unknown>) {
+  const front = dialogs.at(-1)
+  await work
+  if (dialogs.at(-1) === front) closeModal(true)
+}
+
 export function closeAllModals() {
   while (dialogs.length) dialogs.pop()?.closed?.(false)
 }

@@ -15,6 +15,8 @@ export interface Field<Row> {
   /** Who may see it. Saved by anybody else, the record keeps its value. */
   access?: Access
   when?: (draft: Row) => boolean
+  /** Drawn apart from the others, with those that name the same part. */
+  part?: string
   /** Where one input isn't enough. */
   draw?: (draft: Row) => Html
 }
@@ -53,8 +55,8 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
         </select>`
       : kind === 'area'
         ? html`<textarea id="${id}" rows="3" dir="auto" placeholder="${hint}" ${onInput(set, name, VALUE)}>${value}</textarea>`
-        : html`<input id="${id}" value="${value}" placeholder="${hint}" ${kind === 'number' ? NUMBER : html`type="${kind}"`}
-            ${invalid && html`aria-invalid="true"`} ${onInput(set, name, VALUE)}>`
+        : html`<input id="${id}" ${kind === 'password' ? PASSWORD : html`value="${value}"`} placeholder="${hint}"
+            ${kind === 'number' ? NUMBER : html`type="${kind}"`} ${invalid && html`aria-invalid="true"`} ${onInput(set, name, VALUE)}>`
     return html`<label class="${width}">${label} ${control}</label>`
   }
 
@@ -71,8 +73,13 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
       if (wrong) throw new Refusal(`“${typed[wrong.key]}” is no number: ${labelOf(wrong)}`)
       return draft
     },
-    draw: () => html`<div class="form roomy">${shown().map(drawField)}</div>`,
+    draw(part?: string) {
+      const fields = shown().filter(field => field.part === part)
+      return html`<div class="form roomy">${fields.map(drawField)}</div>`
+    },
   }
 }
 
 const NUMBER = html`class="n" inputmode="decimal" autocomplete="off"`
+/** Only the field itself shows what was typed, and no browser fills in what it remembers for another user. */
+const PASSWORD = html`data-own autocomplete="new-password"`

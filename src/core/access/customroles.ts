@@ -1,0 +1,33 @@
+import { audit } from '../audit'
+import type { Company } from '../company'
+import { chooseMeta, ST } from '../store'
+import { Refusal } from './access'
+import { builtInRole, type CustomRole, customRole } from './roles'
+import { userDraft } from './users'
+
+const LONGEST = 39
+
+/** Keeps ticked boxes as a role, for other users too. */
+export function storeRole(company: Company, role: CustomRole) {
+  const { name } = role
+  if (name.length > LONGEST) throw new Refusal('Keep the name under 40 characters')
+  if (builtInRole(name)) throw new Refusal(`“${name}” is a built-in role – choose another name`)
+  const known = ST.meta.customRoles ?? []
+  const customRoles = customRole(name) ? known.map(other => (other.name === name ? role : other)) : [...known, role]
+  chooseMeta({ customRoles })
+  audit(company, 'Role saved', name)
+}
+
+/** What users get whose role is deleted. They keep their boxes. */
+export const NO_ROLE = 'Custom role'
+
+export function deleteRole(company: Company, name: string) {
+  // The boxes also hold what came from the role only.
+  const users = ST.meta.users.map(user => {
+    if (user.role !== name) return user
+    const { perms, rights } = userDraft(user)
+    return { ...user, role: NO_ROLE, perms, rights }
+  })
+  chooseMeta({ users, customRoles: ST.meta.customRoles?.filter(role => role.name !== name) })
+  audit(company, 'Role deleted', name)
+}

@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Company, emptyCo } from '../company'
+import { freshState } from '../sample/sample'
+import { chooseMeta, openStore, ST } from '../store'
+import { can, currentUser, right, signInAs } from './access'
+import { deleteRole, storeRole } from './customroles'
+import { hashPw, pwVerify } from './passwords'
+import { customRole, rolePreset } from './roles'
+import { changePassword, createAdmin, deleteUser, newUser, storeUser, type User, userDraft, userSaved } from './users'
+
+let company: Company
+
+const user = (id: string, role: string, more: Partial<User> = {}): User => ({
+  ...newUser(role),
+  id,
+  name: id,
+  pw: hashPw('blue camel 7'),
+  ...more,
+})
+const stored = (id: string) => ST.meta.users.find(user => user.id === id)
+const lines = () => company.audit.map(({ user, action, detail }) => [user, action, detail].join(' · '))
+const asked = (work: Promise<unknown>) => work.catch(error => error.message)
+
+beforeEach(() => {
+  openStore(freshState())
+  const { companies, current } = ST.meta
+  ST.cos.two = emptyCo('Second')
+  company = ST.cos[current] as Company
+  const users = [user('boss', 'Admin'), user('huda', 'Sales'), user('old', 'Admin', { off: true })]
+  chooseMeta({ companies: [...companies, { id: 'two', name: 'Second' }], login: true, users })
+  signInAs('boss')
+})
+afterEach(() => signInAs(''))
+
+test('the dialog changes its own fields and nothing else of a user', async () => {
+  const asset = { phone: 'x1' }
+  chooseMeta({ users: [user('boss', 'Admin'), { ...user('huda', 'Sales', { last: 'then', rights: {} }), ...asset }] })
+  const draft = userDraft(stored('huda') as User)
+  expect([draft.cos.length, draft.backDays, draft.rights.discount, draft.rights.price]).toEqual([2, 3, 1, 0])
+  await storeUser(company, { ...draft, name: ' Huda ', backDays: 0, maxDisc: '10' })
+  expect(stored('huda')).toMatchObject({ ...asset, last: 'then', name: 'Huda', cos: [], backDays: 0, maxDisc: '10' })
+  expect(stored('huda')?.pw).toBe(hashPw('blue camel 7'))
+  expect(lines()).toEqual(['boss · User saved · Huda'])
+
+  await storeUser(company, { ...draft, cos: ['two'] })
+  expect(stored('huda')?.cos).toEqual(['two'])
+  await storeUser(company, { ...draft, role: 'Admin', cos: [], maxDisc: '10' })
+  expect(stored('huda')).toMatchObject({ perms: rolePreset('Admin')?.perms, cos: [], maxDisc: undefined })
+})
+
+test('users who are not saved, and why', async () => {
+  const boss = userDraft(stored('boss') as User)
+  const fresh = { ...userDraft(newUser('Sales')), name: 'Omar' }
+  const cases: [draft: typeof fresh, password: string, reason: string][] = [
+    [{ ...fresh, name: ' ' }, 'red falcon 9', 'Name is required'],
+    [fresh, '', 'Set a password or PIN'],
+    [fresh, '1234', 'Use at least 8 characters'],
+    [{ ...fresh, cos: [] }, 'red falcon 9', 'Tick at least one company'],
+    [{ ...boss, off: true }, '', 'Keep at least one active Admin'],
+    [{ ...boss, role: 'Viewer' }, '', 'Keep at least one active Admin'],
+  ]
+  for (const [draft, password, reason] of cases) expect(await asked(storeUser(company, draft, password))).toBe(reason)
+  expect(ST.meta.users.length).toBe(3)
+
+  // Two Admins who block each other at the same time.
+  const other = user('other', 'Admin')
+  chooseMeta({ users: [...ST.meta.users, other] })
+  const blocking = [boss, userDraft(other)].map(admin => storeUser(company, { ...admin, off: true }, 'red falcon 9'))
+  expect((await Promise.all(blocking.map(asked))).filter(Boolean)).toEqual(['Keep at least one active Admin'])
+})
+
+test('the last Admin stays, and nobody deletes himself', () => {
+  expect(() => deleteUser(company, 'boss')).toThrow('You cannot delete yourself')
+  expect(() => deleteUser(company, 'old')).toThrow('Keep at least one Admin while login is on')
+  deleteUser(company, 'huda')
+  chooseMeta({ login: false })
+  deleteUser(company, 'old')
+  deleteUser(company, 'boss')
+  expect(ST.meta.users).toEqual([])
+})
+
+test('only the first Admin makes himself', async () => {
+  const first = { name: 'Nadia', password: 'red falcon 9', again: 'red falcon 9' }
+  expect(await asked(createAdmin(company, first))).toBe('There is already an Admin')
+  chooseMeta({ login: false, users: [user('old', 'Admin', { off: true })] })
+  const cases: [Partial<typeof first>, string][] = [
+    [{ name: '', password: '' }, 'Enter a name'],
+    [{ password: '1234567' }, 'Use at least 8 characters'],
+    [{ again: 'red falcon 8' }, 'The two passwords are different'],
+  ]
+  for (const [wrong, reason] of cases) expect(await asked(createAdmin(company, { ...first, ...wrong }))).toBe(reason)
+
+  const twice = [createAdmin(company, first), createAdmin(company, first)]
+  expect((await Promise.all(twice.map(asked))).filter(Boolean)).toEqual(['There is already an Admin'])
+  expect([ST.meta.login, currentUser()?.name, lines()]).toEqual([true, 'Nadia', ['Nadia · Admin created · Nadia']])
+})
+
+test('whoever knows his password may change it', async () => {
+  chooseMeta({ users: [user('boss', 'Admin', { mustChange: true })] })
+  const heard: string[] = []
+  userSaved.push((now, before, password) => heard.push(`${now.id} ${before?.id} ${password}`))
+  const given = { current: 'blue camel 7', password: 'red falcon 9', again: 'red falcon 9' }
+  expect(await asked(changePassword(company, { ...given, current: 'red' }))).toBe('Current password is wrong')
+  expect(await asked(changePassword(company, { ...given, again: 'red' }))).toBe('The new passwords are different')
+  await changePassword(company, given)
+  const { pw = '', mustChange } = stored('boss') ?? {}
+  expect([await pwVerify('red falcon 9', pw), mustChange, heard]).toEqual([true, false, ['boss boss red falcon 9']])
+  userSaved.pop()
+})
+
+test('a role that goes leaves everybody the boxes he had', () => {
+  const role = (name: string, rights = {}) => ({ name, perms: { sales: 'edit' } as const, rights })
+  expect(() => storeRole(company, role('Viewer'))).toThrow('“Viewer” is a built-in role – choose another name')
+  expect(() => storeRole(company, role('Company Owner'))).toThrow('built-in')
+  expect(() => storeRole(company, role('x'.repeat(40)))).toThrow('Keep the name under 40 characters')
+  storeRole(company, role('Branch'))
+  storeRole(company, role('x'.repeat(39)))
+  storeRole(company, role('Branch', { del: 1 }))
+  expect(ST.meta.customRoles?.map(({ name }) => name.length)).toEqual([6, 39])
+
+  // His own boxes don't name the right: it comes from the role alone.
+  chooseMeta({ users: [user('boss', 'Admin'), user('huda', 'Branch', { rights: {}, cos: ['two'] })] })
+  deleteRole(company, 'Branch')
+  signInAs('huda')
+  expect([stored('huda')?.role, stored('huda')?.cos, customRole('Branch')]).toEqual(['Custom role', ['two'], undefined])
+  expect([right('del'), right('price'), can('sales', 'edit'), can('set', 'view')]).toEqual([true, false, true, false])
+})

@@ -1,0 +1,154 @@
+import { coAllowed, currentUser, signedOut } from '../core/access/access'
+import { firstCompany, signIn, signOut, userSignedIn, userSignedOut } from '../core/access/signin'
+import { changePassword } from '../core/access/users'
+import { isDesktop } from '../core/host'
+import { type Html, html } from '../core/html'
+import { byId } from '../core/records'
+import { ST } from '../core/store'
+import { action, onChange, onClick, onEnter, onInput, VALUE } from '../core/ui/actions'
+import { cancelButton, closeAllModals, finish, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/form'
+import { icon } from '../core/ui/icons'
+import { drawnSteps, gates } from '../core/ui/page'
+import { CO, forgetScreen, openCompany, S } from '../core/ui/state'
+import { initials } from '../core/values'
+import { startScreen } from './menu.view'
+import { brand, sideFoot } from './window.view'
+
+/** What others put on the sign-in card. */
+export const signInCard = {
+  /** Lines under the program's name. */
+  lines: [] as (() => Html | false)[],
+  note: (): string =>
+    isDesktop()
+      ? 'Passwords protect this computer’s copy.'
+      : 'In the web version this keeps casual users out; anyone with the link and your Claude account can still reach the data.',
+  /** What stands below everything else. */
+  foot: [] as (() => Html | false)[],
+}
+
+const typed = { user: '', password: '' }
+
+const pickUser = action('pickUser', { signedOut: true }, (user: string) => {
+  typed.user = user
+})
+
+const typePassword = action('typePassword', { signedOut: true }, (password: string) => {
+  typed.password = password
+})
+
+const offered = () => ST.meta.users.filter(({ off }) => !off)
+const chosen = () => byId(offered(), typed.user) ?? offered()[0]
+
+const passwordBox = () => document.querySelector<HTMLInputElement>('#lgP')
+
+export const login = action('login', { signedOut: true }, async () => {
+  try {
+    await signIn(CO(), chosen()?.id ?? '', typed.password)
+  } finally {
+    typed.password = ''
+    const box = passwordBox()
+    if (box) box.value = ''
+    box?.focus()
+  }
+})
+
+export const logout = action('logout', {}, () => signOut(CO()))
+
+const drawSignIn = () => html`
+  <section class="card" id="signIn">
+    <div class="in stack">
+      ${brand()}
+      ${signInCard.lines.map(draw => draw())}
+      <div class="form">
+        <label class="full">User
+          <select id="lgU" ${onChange(pickUser, VALUE)}>
+            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${name} · ${role}</option>`)}
+          </select>
+        </label>
+        <label class="full">Password / PIN
+          <input id="lgP" type="password" data-own autocomplete="current-password" ${onInput(typePassword, VALUE)} ${onEnter(login)}>
+        </label>
+        <button class="btn pri full" ${onClick(login)}>Log in</button>
+      </div>
+      <p class="muted small">${signInCard.note()}</p>
+      ${signInCard.foot.map(draw => draw())}
+    </div>
+  </section>`
+
+const drawNoScreens = () => html`
+  <section class="card" id="noScreens">
+    <div class="empty">
+      <p>There are no screens for you yet. Ask an Admin.</p>
+      <button class="btn" ${onClick(logout)}>Log out</button>
+    </div>
+  </section>`
+
+interface OwnPassword {
+  current: string
+  password: string
+  again: string
+}
+const passwordFields: Field<OwnPassword>[] = [
+  { key: 'current', label: 'Current password', kind: 'password' },
+  { key: 'password', label: 'New password', kind: 'password' },
+  { key: 'again', label: 'New password again', kind: 'password' },
+]
+const passwordForm = form('myPw', passwordFields)
+
+const myPw = action('myPw', {}, async () => {
+  await finish(changePassword(CO(), passwordForm.read()))
+  toast('Password changed', 'ok')
+})
+
+export const myPwModal = action('myPwModal', {}, () => {
+  passwordForm.start({ current: '', password: '', again: '' })
+  openModal('Change my password', passwordForm.draw, {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(myPw)}>Change password</button>`,
+  })
+})
+
+function drawUserBox() {
+  const user = currentUser()
+  return (
+    user !== undefined &&
+    html`
+      <div class="user row" id="userBox">
+        <span class="mark">${initials(user.name)}</span>
+        <span dir="auto" title="${user.name}">${user.name}<br><span class="muted small">${user.role}</span></span>
+        <button class="btn quiet icon low" title="Change my password" aria-label="Change my password" ${onClick(myPwModal)}>${icon('key-round')}</button>
+        <button class="btn quiet low" title="Log out of Quarlo ERP" ${onClick(logout)}>Log out</button>
+      </div>`
+  )
+}
+
+/** Nobody meets what the user before him left on the screen. */
+function clearScreen() {
+  closeAllModals()
+  forgetScreen([])
+}
+
+function openStartScreen() {
+  clearScreen()
+  const company = firstCompany()
+  if (company !== ST.meta.current) openCompany(company)
+  S.view = startScreen()
+}
+
+export function install() {
+  gates.push(() => {
+    if (signedOut()) return drawSignIn()
+    const user = currentUser()
+    // His companies may all be gone by now.
+    return user && !(startScreen() && coAllowed(ST.meta.current)) ? drawNoScreens() : undefined
+  })
+  let asked = false
+  drawnSteps.push(() => {
+    const box = passwordBox()
+    if (box && !asked) box.focus()
+    asked = box !== null
+  })
+  sideFoot.push(drawUserBox)
+  userSignedIn.push(openStartScreen)
+  userSignedOut.push(clearScreen)
+}

@@ -1,0 +1,80 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
+import { freshState } from '../core/sample/sample'
+import { chooseMeta, openStore, ST } from '../core/store'
+import { A } from '../core/ui/actions'
+import { openDialogs } from '../core/ui/dialogs'
+import { perform, render } from '../core/ui/page'
+import { S } from '../core/ui/state'
+import { install } from '../modules'
+
+const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
+const page = () => document.body
+const chosenRole = () => page().querySelector<HTMLOptionElement>('#user-role option[selected]')?.text
+const user = (id: string) => ST.meta.users.find(user => user.id === id)
+
+beforeAll(install)
+beforeEach(() => {
+  openStore(freshState())
+  const users = [newUser('Admin'), newUser('Sales')].map((user, i) => ({ ...user, id: `u${i}`, name: `User ${i}` }))
+  chooseMeta({ login: true, users })
+  signInAs('u0')
+  S.view = 'set'
+  render()
+})
+
+test('a role fills the boxes, an Admin title goes with its role', async () => {
+  await run('userModal', 'u1')
+  await run('setRole', 'Company Owner')
+  expect([chosenRole(), page().querySelector('dialog .note')?.textContent]).toEqual([
+    'Company Owner',
+    expect.stringContaining('Everything in this company'),
+  ])
+  await run('saveUser')
+  expect(user('u1')).toMatchObject({
+    role: 'Admin',
+    title: 'Company Owner',
+    rights: { del: 1 },
+    perms: { set: 'edit' },
+  })
+  await run('userModal', 'u1')
+  await run('setRole', 'Viewer')
+  await run('setLevel', 'edit', 'sales')
+  await run('setRight', 'del', true)
+  await run('saveUser')
+  expect(user('u1')).toMatchObject({
+    role: 'Viewer',
+    title: '',
+    rights: { del: 1 },
+    perms: { sales: 'edit', set: 'view' },
+  })
+})
+
+test('boxes become a role that stays when the dialog is cancelled', async () => {
+  await run('userModal')
+  await run('setLevel', 'view')
+  const saving = run('roleSaveAs')
+  await run('typeAnswer', ' Branch supervisor ')
+  await run('closeModal', true)
+  await saving
+  expect(chosenRole()).toBe('Branch supervisor')
+  await run('closeModal')
+  expect(ST.meta.customRoles).toMatchObject([{ name: 'Branch supervisor', perms: { set: 'view' } }])
+  expect(ST.meta.users).toHaveLength(2)
+})
+
+test('signing in is switched on with an Admin, or the dialog for the first one', async () => {
+  await run('setFeature', 'login', false)
+  expect(ST.meta.login).toBe(false)
+  chooseMeta({ users: [] })
+  await run('setFeature', 'login', true)
+  expect([ST.meta.login, openDialogs().at(-1)?.title]).toEqual([false, 'Create the Admin login'])
+  await run('closeModal')
+})
+
+test('nobody but an Admin gets at the users', async () => {
+  signInAs('u1')
+  for (const key of ['userModal', 'saveUser', 'delUser', 'roleSaveAs', 'roleDel'])
+    expect(() => A[key]?.('u0' as never)).toThrow('Only')
+})
