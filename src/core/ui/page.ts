@@ -40,9 +40,10 @@ export function render() {
   closeLeftDialogs()
   const card = gateCard()
   const over = card || !openDialogs().length ? drawToasts() : drawDialogs()
-  const parts = frame.draw(card)
-  redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}${over}`)
-  for (const [i, box] of document.querySelectorAll<HTMLElement>('.part').entries()) redraw(box, parts[i] ?? html``)
+  const parts = [...frame.draw(card), over]
+  redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
+  for (const [i, box] of document.querySelectorAll<HTMLElement>('body > .part').entries())
+    redraw(box, parts[i] ?? html``)
   showDialogs()
   for (const step of drawnSteps) attempt(step)
 }
