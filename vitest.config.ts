@@ -11,6 +11,8 @@ export default defineConfig({
       { test: { name: 'rules', include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
       { test: { name: 'views', include: views, exclude: [pages], environment: 'happy-dom' } },
       {
+        // What is only loaded on demand would be found late, and reload the page in the middle of a test.
+        optimizeDeps: { entries: 'src/**/*.ts' },
         test: {
           name: 'chromium',
           include: [pages],

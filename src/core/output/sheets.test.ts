@@ -1,0 +1,67 @@
+import { unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { readSheets, type Sheet, xlsxBlob } from './sheets'
+
+const text = (content: string) => new TextEncoder().encode(content)
+
+test('codes, figures and dates come back as what they are', async () => {
+  const rows = [
+    ['Code', 'Phone', 'Since', 'They owe'],
+    ['007', '050 12', new Date('2026-01-31'), 1234.5],
+    ['=1+1', '', null, -0.1],
+  ]
+  expect(await readSheets(await xlsxBlob([['Customers', rows]]))).toEqual([['Customers', rows]])
+})
+
+test('Excel accepts every name and every text', async () => {
+  const names = ['Sales/2026: a*b', 'Sales 2026  a b', '', "'quoted'", 'n'.repeat(40), 'N'.repeat(35)]
+  const long = 'x'.repeat(40_000)
+  const book = await xlsxBlob(names.map((name): Sheet => [name, [[long]]]))
+  const read = await readSheets(book)
+  expect(read.map(([name]) => name)).toEqual([
+    'Sales 2026  a b',
+    'Sales 2026  a b 2',
+    'Sheet',
+    ' quoted ',
+    'n'.repeat(31),
+    `${'N'.repeat(29)} 2`,
+  ])
+  expect(read[0]?.[1][0]?.[0]).toHaveLength(32_767)
+})
+
+test('columns are as wide as their texts, within reason', async () => {
+  const book = await xlsxBlob([
+    [
+      'A',
+      [
+        ['Code', 'Name'],
+        ['1', 'Gulf Crest Contracting'],
+        ['2', 'x'.repeat(99)],
+      ],
+    ],
+  ])
+  const sheet = unzipSync(new Uint8Array(await book.arrayBuffer()))['xl/worksheets/sheet1.xml']
+  expect(new TextDecoder().decode(sheet).match(/ width="\d+/g)).toEqual([' width="10', ' width="45'])
+})
+
+const bomb = zipSync({ 'xl/worksheets/sheet1.xml': new Uint8Array(101 * 1024 * 1024) })
+
+test.each([
+  [
+    'a list with semicolons',
+    text('\ufeffCode;Name\r\n007;"a;b"\r\n;\r\n'),
+    [
+      ['Code', 'Name'],
+      ['007', 'a;b'],
+    ],
+  ],
+  ['a list from an old Arabic program', Uint8Array.of(0xc7, 0xe1, 0x2c, 0x35), [['ال', '5']]],
+  ['a web page called xls', text('<table><tr><td>007<td>1,234.50</table>'), [['007', 1234.5]]],
+  ['a small file that unpacks to more than 100 MB', bomb, /more than 100 MB/],
+  ['another kind of file', text('%PDF-1.7\0'), /no spreadsheet/],
+  ['too large a file', new Uint8Array(15 * 1024 * 1024 + 1), /larger than 15 MB/],
+])('reads or refuses %s', async (_, bytes, expected) => {
+  const reading = readSheets(new Blob([bytes as Uint8Array<ArrayBuffer>]))
+  if (expected instanceof RegExp) await expect(reading).rejects.toThrow(expected)
+  else expect(await reading).toEqual([['Sheet1', expected]])
+})

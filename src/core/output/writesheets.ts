@@ -1,0 +1,57 @@
+import { writeXlsx } from 'hucre/xlsx'
+import type { Cell, Sheet } from './sheets'
+
+/** What a cell takes. Excel repairs a file with longer ones, and drops them. */
+const LONGEST = 32_767
+
+const HEAD_FONT = { name: 'Calibri', size: 11, bold: true }
+
+export function writeSheets(sheets: readonly Sheet[]): Promise<Uint8Array> {
+  const names = sheetNames(sheets)
+  return writeXlsx({
+    sheets: sheets.map(([, rows], at) => {
+      const head = headOf(rows)
+      return {
+        name: names[at] ?? '',
+        rows: rows.map(row => row.map(cell => (typeof cell === 'string' ? cell.slice(0, LONGEST) : (cell ?? null)))),
+        columns: columnWidths(rows).map(width => ({ width })),
+        cells: new Map(head.map((_, column) => [`0,${column}`, { style: { font: HEAD_FONT } }])),
+        freezePane: head.length ? { rows: 1 } : undefined,
+      }
+    }),
+  })
+}
+
+/** The first row, if it is the head of a table and no title above one. */
+function headOf(rows: Sheet[1]): readonly Cell[] {
+  const [first = [], ...others] = rows
+  return others.length && others.every(({ length }) => length <= first.length) ? first : []
+}
+
+/** In characters: as wide as the longest text near the top, within reason. */
+function columnWidths(rows: Sheet[1]): number[] {
+  const widths: number[] = []
+  for (const row of rows.slice(0, 200))
+    for (const [column, cell] of row.entries()) {
+      const { length } = cell instanceof Date ? '2026-01-31' : String(cell ?? '')
+      widths[column] = Math.min(Math.max(widths[column] ?? 10, length + 2), 45)
+    }
+  return widths
+}
+
+/** The names as Excel allows them: short, each only once, none empty. */
+function sheetNames(sheets: readonly Sheet[]): string[] {
+  const names: string[] = []
+  const taken = (name: string) => names.some(other => other.toLowerCase() === name.toLowerCase())
+  for (const [wanted] of sheets) {
+    const name =
+      wanted
+        .replace(/[\\/?*[\]:]/g, ' ')
+        .slice(0, 31)
+        .replace(/^'|'$/g, ' ') || 'Sheet'
+    let free = name
+    for (let count = 2; taken(free); count++) free = `${name.slice(0, 30 - String(count).length)} ${count}`
+    names.push(free)
+  }
+  return names
+}
