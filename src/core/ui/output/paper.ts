@@ -1,0 +1,37 @@
+import type { PrintRequest } from '../../host'
+import { type Html, html, raw } from '../../html'
+import { paperSize } from '../../output/pages'
+import fonts from '../fonts.css?url'
+import looks from './paper.css?raw'
+
+/** Papers as a page of its own. */
+export const standaloneHTML = (papers: Html, title: string, { receipt }: PrintRequest = {}) => html`<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <title>${title}</title>
+    <link rel="stylesheet" href="${fonts}">
+    <style>${raw(looks)}</style>
+  </head>
+  <body><main class="${receipt && 'receipt'}">${papers}</main></body>
+</html>`
+
+/** Lays papers out as wide as a page, where nothing of the window's looks reaches them. Remove the frame in the end. */
+export async function openPapers(papers: Html, title: string, request: PrintRequest) {
+  const frame = document.createElement('iframe')
+  frame.className = 'backstage'
+  frame.ariaHidden = 'true'
+  frame.sandbox.add('allow-same-origin', 'allow-modals')
+  frame.style.width = `${paperSize(request)[0]}mm`
+  frame.srcdoc = standaloneHTML(papers, title, request).text
+  await new Promise(loaded => {
+    frame.onload = loaded
+    // Outside the body, which is redrawn.
+    document.documentElement.append(frame)
+  })
+  const main = frame.contentDocument?.querySelector('main')
+  // Measuring it asks for the fonts it needs.
+  if (!main?.offsetHeight) throw new Error('nothing to draw')
+  await main.ownerDocument.fonts.ready
+  return { frame, main }
+}
