@@ -1,0 +1,22 @@
+/**
+ * Passwords, keys and PINs, each under its way through the store; `*` is any company. They never leave the program
+ * with an export, a summary, a log or to a server. Each module adds its own.
+ */
+export const SECRETS: { at: string; inBackups: boolean }[] = [{ at: 'meta.users.pw', inBackups: true }]
+
+/** What stands in the store at a place, "cos.*.settings" for one, as it may leave the program. */
+export const withoutSecrets = <Part>(part: Part, place: string, backup = false): Part =>
+  SECRETS.filter(({ at, inBackups }) => at.startsWith(place) && !(backup && inBackups))
+    .map(({ at }) => at.slice(place.length).split('.').filter(Boolean))
+    .reduce<unknown>(without, part) as Part
+
+function without(value: unknown, way: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map(entry => without(entry, way))
+  if (typeof value !== 'object' || !value) return value
+  const [step, ...further] = way
+  const fields = Object.entries(value)
+  if (!further.length) return Object.fromEntries(fields.filter(([name]) => name !== step))
+  return Object.fromEntries(
+    fields.map(([name, inner]) => [name, step === '*' || step === name ? without(inner, further) : inner]),
+  )
+}
