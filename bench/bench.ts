@@ -1,6 +1,7 @@
 import type { Company } from '../src/core/company'
 import { normalize } from '../src/core/normalize'
 import { put } from '../src/core/records'
+import { snapshot, storeParts } from '../src/core/saving/text'
 import { avgCost, stockSummary } from '../src/core/stock/costing'
 import { stockQty } from '../src/core/stock/stock'
 import { type Store, storeWith } from '../src/core/store'
@@ -35,7 +36,7 @@ const balances = (company: Company) => [
 ]
 
 const LINES: Line[] = [
-  { name: 'Load the store', run: (_, text) => normalize(JSON.parse(text)) },
+  { name: 'Load the store', run: (_, text) => load(text) },
   { name: 'Store as text', run: company => JSON.stringify(storeWith(company)) },
   {
     name: 'Totals of all documents',
@@ -77,20 +78,50 @@ function time({ run, before }: Line, company: Company, text: string): number {
   return times.sort((a, b) => a - b)[times.length >> 1] as number
 }
 
-const results = SIZES.map(size => {
-  const text = JSON.stringify(storeWith(tradingCompany(size)))
+/** How long the making of the text that is saved holds up everything else at a stretch. */
+async function longestStep(store: Store): Promise<number> {
+  let longest = 0
+  let last = performance.now()
+  let saving = true
+  const tick = () => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+    if (saving) setImmediate(tick)
+  }
+  setImmediate(tick)
+  await storeParts(snapshot(store))
+  saving = false
+  tick()
+  return longest
+}
+
+const load = (text: string): Store => {
   const store: Store = JSON.parse(text)
   normalize(store)
-  const company = store.cos[store.meta.current] as Company
+  return store
+}
+const open = (store: Store) => store.cos[store.meta.current] as Company
+
+const results: number[][] = []
+for (const size of SIZES) {
+  const text = JSON.stringify(storeWith(tradingCompany(size)))
+  const store = load(text)
   console.log(`${size.toLocaleString('en')} documents, ${(text.length / 1e6).toFixed(1)} MB`)
-  return LINES.map(line => time(line, company, text))
-})
+  const first = await longestStep(store)
+  change(open(store))
+  results.push([...LINES.map(line => time(line, open(store), text)), first, await longestStep(store)])
+}
+const names = [
+  ...LINES.map(({ name }) => name),
+  'Longest step of the first save',
+  'Longest step of a save after a change',
+]
 
 const cell = (value: number, decimals: number) => value.toFixed(decimals).padStart(12)
 console.log(
   `\n${''.padEnd(44)}${SIZES.map(size => `${size / 1000}k, ms`.padStart(12)).join('')}${'ratio'.padStart(12)}`,
 )
-for (const [i, { name }] of LINES.entries()) {
+for (const [i, name] of names.entries()) {
   const [small = 0, large = 0] = results.map(times => times[i])
   console.log(name.padEnd(44) + cell(small, 3) + cell(large, 3) + cell(large / small, 1))
 }

@@ -1,0 +1,58 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { newCompany } from '../company'
+import { put, remove } from '../records'
+import { storeWith } from '../store'
+import type { Party } from '../trade/parties'
+import { cut, snapshot, storeText } from './text'
+
+afterEach(() => vi.restoreAllMocks())
+
+const party = (i: number, letters: number): Party => ({ id: `cu${i}`, name: 'x'.repeat(letters) })
+const parties = (count: number, letters: number) => Array.from({ length: count }, (_, i) => party(i, letters))
+
+test('the text in pieces is the text of the store, whatever changed since the last one', () => {
+  const company = newCompany({ customers: parties(1000, 900), salespersons: [{ id: 'sp', name: '“Amal”\n' } as never] })
+  const store = { later: { kept: [1] }, ...storeWith(company) }
+  const steps = [
+    () => {},
+    () => put(company, 'customers', party(300, 905)),
+    () => put(company, 'customers', party(0, 100_000), party(2000, 5)),
+    () => remove(company, 'customers', 'cu0', 'cu500'),
+    () => remove(company, 'customers', ...company.customers.map(({ id }) => id)),
+  ]
+  for (const step of steps) {
+    step()
+    expect([...storeText(store)].join('') === JSON.stringify(store)).toBe(true)
+  }
+})
+
+test('after a change, only the pieces around it are made anew', () => {
+  const company = newCompany({ customers: parties(3000, 900) })
+  const store = storeWith(company)
+  const records = () => {
+    const made = vi.spyOn(JSON, 'stringify')
+    expect([...storeText(store)]).not.toEqual([])
+    const count = made.mock.calls.filter(([value]) => value?.id).length
+    made.mockRestore()
+    return count
+  }
+  expect(records()).toBeGreaterThan(3000)
+  put(company, 'customers', party(1500, 900), party(9999, 5))
+  expect(records()).toBeLessThan(1000)
+})
+
+test('a piece ends before the record that would make it too long', () => {
+  const { customers } = newCompany({ customers: [...parties(3, 100_000), party(4, 200_000), party(5, 9), party(6, 9)] })
+  const pieces = [...cut(customers)].map(text => JSON.parse(`[${text}]`).length)
+  expect(pieces).toEqual([1, 1, 1, 1, 2])
+})
+
+test('what the user changes while the text is made comes with the next one', () => {
+  const company = newCompany({ customers: parties(3, 100_000) })
+  const store = storeWith(company)
+  const before = JSON.stringify(store)
+  const text = storeText(snapshot(store))
+  const begin = [text.next().value, text.next().value]
+  remove(company, 'customers', 'cu2')
+  expect([...begin, ...text].join('') === before).toBe(true)
+})

@@ -1,0 +1,92 @@
+import { type Company, TABLES } from '../company'
+import type { Store } from '../store'
+import { inSteps } from './steps'
+
+/** The longest piece of a list, in characters: the account takes it as one document. */
+export const CHUNK_MAX = 180_000
+
+type Row = object
+
+interface Piece {
+  rows: readonly Row[]
+  /** The record that had no place in it. */
+  next: Row | undefined
+  text: string
+}
+
+/** The pieces made before, by their first record. */
+const pieces = new WeakMap<Row, Piece>()
+
+/** The records of a list as text, cut into pieces. Only those are made anew whose records changed. */
+export function* cut(list: readonly Row[]): Generator<string> {
+  for (let at = 0; at < list.length; ) {
+    const first = list[at] as Row
+    const known = pieces.get(first)
+    const piece = known && stands(known, list, at) ? known : pieceAt(list, at)
+    pieces.set(first, piece)
+    yield piece.text
+    at += piece.rows.length
+  }
+}
+
+const stands = ({ rows, next }: Piece, list: readonly Row[], at: number) =>
+  list[at + rows.length] === next && rows.every((row, i) => row === list[at + i])
+
+function pieceAt(list: readonly Row[], at: number): Piece {
+  const texts: string[] = []
+  let length = 0
+  for (let i = at; i < list.length; i++) {
+    const text = JSON.stringify(list[i])
+    length += text.length + 1
+    if (length > CHUNK_MAX && texts.length) break
+    texts.push(text)
+  }
+  const end = at + texts.length
+  return { rows: list.slice(at, end), next: list[end], text: texts.join(',') }
+}
+
+/** Keeps what the store holds now, however it changes later. */
+export const snapshot = (store: Store): Store => ({
+  ...store,
+  cos: Object.fromEntries(Object.entries(store.cos).map(([id, company]) => [id, { ...company }])),
+})
+
+/** The text of the data file, piece by piece. */
+export function* storeText({ cos, ...rest }: Store): Generator<string> {
+  yield `${JSON.stringify(rest).slice(0, -1)},"cos":{`
+  for (const [i, [id, company]] of Object.entries(cos).entries()) {
+    yield `${i ? ',' : ''}${JSON.stringify(id)}:`
+    yield* companyText(company)
+  }
+  yield '}}'
+}
+
+/** The same, while the user goes on working. The store mustn't change meanwhile. */
+export async function storeParts(store: Store): Promise<string[]> {
+  const parts: string[] = []
+  for await (const part of inSteps(storeText(store))) parts.push(part)
+  return parts
+}
+
+function* companyText(company: Company): Generator<string> {
+  let before = '{'
+  for (const [name, value] of Object.entries(company)) {
+    if (value === undefined) continue
+    yield `${before}${JSON.stringify(name)}:`
+    if (TABLES.includes(name as never)) yield* listText(value as readonly Row[])
+    else yield JSON.stringify(value)
+    before = ','
+  }
+  yield '}'
+}
+
+function* listText(list: readonly Row[]): Generator<string> {
+  yield '['
+  let first = true
+  for (const piece of cut(list)) {
+    if (!first) yield ','
+    yield piece
+    first = false
+  }
+  yield ']'
+}
