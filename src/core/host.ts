@@ -2,7 +2,8 @@
 export interface HostRequests {
   /** The text of the data file, or an empty text when there is none. */
   load(): string
-  save(text: string): boolean
+  /** Takes the text in pieces, to be packed one after another: a large one would hold up the page. */
+  save(parts: readonly string[]): boolean
   /** Asks where to save a file. Answers its name, or an empty text when the user changed his mind. */
   saveFile(name: string, bytes: Uint8Array): string
   /** Answers why it wasn't printed, or true. */

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { emptyCo } from '../company'
+import type { DesktopBridge } from '../host'
+import { changeListeners, chooseMeta, openStore, type Store, storeWith } from '../store'
+import { keepSaved, quietly, savedSteps } from './cycle'
+import { dataFile } from './desktop'
+import { saveMessages, saveState } from './state'
+
+/** The companies that were open in what the host got, and how it got it. */
+let written: string[]
+let told: string[]
+let failing: boolean
+let answer: Promise<void> | undefined
+
+const open = (text: string) => (JSON.parse(text) as Store).meta.current
+const desktop = {
+  shortPath: 'Quarlo/data.json',
+  async save(parts: string[]) {
+    if (failing) throw new Error('disk full')
+    written.push(open(parts.join('')))
+    await answer
+    return true
+  },
+  saveSync(text: string) {
+    if (!failing) written.push(`${open(text)}, closing`)
+    return !failing
+  },
+} as unknown as DesktopBridge
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  written = []
+  told = []
+  failing = false
+  answer = undefined
+  saveMessages.push(text => told.push(text))
+  openStore(storeWith(emptyCo('Amal')))
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  for (const list of [changeListeners, saveMessages, savedSteps]) list.length = 0
+})
+
+const change = (current: string) => chooseMeta({ current })
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+test('a burst of changes is saved once, and what comes while it is written is saved next', async () => {
+  keepSaved(dataFile(desktop), true)
+  for (let i = 1; i <= 10; i++) {
+    change(`co${i}`)
+    await wait(20)
+  }
+  expect(written).toEqual([])
+  let written1 = () => {}
+  answer = new Promise(done => {
+    written1 = done
+  })
+  await wait(300)
+  change('co11')
+  await wait(2000)
+  expect(written).toEqual(['co10'])
+  written1()
+  await wait(300)
+  expect(written).toEqual(['co10', 'co11'])
+  expect(saveState).toEqual({ mode: 'ok', text: 'Saved to Quarlo/data.json' })
+  await wait(10_000)
+  expect(written).toHaveLength(2)
+})
+
+test('what is left is saved when the page closes', async () => {
+  const saveRest = keepSaved(dataFile(desktop), true)
+  expect([saveRest(), written]).toEqual([true, []])
+  change('co1')
+  expect([saveRest(), saveRest(), written]).toEqual([true, true, ['co1, closing']])
+  await wait(1000)
+  expect(written).toHaveLength(1)
+})
+
+test('a save that failed stays unsaved, is told once, and is tried again until it works', async () => {
+  failing = true
+  const saveRest = keepSaved(dataFile(desktop), true)
+  change('co1')
+  await wait(12_000)
+  expect(saveState).toEqual({ mode: 'err', text: 'Could not save file' })
+  expect(told).toEqual(['Could not save data file: disk full'])
+  expect(saveRest()).toBe(false)
+  failing = false
+  await wait(5000)
+  expect([written, saveState.mode, saveRest()]).toEqual([['co1'], 'ok', true])
+})
+
+test('others hear of a save, and whether its changes are news to them', async () => {
+  const heard: boolean[] = []
+  savedSteps.push(
+    () => {
+      throw new Error('no')
+    },
+    ({ quiet }) => heard.push(quiet),
+  )
+  keepSaved(dataFile(desktop), true)
+  quietly(() => change('co1'))
+  await wait(300)
+  change('co2')
+  quietly(() => change('co3'))
+  await wait(300)
+  expect(heard).toEqual([true, false])
+})

@@ -1,0 +1,100 @@
+import { runEach } from '../lists'
+import { changeListeners, JV_VER, ST, type Store } from '../store'
+import { saveState, setSync, tell } from './state'
+import { snapshot } from './text'
+
+/** A place that keeps the store. */
+export interface Keeper {
+  /** How long after the last change it is written, in ms. */
+  wait: number
+  /** Writes a store that nobody changes any more. When it can't, it throws what the user has to know. */
+  write(store: Store): Promise<void>
+  /** Writes while the page closes. Answers whether everything is kept. */
+  writeNow(store: Store): boolean
+  /** The save state while there is something that couldn't be written. */
+  failure: string
+  /** What follows each save. */
+  steps?: typeof savedSteps
+}
+
+/** Hear of each save. `quiet` means that all of its changes came from elsewhere and needn't go back there. */
+export const savedSteps: ((save: { quiet: boolean }) => void)[] = []
+
+let quiet = false
+
+/** Makes changes that came from elsewhere. */
+export function quietly<Result>(changes: () => Result): Result {
+  quiet = true
+  try {
+    return changes()
+  } finally {
+    quiet = false
+  }
+}
+
+/** After how long a save that failed is tried again, in ms. */
+const RETRY = 5000
+
+/**
+ * Saves every change from now on, a burst of them once; and the store as it is, unless it is `saved` there.
+ * Answers how to save the rest while the page closes: that tells whether everything is kept.
+ */
+export function keepSaved(keeper: Keeper, saved: boolean) {
+  /** The data version that the place holds. */
+  let kept = saved ? JV_VER : -1
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let busy = false
+  let allQuiet = true
+  let before = { ...saveState }
+  /** The data version whose failure the user knows of. */
+  let told: number | undefined
+
+  function saveIn(wait: number) {
+    clearTimeout(timer)
+    timer = setTimeout(save, wait)
+  }
+
+  async function save() {
+    if (busy || kept === JV_VER) return
+    busy = true
+    const version = JV_VER
+    const news = { quiet: allQuiet }
+    allQuiet = true
+    let wait = keeper.wait
+    try {
+      await keeper.write(snapshot(ST))
+      kept = version
+      if (saveState.text === keeper.failure) setSync(before.mode, before.text)
+      runEach(keeper.steps ?? [], news)
+    } catch (error) {
+      allQuiet &&= news.quiet
+      if (saveState.text !== keeper.failure) before = { ...saveState }
+      setSync('err', keeper.failure)
+      if (told !== version) {
+        console.error(error)
+        tell((error as Error).message, 'bad')
+      }
+      told = version
+      wait = RETRY
+    }
+    busy = false
+    if (kept !== JV_VER) saveIn(wait)
+  }
+
+  changeListeners.push(() => {
+    allQuiet &&= quiet
+    saveIn(keeper.wait)
+  })
+  if (!saved) saveIn(0)
+
+  return () => {
+    if (kept === JV_VER) return true
+    try {
+      if (keeper.writeNow(ST)) kept = JV_VER
+    } catch (error) {
+      console.error(error)
+    }
+    if (kept !== JV_VER) saveIn(keeper.wait)
+    return kept === JV_VER
+  }
+}
