@@ -1,15 +1,8 @@
 import { Refusal } from '../../access/access'
 import { makeZip } from '../../output/zip'
+import type { PageServices } from '../../pagehost'
 import { wrappable } from '../../wrappable'
 import { toast } from '../dialogs'
-
-/** What a page offers in which the program runs, as far as files go. Errors carry a `code`. */
-interface PageHost {
-  use(name: 'downloads'): Promise<Downloads | undefined>
-}
-interface Downloads {
-  save(name: string, data: Blob): Promise<void>
-}
 
 /** Kinds that get through everywhere. Browsers and pages stop others, unless they are inside an archive. */
 const KNOWN = /(^|\.)(gif|png|jpe?g|webp|txt|json|md|docx|pptx|csv|html|svg|pdf|xlsx|zip)$/i
@@ -34,11 +27,10 @@ async function saveOnDesktop(name: string, file: Blob): Promise<boolean> {
   return Boolean(saved)
 }
 
-let downloads: Promise<Downloads | undefined> | undefined
+let downloads: Promise<PageServices['downloads'] | undefined> | undefined
 
 async function download(name: string, file: Blob): Promise<boolean> {
-  const { pageHost } = globalThis as { pageHost?: PageHost }
-  downloads ??= pageHost?.use('downloads').catch(() => undefined)
+  downloads ??= globalThis.pageHost?.use('downloads').catch(() => undefined)
   const page = await downloads
   if (!page) return startDownload(name, file)
   try {
