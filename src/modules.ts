@@ -1,3 +1,4 @@
+import { runEach } from './core/lists'
 import * as parties from './documents/parties.view'
 import * as keys from './shell/keys.view'
 import * as settings from './shell/settings.view'
@@ -8,6 +9,5 @@ import * as window from './shell/window.view'
 /** Every module in its order. */
 const modules: { install(): void }[] = [window, keys, signin, settings, users, parties]
 
-export function install() {
-  for (const module of modules) module.install()
-}
+/** A module that fails leaves the others working. */
+export const install = () => runEach(modules.map(module => module.install))

@@ -1,0 +1,19 @@
+import { fileURLToPath } from 'node:url'
+import { type BrowserContextOptions, chromium } from 'playwright'
+import { preview } from 'vite'
+import { afterAll } from 'vitest'
+import { chromium as installed } from '../scripts/chromium'
+
+const server = await preview({ root: fileURLToPath(new URL('..', import.meta.url)), logLevel: 'silent' })
+const browser = await chromium.launch({ executablePath: installed(), args: ['--no-sandbox'] })
+
+afterAll(async () => {
+  await browser.close()
+  await server.close()
+})
+
+/** Where the built program is served. */
+export const ORIGIN = new URL(server.resolvedUrls?.local[0] ?? '').origin
+
+/** A new user's browser. Its pages share their storage, and `goto('/')` opens the program in them. */
+export const newBrowser = (options: BrowserContextOptions = {}) => browser.newContext({ baseURL: ORIGIN, ...options })

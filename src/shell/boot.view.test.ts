@@ -1,0 +1,87 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { DesktopBridge } from '../core/host'
+import type { PageHost } from '../core/pagehost'
+
+// The whole program takes a while to be read for the first time.
+beforeAll(() => Promise.all([import('../modules'), import('./boot.view')]), 60_000)
+
+beforeEach(() => {
+  vi.resetModules()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+/** Starts the program like the page does. */
+async function start() {
+  const [{ install }, { boot }] = await Promise.all([import('../modules'), import('./boot.view')])
+  install()
+  await boot()
+}
+
+const stored = (name: string) =>
+  JSON.stringify({
+    v: 3,
+    meta: { v: 3, companies: [{ id: name, name }], current: name, users: [], audit: [] },
+    cos: { [name]: { settings: { name } } },
+  })
+
+const openCompany = () => document.querySelector<HTMLSelectElement>('#wsSel')?.value
+
+test('the first start on a computer writes the data file, whatever else fails', async () => {
+  const save = vi.fn(async (_: readonly string[]) => true)
+  const desktop: Partial<DesktopBridge> = { load: async () => '', save }
+  vi.stubGlobal('desktop', desktop)
+  const { storeLoaded } = await import('../core/saving/loading')
+  storeLoaded.push(() => {
+    throw new Error('no')
+  })
+  await start()
+  const company = openCompany()
+  expect(company).toBeTruthy()
+  await vi.waitFor(() => expect(save).toHaveBeenCalled())
+  expect(JSON.parse(save.mock.calls[0]?.[0].join('') ?? '').meta.current).toBe(company)
+})
+
+test('a data file that can’t be read isn’t overwritten before its text is kept elsewhere', async () => {
+  const save = vi.fn()
+  vi.stubGlobal('desktop', { load: async () => '{"meta":', save, saveSync: save })
+  await start()
+  expect(document.body.textContent).toContain('Nothing was changed')
+  dispatchEvent(new Event('beforeunload'))
+  await new Promise(wait => setTimeout(wait, 500))
+  expect(save).not.toHaveBeenCalled()
+})
+
+test('the user chooses between the account and changes that never got there', async () => {
+  localStorage.setItem('quarlo-erp', stored('Browser'))
+  localStorage.setItem('quarlo-erp-t', '1')
+  localStorage.setItem('quarlo-erp-unsent', '1')
+  const account = JSON.parse(stored('Account'))
+  const written: string[] = []
+  const db = {
+    get: async (path: string) => ({ exists: true, data: path.endsWith('/meta') ? account.meta : account.cos.Account }),
+    list: async () => [],
+    set: async (path: string) => written.push(path),
+    delete: async () => {},
+  }
+  vi.stubGlobal('pageHost', {
+    use: async name => (name === 'db' ? db : { id: async () => 'amal' }) as never,
+  } satisfies PageHost)
+  await start()
+  const button = (label: string) =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label)
+  // Closing the question answers nothing: it comes again.
+  document.querySelector<HTMLElement>('[aria-label=Close]')?.click()
+  await vi.waitFor(() => expect(button('Use account data')).toBeTruthy())
+  expect([openCompany(), written]).toEqual(['Browser', []])
+  button('Use account data')?.click()
+  await vi.waitFor(() => expect(openCompany()).toBe('Account'))
+  await vi.waitFor(() => expect(localStorage.getItem('quarlo-erp')).toContain('Account'))
+  expect(localStorage.getItem('quarlo-erp-unsent')).toBeNull()
+})

@@ -1,0 +1,123 @@
+import { firstCompany } from '../core/access/signin'
+import type { DesktopBridge } from '../core/host'
+import { type Html, html } from '../core/html'
+import { runJobs } from '../core/jobs'
+import { runEach } from '../core/lists'
+import { normalize } from '../core/normalize'
+import { freshState } from '../core/sample/sample'
+import { watchUnsent } from '../core/saving/account'
+import { connectCloud } from '../core/saving/account.view'
+import { browserCopy, browserLoad } from '../core/saving/browser'
+import { keepSaved } from '../core/saving/cycle'
+import { dataFile } from '../core/saving/desktop'
+import { keepUnreadable, readStore, storeLoaded, upgradeV3 } from '../core/saving/loading'
+import { saveMessages, setSync } from '../core/saving/state'
+import { claimData } from '../core/saving/tab'
+import { openStore, ST, type Store } from '../core/store'
+import { action, onClick } from '../core/ui/actions'
+import { closeAllModals, toast } from '../core/ui/dialogs'
+import { gates, listen, render } from '../core/ui/page'
+import { applyUI } from '../core/ui/prefs'
+import { forgetScreen, openCompany, S } from '../core/ui/state'
+import { startScreen } from './menu.view'
+import { brand } from './window.view'
+
+const loadAgain = action('loadAgain', { signedOut: true }, () => location.reload())
+
+const drawWait = () => html`
+  <section class="card late"><div class="in stack">
+    ${brand()}
+    <p class="loading" role="status">Loading your data…</p>
+  </div></section>`
+
+const drawReason = (head: string, text: string) => html`
+  <section class="card"><div class="in stack">
+    ${brand()}
+    <h3>${head}</h3>
+    <p>${text}</p>
+    <button class="btn pri" ${onClick(loadAgain)}>Load again</button>
+  </div></section>`
+
+const ONE_TAB = 'Go on there, or close that tab and load this one again. Two tabs would overwrite each other’s changes.'
+
+/** Stands in place of everything until the data is there, or tells why it isn't. */
+let card: Html | undefined
+
+/** Leaves the data alone, and tells the user why. */
+function stop(head: string, text: string) {
+  card = drawReason(head, text)
+  setSync('err', 'Not loaded')
+  render()
+}
+
+/** Saves what is left while the page closes. Answers whether everything is kept. */
+let saveRest = () => true
+
+/** Turns the loaded page into a working window. */
+export async function boot() {
+  card = drawWait()
+  gates.unshift(() => card)
+  saveMessages.push(toast)
+  runEach([applyUI, listen, render])
+  addEventListener('beforeunload', event => {
+    if (!saveRest()) event.preventDefault()
+  })
+  addEventListener('pagehide', () => saveRest())
+  try {
+    if (globalThis.desktop) await openDataFile(globalThis.desktop)
+    else if (await claimData()) await openBrowserCopy()
+    else return stop('Open in another tab', ONE_TAB)
+  } catch (error) {
+    console.error(error)
+    return stop('Your data can’t be read now', `Nothing was changed. ${(error as Error).message}`)
+  }
+  runEach(storeLoaded)
+  // What the program did until now, it would do to the account's data as well: only the user's work counts.
+  if (!globalThis.desktop) watchUnsent()
+  S.view = startScreen()
+  card = undefined
+  render()
+  runJobs()
+}
+
+/** Works with a store that was just read. Answers whether it had to be upgraded. */
+function startWith(store: Store): boolean {
+  const upgraded = upgradeV3(store)
+  normalize(store)
+  openStore(store)
+  const news =
+    'New sample company “Crescent Hardware Trading” added. Your earlier data is in the company box at the top.'
+  if (upgraded) setTimeout(toast, 800, news, 'ok')
+  return upgraded
+}
+
+async function openDataFile(desktop: DesktopBridge) {
+  const text = await desktop.load()
+  const stored = readStore(text)
+  if (text && !stored) await keepUnreadable(text)
+  const upgraded = startWith(stored ?? freshState())
+  saveRest = keepSaved(dataFile(desktop), stored !== undefined && !upgraded)
+  setSync('ok', 'Saved on this computer')
+}
+
+/** How long the account may keep the user waiting, in ms. */
+const PATIENCE = 12_000
+
+async function openBrowserCopy() {
+  const upgraded = startWith((await browserLoad()) ?? freshState())
+  saveRest = keepSaved(browserCopy, !upgraded)
+  const late = new Promise(tooLong => setTimeout(tooLong, PATIENCE, 'late'))
+  if ((await Promise.race([connectCloud(globalThis.pageHost, openAccountStore), late])) === 'late')
+    setSync('wait', 'Still loading your account data… you can work, we will ask before mixing')
+}
+
+function openAccountStore(store: Store) {
+  startWith({ ...store, meta: { ...store.meta, devId: ST.meta.devId } })
+  if (!card) afterLoad()
+}
+
+/** What follows when another store takes the place of the one on the screen. */
+function afterLoad() {
+  runEach([...storeLoaded, closeAllModals, forgetScreen, () => openCompany(firstCompany())])
+  render()
+}
