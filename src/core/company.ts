@@ -1,4 +1,5 @@
 import type { AuditEntry } from './audit'
+import { TABLES } from './collections'
 import { defaultSettings, type Settings } from './settings'
 import { freeze } from './values'
 
@@ -16,33 +17,6 @@ export type Company = Lists & {
   /** Damaged records, by list: no figure could reckon with them, but nothing is thrown away. */
   readonly unreadable?: Readonly<Record<string, readonly unknown[]>>
 }
-
-/** The names of all lists, in module order. */
-export const TABLES: (keyof Collections)[] = [
-  'customers',
-  'suppliers',
-  'items',
-  'salespersons',
-  'docs',
-  'payments',
-  'templates',
-  'recurring',
-  'expenses',
-  'accounts',
-  'stockAdj',
-  'transfers',
-  'bin',
-  'employees',
-  'timesheets',
-  'payruns',
-  'empTx',
-  'vouchers',
-  'ledgers',
-  'warehouses',
-  'posShifts',
-  'audit',
-  'landCosts',
-]
 
 /** What every company has from the start: somewhere to keep its money and its goods. */
 export const firstRecords = (): Pick<Lists, 'accounts' | 'warehouses'> => ({

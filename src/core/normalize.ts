@@ -1,4 +1,5 @@
-import { type Collections, type Company, firstRecords, TABLES } from './company'
+import { TABLES } from './collections'
+import { type Collections, type Company, firstRecords } from './company'
 import { CURRENCIES } from './money/money'
 import { defaultSettings, type Settings } from './settings'
 import type { Store } from './store'
