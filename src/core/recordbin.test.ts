@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import type { Name } from './collections'
+import { type Company, newCompany } from './company'
+import { changeRecord } from './fields'
+import { binRecord, restoreRecord } from './recordbin'
+import { put } from './records'
+import { openStore, storeWith } from './store'
+import type { Doc } from './trade/documents'
+
+const cu = { id: 'cu', name: 'Amal' }
+const doc = (id: string, more: Partial<Doc> = {}): Doc => ({
+  id,
+  type: 'TI',
+  number: id,
+  date: '2026-05-01',
+  lines: [],
+  ...more,
+})
+const voucher = (acc: string) => ({
+  ...{ id: `v${acc}`, type: 'JV' as const, number: '1', date: '2026-05-01', narr: '', cc: '' },
+  lines: [{ acc, dr: 5, cr: 0 }],
+})
+const deep = { extra: { a: { b: { c: { d: 'cu' } } } } } as unknown as Partial<Doc>
+
+function open(parts: Parameters<typeof newCompany>[0]): Company {
+  const company = newCompany({ customers: [cu], ...parts })
+  openStore(storeWith(company))
+  return company
+}
+
+test.each<[why: string, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
+  ['2 docs', 'customers', 'cu', { docs: [doc('a', { partyId: 'cu' }), doc('b', { partyId: 'cu' }), doc('c')] }],
+  [
+    '1 doc',
+    'items',
+    'it',
+    { items: [{ id: 'it', name: 'Pen' }], docs: [doc('a', { lines: [{ itemId: 'it', qty: 1 }] })] },
+  ],
+  ['1 voucher', 'customers', 'cu', { vouchers: [voucher('C:cu')] }],
+  [
+    '2 vouchers, the settings',
+    'accounts',
+    'acBank',
+    { vouchers: [voucher('A:acBank'), { ...voucher('A:acBank'), id: 'w' }] },
+  ],
+])('a record is not deleted while others need it: %s', (why, name, id, parts) => {
+  const company = open(parts)
+  const before = { ...company }
+  expect(() => binRecord(company, name, id)).toThrow(
+    `Cannot delete – still used by ${why}. Close or change those first.`,
+  )
+  expect(company).toEqual(before)
+})
+
+test('what only mentions a record, or lies too deep in another, keeps nothing', () => {
+  const templates = [{ id: 't', name: 'Usual', type: 'TI', snap: { partyId: 'cu' } }]
+  const company = open({ templates, docs: [doc('cu'), doc('a', deep), doc('b', { partyId: 'cu2' })] })
+  binRecord(company, 'customers', 'cu')
+  expect(company.customers).toEqual([])
+})
+
+test('the last account and the first godown stay', () => {
+  const company = open({ accounts: [{ id: 'a', name: 'Cash', type: 'cash', number: '', opening: 0 }] })
+  expect(() => binRecord(company, 'accounts', 'a')).toThrow('Keep at least one account')
+  expect(() => binRecord(company, 'warehouses', 'wh1')).toThrow('The first godown has to stay')
+})
+
+test('a deleted record comes back as it was, unless another one has its id', () => {
+  const company = open({})
+  binRecord(company, 'customers', 'cu')
+  const [entry] = company.binRec
+  expect(entry).toMatchObject({ tb: 'customers', label: 'Amal', rec: cu })
+  put(company, 'customers', { id: 'cu', name: 'Badr' })
+  const restore = () => restoreRecord(company, entry?.id ?? '')
+  expect(restore).toThrow('“Amal” stays in the bin: its place in Customers was taken by “Badr”.')
+  expect([company.binRec.length, company.customers[0]?.name]).toEqual([1, 'Badr'])
+  put(company, 'customers', { id: 'other', name: 'Dana' })
+  binRecord(company, 'customers', 'cu')
+  restore()
+  expect(company.customers).toEqual([{ id: 'other', name: 'Dana' }, cu])
+  expect(company.binRec.map(({ label }) => label)).toEqual(['Badr'])
+  expect(company.audit.map(({ action, detail }) => `${action}: ${detail}`)).toEqual([
+    'Customer deleted: Amal',
+    'Customer deleted: Badr',
+    'Customer restored: Amal',
+  ])
+})
+
+test.each(['date', 'to', 'closeDate'])('a locked date keeps the whole record as it is: %s', field => {
+  const shift = { id: 's', till: 'Front', date: '2026-05-01', to: '2026-05-02', closeDate: '2026-05-03' }
+  const company = open({ posShifts: [{ ...shift, [field]: '2025-12-31' }], settings: { lockDate: '2026-01-31' } })
+  const refused = 'Books are locked up to 31 Jan 2026'
+  expect(() => changeRecord(company, 'posShifts', 's', { till: 'Back' })).toThrow(refused)
+  expect(() => changeRecord(company, 'posShifts', 's', { [field]: '2026-05-01' })).toThrow(refused)
+  expect(() => binRecord(company, 'posShifts', 's')).toThrow(refused)
+  put(company, 'posShifts', shift)
+  expect(() => changeRecord(company, 'posShifts', 's', { [field]: '2025-12-31' })).toThrow(refused)
+  changeRecord(company, 'posShifts', 's', { till: 'Back' })
+  expect(company.posShifts).toEqual([{ ...shift, till: 'Back' }])
+})
