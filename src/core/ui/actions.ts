@@ -28,6 +28,8 @@ export function action<F extends Fn>(key: string, access: Action<F>['access'], r
 export const VALUE = { $: 'value' } as unknown as string
 export const CHECKED = { $: 'checked' } as unknown as boolean
 export const FILES = { $: 'files' } as unknown as File[]
+/** Stands for the id of the record in whose row the event happens. */
+export const ROW = { $: 'row' } as unknown as string
 
 /** The arguments travel through the page as text: ids and plain values, never records. */
 const handler =
@@ -41,3 +43,5 @@ export const onChange = handler('change')
 /** Runs at every key, so that the data has it at once. */
 export const onInput = handler('input')
 export const onEnter = handler('enter')
+/** Runs when somebody scrolls near the end of the element. */
+export const onEnd = handler('end')

@@ -77,16 +77,18 @@ export function trigger(event: string, target: Element): boolean {
   const element = target.closest<HTMLInputElement>(`[data-on${event}], ${OWN}`)
   const call = element?.getAttribute(`data-on${event}`)
   if (!element || !call) return false
-  // A second click while the first still works or asks would save twice.
-  if (event === 'click' && running.has(call)) return true
-  const [key, ...args] = JSON.parse(call)
   const { value, checked } = element
-  const held = { value, checked, files: [...(element.files ?? [])] }
+  const row = target.closest<HTMLElement>('[data-rid]')?.dataset.rid
+  const started = `${row} ${call}`
+  // A second click while the first still works or asks would save twice.
+  if (event === 'click' && running.has(started)) return true
+  const [key, ...args] = JSON.parse(call)
+  const held = { value, checked, row, files: [...(element.files ?? [])] }
   const filled = args.map((arg: { $?: keyof typeof held } | null) => (arg?.$ ? held[arg.$] : (arg ?? undefined)))
   // The same file can be chosen again.
   if (element.type === 'file') element.value = ''
-  running.add(call)
-  perform(() => A[key]?.(...(filled as never[]))).finally(() => running.delete(call))
+  running.add(started)
+  perform(() => A[key]?.(...(filled as never[]))).finally(() => running.delete(started))
   return true
 }
 
@@ -104,6 +106,15 @@ export function listen() {
       if (event === 'click' && target.closest('button')) target.closest<HTMLElement>('.menu')?.hidePopover()
       trigger(event, target)
     })
+  document.addEventListener(
+    'scroll',
+    ({ target }) => {
+      if (!(target instanceof Element) || !target.matches('[data-onend]')) return
+      if (target.scrollHeight - target.scrollTop < 2 * target.clientHeight) trigger('end', target)
+    },
+    // Scrolling is only heard on the way down.
+    true,
+  )
   document.addEventListener('mousedown', event => {
     // What lies around a dialog belongs to it.
     if (!(event.target instanceof HTMLDialogElement)) return
