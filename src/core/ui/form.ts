@@ -1,7 +1,9 @@
 import { type Access, Refusal, refusal } from '../access/access'
+import type { Name } from '../collections'
 import { type Html, html } from '../html'
 import { readNumber } from '../values'
 import { action, CHECKED, onChange, onInput, VALUE } from './actions'
+import { choose, forgetTyped, unchosen } from './choose'
 
 export interface Field<Row> {
   key: keyof Row & string
@@ -9,6 +11,8 @@ export interface Field<Row> {
   kind?: 'text' | 'number' | 'date' | 'checkbox' | 'password' | 'area'
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
+  /** Holds the id of a record of these kinds, to be chosen in a search box. */
+  of?: readonly Name[]
   hint?: string
   /** Takes two columns, or the whole row. */
   width?: 'wide' | 'full'
@@ -23,6 +27,7 @@ export interface Field<Row> {
 
 /** Draws the fields of a record and holds what is typed until it is saved. */
 export function form<Row extends object>(key: string, fields: readonly Field<Row>[]) {
+  let before: Row
   let draft: Row
   /** Texts as typed: a number drawn back while somebody types turns "1.505" into "1.55". */
   let typed: Partial<Record<string, unknown>> = {}
@@ -37,7 +42,7 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   const labelOf = ({ label }: Field<Row>) => (typeof label === 'function' ? label() : label)
 
   function drawField(field: Field<Row>): Html {
-    const { key: name, kind = 'text', options, hint, width, draw } = field
+    const { key: name, kind = 'text', options, of, hint, width, draw } = field
     if (draw) return draw(draft)
     const id = `${key}-${name}`
     const value = String(typed[name] ?? draft[name] ?? '')
@@ -47,6 +52,11 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
         <label class="tick ${width}">
           <input id="${id}" type="checkbox" ${draft[name] === true && 'checked'} ${onChange(set, name, CHECKED)}> ${label}
         </label>`
+    if (of)
+      return html`
+        <div class="field ${width}">
+          <label for="${id}">${label}</label>${choose({ id, of, chosen: value, hint }, set, name)}
+        </div>`
     const invalid = kind === 'number' && Number.isNaN(draft[name])
     const control = options
       ? html`
@@ -63,15 +73,25 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   return {
     /** Begins with a copy, so that closing without saving changes nothing. */
     start(record: Row) {
+      before = record
       draft = structuredClone(record)
       typed = {}
+      forgetTyped(`${key}-`)
     },
     draft: () => draft,
     /** What is to be saved. Refuses what is no number where one belongs. */
     read(): Row {
       const wrong = shown().find(({ key: name, kind }) => kind === 'number' && Number.isNaN(draft[name]))
       if (wrong) throw new Refusal(`“${typed[wrong.key]}” is no number: ${labelOf(wrong)}`)
+      const open = shown().find(({ key: name }) => unchosen(`${key}-${name}`))
+      if (open) throw new Refusal(`“${unchosen(`${key}-${open.key}`)}” is not in the list: ${labelOf(open)}`)
       return draft
+    },
+    /** What the user changed: anything else may have become another meanwhile. */
+    changes(): Partial<Row> {
+      const names = Object.keys(this.read()) as (keyof Row)[]
+      const changed = names.filter(name => JSON.stringify(draft[name]) !== JSON.stringify(before[name]))
+      return Object.fromEntries(changed.map(name => [name, draft[name]])) as Partial<Row>
     },
     draw(part?: string) {
       const fields = shown().filter(field => field.part === part)

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { seeker, sortedBy } from './find'
+
+test('texts sort as people read them, numbers by size, and what is missing comes last', () => {
+  const rows = ['P-10', undefined, 'P-9', 'a', 10, 9.5, 'B']
+  const sorted = (down: boolean) => sortedBy(rows, row => row, down)
+  expect(sorted(false)).toEqual([9.5, 10, 'a', 'B', 'P-9', 'P-10', undefined])
+  expect(sorted(true)).toEqual(['P-10', 'P-9', 'B', 'a', 10, 9.5, undefined])
+})
+
+test('equal rows keep their order in both directions', () => {
+  const rows = [{ id: 1 }, { id: 2 }]
+  expect(sortedBy(rows, () => 'x', true)).toEqual(rows)
+})
+
+test.each([
+  ['', true],
+  ['GULF llc', true],
+  ['llc gulf', true],
+  ['gulf doha', false],
+  ['مؤسسة', true],
+])('what is found for “%s”', (typed, isFound) => {
+  expect(seeker(typed)('gulf crest llc\nمؤسسة الفجر')).toBe(isFound)
+})

@@ -1,0 +1,161 @@
+import { kindOf, type Name } from '../collections'
+import { seeker } from '../find'
+import { type Html, html } from '../html'
+import { byId } from '../records'
+import { type AnyRecord, recordName, recordsOf } from '../references'
+import { A, type Action, action, onClick, onInput, VALUE } from './actions'
+import { perform } from './page'
+import { CO, S } from './state'
+
+declare module './state' {
+  interface ScreenState {
+    /** What was typed to choose a record, by field. It stays until one is chosen. */
+    typed?: Record<string, string>
+    /** The field whose matches are shown, and the one that Enter takes. */
+    choosing?: { id: string; at: number }
+  }
+}
+
+const MOST = 8
+
+const texts = new WeakMap<readonly AnyRecord[], string[]>()
+
+/** What can be sought in each record of a list; worked out once for each version of the list. */
+function textsOf(name: Name, records: readonly AnyRecord[]): string[] {
+  const { tell = [] } = kindOf(name)
+  const known = texts.get(records)
+  if (known) return known
+  const made = records.map(record =>
+    [recordName(record), ...tell.map(field => record[field] ?? '')].join('\n').toLowerCase(),
+  )
+  texts.set(records, made)
+  return made
+}
+
+interface Match {
+  name: Name
+  record: AnyRecord
+}
+
+/** The records that fit best: first those in which something begins with what was typed. */
+function matches(names: readonly Name[], typed: string): Match[] {
+  const start = `\n${typed.trim().toLowerCase()}`
+  const fits = seeker(typed)
+  const [best, others]: [Match[], Match[]] = [[], []]
+  for (const name of names) {
+    const records = recordsOf(CO(), name)
+    const sought = textsOf(name, records)
+    for (const [at, record] of records.entries()) {
+      const text = sought[at] ?? ''
+      if (!fits(text)) continue
+      const found = `\n${text}`.includes(start) ? best : others
+      if (found.length < MOST) found.push({ name, record })
+      if (best.length === MOST) return best
+    }
+  }
+  return [...best, ...others].slice(0, MOST)
+}
+
+/** What tells a match from others with its name. */
+const noteOn = ({ name, record }: Match) =>
+  (kindOf(name).tell ?? [])
+    .flatMap(field => record[field] || [])
+    .slice(0, 2)
+    .join(' · ')
+
+/** Text that was typed into a field without choosing anything. */
+export const unchosen = (id: string) => S.typed?.[id]
+
+/** Begins anew with all fields whose ids begin so. */
+export function forgetTyped(prefix: string) {
+  S.typed = Object.fromEntries(Object.entries(S.typed ?? {}).filter(([id]) => !id.startsWith(prefix)))
+  if (S.choosing?.id.startsWith(prefix)) S.choosing = undefined
+}
+
+const openChoice = action('openChoice', {}, (id: string) => {
+  if (S.choosing?.id === id) return
+  S.choosing = { id, at: -1 }
+  // What is typed next takes the place of the chosen name.
+  document.querySelector<HTMLInputElement>(`#${CSS.escape(id)}`)?.select()
+})
+
+/** An emptied field means nobody. */
+const typeChoice = action('typeChoice', {}, (id: string, text: string, run: string, ...args: unknown[]) => {
+  S.choosing = { id, at: 0 }
+  S.typed = { ...S.typed, [id]: text }
+  if (text) return
+  delete S.typed[id]
+  return A[run]?.(...([...args, ''] as never[]))
+})
+
+function closeChoice(id: string) {
+  S.choosing = undefined
+  delete S.typed?.[id]
+}
+
+const pickChoice = action('pickChoice', {}, (id: string, record: string, run: string, ...args: unknown[]) => {
+  closeChoice(id)
+  document.getElementById(id)?.focus()
+  return A[run]?.(...([...args, record] as never[]))
+})
+
+/** Answers whether the key did something here. */
+export function keyInChoice(id: string, key: string): boolean {
+  const options = document.querySelectorAll<HTMLElement>(`#${CSS.escape(id)}-list [role="option"]`)
+  const at = S.choosing?.id === id ? S.choosing.at : undefined
+  if (key === 'ArrowDown' || key === 'ArrowUp') {
+    const next = (at ?? -1) + (key === 'ArrowDown' ? 1 : -1)
+    perform(() => {
+      S.choosing = { id, at: Math.min(Math.max(next, 0), Math.max(options.length - 1, 0)) }
+    })
+    return true
+  }
+  if (at === undefined) return false
+  if (key === 'Escape') perform(() => closeChoice(id))
+  else if (key === 'Enter' || key === 'Tab') options[at]?.click()
+  // Tab goes on to the next field as well.
+  return key === 'Escape' || (key === 'Enter' && at >= 0)
+}
+
+export interface Choice {
+  /** Of the field. */
+  id: string
+  of: readonly Name[]
+  /** Id of the chosen record. */
+  chosen: string | undefined
+  hint?: string
+  /** For fields without a label. */
+  label?: string
+}
+
+/** A search box that chooses a record. The action gets its id, and an empty text for none. */
+export function choose<Args extends unknown[]>(
+  { id, of, chosen, hint, label }: Choice,
+  run: Action<(...args: [...Args, string]) => unknown>,
+  ...args: Args
+): Html {
+  const typed = unchosen(id)
+  const record = of.map(name => byId(recordsOf(CO(), name), chosen)).find(Boolean)
+  const shown = typed ?? (record ? recordName(record) : (chosen ?? ''))
+  const open = S.choosing?.id === id ? S.choosing : undefined
+  const found = open ? matches(of, typed ?? '') : []
+  const first = open && found[open.at]
+  const options = found.map(
+    (match, at) => html`
+      <li role="option" id="${id}-${match.record.id}" tabindex="-1" aria-selected="${String(at === open?.at)}"
+        ${onClick(pickChoice, id, match.record.id, run.key, ...args)}>
+        <span dir="auto">${recordName(match.record)}</span> <span class="muted small">${noteOn(match)}</span>
+      </li>`,
+  )
+  return html`
+    <div class="choose">
+      <input class="search" id="${id}" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
+        aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
+        ${typed && !found.length && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
+        ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
+        ${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}>
+      <ul class="matches" id="${id}-list" role="listbox">
+        ${options}${typed && !found.length && html`<li class="muted">Nothing found</li>`}
+      </ul>
+    </div>`
+}
