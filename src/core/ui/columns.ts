@@ -1,0 +1,70 @@
+import { type Access, refusal } from '../access/access'
+import type { Html } from '../html'
+import { plain, qfmt } from '../money/money'
+import { num } from '../values'
+import { CO, fdate } from './state'
+
+export interface Column<Row> {
+  key: string
+  label: string | (() => string)
+  /** What is searched, sorted, added up and written to files. It is shown as well, unless `draw` says more. */
+  value: (row: Row) => string | number | boolean | null | undefined
+  /** A name is cut where there is no room; everything else shows whole. It is a name if nothing is said. */
+  kind?: 'name' | 'code' | 'number' | 'money' | 'date'
+  draw?: (row: Row) => Html | false
+  /** How many times the room of other names it takes. */
+  room?: number
+  /** Stands in small letters behind the text of another column. In files it is a column of its own. */
+  behind?: string
+  /** Left out where the window is narrow. */
+  extra?: true
+  /** Whether the list shows the sum of all its rows. */
+  total?: true
+  access?: Access
+  when?: () => boolean
+}
+
+/** Texts that change with the company's settings are functions. */
+export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)
+
+/** The columns that the user may see in this company. */
+export const seenColumns = <Row>(columns: readonly Column<Row>[]) =>
+  columns.filter(({ access, when }) => !refusal(access ?? {}) && when?.() !== false)
+
+export const isName = ({ kind = 'name' }: Pick<Column<never>, 'kind'>) => kind === 'name'
+export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'number' || kind === 'money'
+
+/** What a row has in a column: a number where one belongs, else a text; nothing where it has none. */
+export function valueIn<Row>(column: Column<Row>, row: Row): string | number | undefined {
+  const value = column.value(row)
+  if (value == null || value === '') return
+  if (isFigure(column)) return num(value)
+  return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value)
+}
+
+/** The same as people read it. */
+export function textFor({ kind }: Pick<Column<never>, 'kind'>, value: string | number | undefined): string {
+  if (value === undefined) return ''
+  if (kind === 'money') return plain(CO(), value)
+  if (kind === 'number') return qfmt(CO(), value)
+  return kind === 'date' ? fdate(value) : String(value)
+}
+
+export const textIn = <Row>(column: Column<Row>, row: Row) => textFor(column, valueIn(column, row))
+
+/** The ways in which somebody may type a value to find it: 1200 also for 1,200.00. */
+export function soughtIn<Row>(column: Column<Row>, row: Row): string {
+  const value = valueIn(column, row)
+  const text = textFor(column, value)
+  if (typeof value === 'number') return `${text} ${value.toFixed(2)}`
+  return column.kind === 'date' ? `${text} ${value}` : text
+}
+
+/** What a cell says, with what stands in small letters behind it. */
+export function wordsIn<Row>(columns: readonly Column<Row>[], column: Column<Row>, row: Row) {
+  const text = textIn(column, row)
+  const notes = columns.filter(({ behind }) => behind === column.key).map(other => textIn(other, row))
+  // A unit says nothing without its quantity.
+  const more = text || isName(column) ? notes.filter(Boolean).join(' · ') : ''
+  return { text, more, whole: more ? `${text} ${more}` : text }
+}
