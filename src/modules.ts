@@ -1,13 +1,16 @@
 import { runEach } from './core/lists'
+import * as items from './documents/items.view'
 import * as parties from './documents/parties.view'
+import * as bin from './shell/bin.view'
 import * as keys from './shell/keys.view'
+import * as records from './shell/records.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 
 /** Every module in its order. */
-const modules: { install(): void }[] = [window, keys, signin, settings, users, parties]
+const modules: { install(): void }[] = [window, keys, signin, records, bin, settings, users, parties, items]
 
 /** A module that fails leaves the others working. */
 export const install = () => runEach(modules.map(module => module.install))

@@ -1,4 +1,5 @@
-import { type Company, TABLES } from '../company'
+import { TABLES } from '../collections'
+import type { Company } from '../company'
 import type { AccountDb, PageHost } from '../pagehost'
 import { changeListeners, JV_VER, type Store, type StoreMeta } from '../store'
 import type { Keeper } from './cycle'

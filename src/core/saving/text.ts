@@ -1,4 +1,5 @@
-import { type Company, TABLES } from '../company'
+import { TABLES } from '../collections'
+import type { Company } from '../company'
 import type { Store } from '../store'
 import { inSteps } from './steps'
 

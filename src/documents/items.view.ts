@@ -1,0 +1,81 @@
+import { html } from '../core/html'
+import { qfmt } from '../core/money/money'
+import { avgCost } from '../core/stock/costing'
+import type { Item } from '../core/stock/items'
+import { stockQty } from '../core/stock/stock'
+import { list } from '../core/ui/list'
+import { CO } from '../core/ui/state'
+import { colorFor, num } from '../core/values'
+import { binAct } from '../shell/bin.view'
+import { NAV, VIEWS } from '../shell/menu.view'
+
+const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
+
+/** What is left of the price after the cost, in percent of the price. */
+const margin = ({ id, price }: Item) =>
+  num(price) ? Math.round(((num(price) - avgCost(CO(), id)) / num(price)) * 100) : 0
+
+const categories = () => [...new Set(CO().items.flatMap(({ category }) => category || []))]
+
+/** Whether an item is used up, or soon will be. */
+function shortage({ id, track, reorder, safety }: Item) {
+  if (!track) return html`<span class="pill">Service</span>`
+  const left = stockQty(CO(), id)
+  if (left <= 0) return html`<span class="pill st-overdue">Out of stock</span>`
+  return (
+    [reorder, safety].some(level => num(level) > 0 && left <= num(level)) &&
+    html`<span class="pill st-partial">Low</span>`
+  )
+}
+
+export const items = list<Item>({
+  key: 'items',
+  title: 'Items',
+  of: 'items',
+  rows: () => CO().items,
+  hint: 'Search name, code, barcode, category',
+  columns: [
+    { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
+    { key: 'name', label: 'Name', value: ({ name }) => name, room: 4 },
+    { key: 'spec', label: 'Specification', value: ({ spec }) => spec, behind: 'name' },
+    { key: 'sku', label: 'Barcode', kind: 'code', value: ({ sku }) => sku, extra: true },
+    {
+      key: 'category',
+      label: 'Category',
+      value: ({ category }) => category,
+      draw: ({ category }) =>
+        Boolean(category) && html`<span class="kind" style="--c: ${colorFor(category ?? '')}">${category}</span>`,
+      room: 2,
+      extra: true,
+    },
+    { key: 'mode', label: 'Price by', value: ({ mode = 'qty' }) => MEASURES[mode], behind: 'category' },
+    { key: 'stock', label: 'In stock', kind: 'number', value: ({ id, track }) => (track ? stockQty(CO(), id) : null) },
+    { key: 'unit', label: 'Unit', value: ({ unit }) => unit, behind: 'stock' },
+    { key: 'cost', label: 'Cost', kind: 'money', value: ({ id }) => avgCost(CO(), id), access: { right: 'cost' } },
+    { key: 'margin', label: 'Margin %', kind: 'number', value: margin, access: { right: 'cost' }, extra: true },
+    { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => price },
+  ],
+  badges: [shortage],
+  filters: [
+    {
+      key: 'category',
+      label: 'Category',
+      chips: true,
+      options: () => [['', 'All'], ...categories().map(name => [name, name] as const)],
+      keeps: ({ category }, chosen) => category === chosen,
+    },
+  ],
+  summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,
+  empty: 'No items yet',
+})
+
+export function install() {
+  NAV.push({
+    k: 'items',
+    n: 'Items',
+    ic: '▣',
+    c: '#0369a1',
+    sub: 'Products and services with prices, cost, photos, batches and kits',
+  })
+  VIEWS.items = () => ({ fill: true, acts: [binAct('items')], html: items.draw() })
+}

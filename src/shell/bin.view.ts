@@ -1,0 +1,92 @@
+import { type Access, refusal } from '../core/access/access'
+import { inText, kindOf, type Name, TABLES } from '../core/collections'
+import { type Html, html } from '../core/html'
+import { restoreRecord } from '../core/recordbin'
+import { byId, remove } from '../core/records'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
+import { askConfirm, toast } from '../core/ui/dialogs'
+import { list } from '../core/ui/list'
+import { CO, S } from '../core/ui/state'
+import { type Act, go, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu.view'
+import { reading, writing } from './records.view'
+
+/** Deleted records of which the user may know, the newest first. */
+const binned = () =>
+  CO()
+    .binRec.filter(({ tb }) => TABLES.includes(tb) && !refusal(reading(tb)))
+    .reverse()
+
+const entryAccess = (id: string): Access => {
+  const entry = byId(CO().binRec, id)
+  return entry ? writing(entry.tb) : {}
+}
+
+export const rxRestore = action('rxRestore', entryAccess, (id: string) => {
+  restoreRecord(CO(), id)
+  toast('Restored', 'ok')
+})
+
+export const rxPurge = action(
+  'rxPurge',
+  id => ({ right: 'del', ...entryAccess(id) }),
+  async (id: string) => {
+    const company = CO()
+    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good'))
+      remove(company, 'binRec', id)
+  },
+)
+
+const binList = list({
+  key: 'binned',
+  title: 'Other records',
+  heading: true,
+  rows: binned,
+  columns: [
+    { key: 'label', label: 'Record', value: ({ label }) => label, draw: ({ label }) => html`<b>${label}</b>`, room: 2 },
+    { key: 'kind', label: 'Kind', value: ({ tb }) => kindOf(tb).many },
+    { key: 'deletedAt', label: 'Deleted', kind: 'date', value: ({ deletedAt }) => deletedAt },
+  ],
+  actions: [
+    { key: 'restore', label: 'Restore', icon: 'rotate-ccw', on: onClick(rxRestore, ROW) },
+    { key: 'purge', label: 'Delete for good', icon: 'trash-2', on: onClick(rxPurge, ROW) },
+  ],
+  empty: 'The recycle bin is empty',
+})
+
+/** What stands in the recycle bin, in module order. */
+export const binCards: (() => Html | false)[] = []
+
+declare module '../core/ui/state' {
+  interface ScreenState {
+    /** The screen from which the recycle bin was opened: there it belongs. */
+    binOf?: string
+  }
+}
+
+const openBin = action('openBin', {}, () => {
+  S.binOf = viewMod(S.view)
+  go('bin')
+})
+
+/** Leads to the recycle bin from a list whose records went there. */
+export function binAct(name: Name): Act | false {
+  const entries = binned()
+  return entries.some(({ tb }) => tb === name) && { label: `Recycle bin (${entries.length})`, on: onClick(openBin) }
+}
+
+export function install() {
+  binCards.push(() => binned().length > 0 && binList.draw())
+  VIEW_PARENT.bin = () => S.binOf ?? 'sales'
+  VIEWS.bin = () => {
+    const from = navEntry(viewMod('bin'))
+    const cards = binCards.map(draw => attempt(draw)).filter(Boolean)
+    const empty = html`<section class="card"><div class="empty"><p>The recycle bin is empty</p></div></section>`
+    return {
+      title: 'Recycle bin',
+      sub: 'Deleted documents stay here until you remove them for good',
+      acts: [from !== undefined && { label: `Back to ${inText(from.n)}`, on: onClick(go, from.k) }],
+      html: cards.length ? html`${cards}` : empty,
+    }
+  }
+}

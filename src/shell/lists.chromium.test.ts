@@ -1,0 +1,82 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { tradingCompany } from '../../bench/company'
+import { put } from '../core/records'
+import { freshState } from '../core/sample/sample'
+import { openStore, storeWith } from '../core/store'
+import { closeAllModals } from '../core/ui/dialogs'
+import { listen, render } from '../core/ui/page'
+import { CO, forgetScreen, S } from '../core/ui/state'
+import { install } from '../modules'
+import '../core/ui/base.css'
+
+const all = (css: string) => [...document.querySelectorAll<HTMLElement>(css)]
+
+function show(view: string) {
+  closeAllModals()
+  forgetScreen()
+  S.view = view
+  render()
+}
+
+beforeAll(async () => {
+  await page.viewport(1440, 900)
+  install()
+  listen()
+})
+beforeEach(() => openStore(freshState()))
+
+test('numbers, dates and codes are never cut, whatever the font and the width', async () => {
+  const item = {
+    id: 'w',
+    name: 'Wide',
+    code: 'WWW-MMM-2026',
+    unit: 'mm',
+    price: 987654321.25,
+    openQty: 1e7,
+    track: true,
+  }
+  put(CO(), 'items', item)
+  put(CO(), 'customers', { id: 'w', name: 'Wide', phone: '(+971) 50-555-5555', openBal: -98765432.5 })
+  for (const font of ['Arial', 'Verdana, "DejaVu Sans"', 'Georgia, "DejaVu Serif"'])
+    for (const width of [760, 1440]) {
+      document.documentElement.style.setProperty('--font-body', font)
+      await page.viewport(width, 900)
+      for (const view of ['cust', 'items']) {
+        show(view)
+        const cut = all('.list :is(th, td):not([dir])').filter(cell => cell.scrollWidth > cell.clientWidth)
+        expect(cut.map(({ textContent }) => `${font} ${width}: ${textContent?.trim()}`)).toEqual([])
+      }
+    }
+})
+
+test('a list works by keys alone', async () => {
+  show('cust')
+  await userEvent.keyboard('/')
+  await userEvent.keyboard('LLC{ArrowDown}{ArrowDown}')
+  expect(document.activeElement).toBe(all('tr[data-rid]')[1])
+  expect(all('tr[aria-selected="true"]')).toEqual([document.activeElement])
+  await userEvent.keyboard('{Enter}')
+  expect(all('dialog h2')[0]?.textContent).toBe('Customer – details')
+})
+
+test('every key in the search box is answered at once, with 50,000 customers as well', async () => {
+  const company = tradingCompany(5000)
+  const many = Array.from({ length: 50_000 }, (_, i) => ({ id: `x${i}`, name: `Customer ${i}`, openBal: i }))
+  put(company, 'customers', ...many)
+  openStore(storeWith(company))
+  show('cust')
+  const field = document.querySelector('#customers-seek') as HTMLInputElement
+  await new Promise(done => setTimeout(done, 1500))
+  const times: number[] = []
+  for (const letter of 'customer 499') {
+    const start = performance.now()
+    field.value += letter
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    times.push(performance.now() - start)
+    await new Promise(requestAnimationFrame)
+  }
+  expect(all('tr[data-rid]').length).toBeGreaterThan(20)
+  // Whatever else the computer does meanwhile, some of them show how long it takes.
+  expect(Math.min(...times)).toBeLessThan(50)
+})

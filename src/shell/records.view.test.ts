@@ -1,0 +1,112 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
+import { newCompany } from '../core/company'
+import { byId, put } from '../core/records'
+import { chooseMeta, openStore, storeWith } from '../core/store'
+import { A } from '../core/ui/actions'
+import { closeAllModals, openDialogs } from '../core/ui/dialogs'
+import { listen, perform, render } from '../core/ui/page'
+import { CO, S } from '../core/ui/state'
+import { install } from '../modules'
+
+const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
+const text = (css: string) => document.querySelector(css)?.textContent?.replace(/\s+/g, ' ').trim()
+const said = () => text('#toast .toast:last-child')
+const names = () => CO().items.map(({ name }) => name)
+
+beforeAll(() => {
+  install()
+  listen()
+})
+beforeEach(() => {
+  const items = [
+    { id: 'it', name: 'Pen', code: '007', price: 5, cost: 2, supplierId: 'gone', track: false, photo: 'x' },
+  ]
+  const suppliers = ['Amal', 'Badr', 'Bader'].map((name, i) => ({ id: `su${i}`, name, code: `S-${i}` }))
+  openStore(storeWith(newCompany({ items, suppliers })))
+  closeAllModals()
+  signInAs('')
+  S.view = 'items'
+  render()
+})
+
+function signIn(perms: Record<string, 'edit' | 'view'>, rights: Record<string, 0 | 1>) {
+  const user = { ...newUser('Custom role'), id: 'u', name: 'Sami', perms, rights }
+  chooseMeta({ login: true, users: [user, { ...newUser('Admin'), id: 'a' }] })
+  signInAs('u')
+}
+
+test('the record form writes what the user changed, and leaves to others what they did', async () => {
+  await run('rxEdit', 'items', 'it')
+  await run('recordSet', 'name', 'Blue pen')
+  await run('recordSet', 'price', '5.0')
+  const item = byId(CO().items, 'it')
+  put(CO(), 'items', { ...item, id: 'it', name: 'Pen', price: 9, photo: 'y' })
+  await run('rxSave', 'items', 'it')
+  expect(CO().items).toEqual([{ ...item, name: 'Blue pen', price: 9, photo: 'y' }])
+  expect([openDialogs().length, said(), CO().audit.length]).toEqual([0, 'Saved', 1])
+
+  await run('rxEdit', 'items', 'it')
+  await run('rxSave', 'items', 'it')
+  expect(CO().audit).toHaveLength(1)
+})
+
+const field = () => document.querySelector('#record-supplierId') as HTMLInputElement
+const key = (name: string) => field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true }))
+function type(typed: string) {
+  field().value = typed
+  field().dispatchEvent(new Event('input', { bubbles: true }))
+}
+const offered = () => [...document.querySelectorAll('.matches li')].map(({ textContent }) => textContent?.trim())
+
+test('a record is chosen by what tells it apart; what was only typed is not saved', async () => {
+  await run('rxEdit', 'items', 'it')
+  expect(field().value).toBe('gone')
+  type('bad')
+  expect(offered()).toEqual(['Badr S-1', 'Bader S-2'])
+  await run('rxSave', 'items', 'it')
+  expect([said(), field().value]).toEqual(['“bad” is not in the list: Supplier', 'bad'])
+  key('Escape')
+  expect([field().value, offered()]).toEqual(['gone', []])
+  type('s-')
+  key('ArrowDown')
+  key('Enter')
+  expect([field().value, offered()]).toEqual(['Badr', []])
+  await run('rxSave', 'items', 'it')
+  expect(CO().items[0]?.supplierId).toBe('su1')
+})
+
+test('what a user may not do is refused, and what he may not see is not shown', async () => {
+  signIn({ items: 'view', supp: 'edit' }, { editSaved: 1 })
+  await run('rxView', 'items', 'it')
+  expect(text('dialog')).toContain('Code007')
+  expect(text('dialog')).not.toContain('Cost')
+  const refusals: [action: string, of: string, refusal: string][] = [
+    ['rxDel', 'items', 'Not allowed for your user: delete entries & documents. Ask an Admin.'],
+    ['rxEdit', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
+    ['rxView', 'employees', 'You do not have access to Employees & payroll'],
+    ['rxView', 'suppliers', 'Record not found'],
+  ]
+  for (const [action, of, refusal] of refusals) {
+    await run(action, of, 'nobody')
+    expect(said()).toBe(refusal)
+  }
+})
+
+test('a deleted record waits in the recycle bin, for those who may know of it', async () => {
+  const deleting = run('rxDel', 'items', 'it')
+  expect(text('dialog .in')).toBe('Move item “Pen” to the recycle bin? You can restore it from there.')
+  await run('closeModal', true)
+  await deleting
+  expect([names(), text('.band .acts')]).toEqual([[], 'Recycle bin (1)'])
+  await run('openBin')
+  expect(text('.list tbody')).toMatch(/^Pen Items \d/)
+  signIn({ supp: 'edit' }, { del: 1 })
+  await run('go', 'supp')
+  await run('openBin')
+  expect(text('.empty')).toBe('The recycle bin is empty')
+  signInAs('a')
+  await run('rxRestore', CO().binRec[0]?.id)
+  expect([names(), CO().binRec]).toEqual([['Pen'], []])
+})

@@ -1,0 +1,125 @@
+import { type Access, Refusal } from '../core/access/access'
+import { inText, kindOf, type Name } from '../core/collections'
+import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } from '../core/fields'
+import { type Html, html } from '../core/html'
+import { binRecord, demandDeletable } from '../core/recordbin'
+import { byId } from '../core/records'
+import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/references'
+import { A, action, onClick, ROW } from '../core/ui/actions'
+import { listenToArrows } from '../core/ui/arrows'
+import { askConfirm, cancelButton, closeAllModals, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/form'
+import { recordActions } from '../core/ui/list'
+import { CO } from '../core/ui/state'
+
+/** The first of the modules that write a kind of records decides over its buttons. */
+export const writing = (name: Name): Access => ({ edit: kindOf(name).modules.split(' ')[0] })
+
+export const reading = (name: Name): Access => ({ view: kindOf(name).modules.split(' ') })
+
+function find(name: Name, id: string): AnyRecord {
+  const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
+  if (!record) throw new Refusal('Record not found')
+  return record
+}
+
+/** The module's own action for a kind of records, if it has one. */
+const ownAction = (name: Name, what: 'edit' | 'del') => {
+  const [key = '', ...args] = kindOf(name)[what] ?? []
+  const own = A[key]
+  return own && ((id: string) => own(...([...args, id] as never[])))
+}
+
+const showValue = (field: string, value: unknown): Html | string =>
+  typeof value === 'string' && value.startsWith('data:image/')
+    ? html`<img src="${value}" alt="">`
+    : fieldText(CO(), field, value)
+
+export const rxView = action('rxView', reading, (name: Name, id: string) => {
+  find(name, id)
+  const body = () => {
+    const record = find(name, id)
+    return html`
+      <dl class="details">
+        ${seenFields(name, record).map(field => html`<dt>${fieldLabel(name, field)}</dt><dd dir="auto">${showValue(field, record[field])}</dd>`)}
+      </dl>`
+  }
+  openModal(`${kindOf(name).one} – details`, body, {
+    footer: () => html`${cancelButton('Close')}<button class="btn" ${onClick(rxEdit, name, id)}>Edit</button>`,
+  })
+})
+
+const recordFields: Field<AnyRecord>[] = []
+const recordForm = form('record', recordFields)
+
+const LONG = /note|desc|remark|address|reason|detail|action/i
+
+function fieldFor(name: Name, key: string, value: unknown): Field<AnyRecord> {
+  const label = fieldLabel(name, key)
+  const of = targetsOf(key)
+  if (of.length) return { key, label, of }
+  if (typeof value === 'boolean') return { key, label, kind: 'checkbox' }
+  if (typeof value === 'number') return { key, label, kind: 'number' }
+  if (isDate(value)) return { key, label, kind: 'date' }
+  const text = String(value ?? '')
+  const long = text.length > 60 || text.includes('\n') || LONG.test(key)
+  return long ? { key, label, kind: 'area', width: 'full' } : { key, label }
+}
+
+/** Opens the editor of the record's module, or a form of all that can be typed into. */
+export const rxEdit = action(
+  'rxEdit',
+  // A module's own editor knows itself who may save.
+  name => (ownAction(name, 'edit') ? {} : { right: 'editSaved', ...writing(name) }),
+  (name: Name, id: string) => {
+    const record = find(name, id)
+    closeAllModals()
+    const own = ownAction(name, 'edit')
+    if (own) return own(id)
+    const fields = plainFields(name, record).map(key => fieldFor(name, key, record[key]))
+    // Long texts take whole rows: between the others they would leave gaps.
+    const [short, long] = [fields.filter(({ width }) => !width), fields.filter(({ width }) => width)]
+    recordFields.splice(0, recordFields.length, ...short, ...long)
+    recordForm.start(record)
+    const body = () => html`
+      ${recordForm.draw()}
+      <p class="muted small">Totals, lines and postings are recalculated by the module after saving.</p>`
+    openModal(`Edit ${inText(kindOf(name).one)}`, body, {
+      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(rxSave, name, id)}>Save changes</button>`,
+    })
+  },
+)
+
+export const rxSave = action(
+  'rxSave',
+  name => ({ right: 'editSaved', ...writing(name) }),
+  (name: Name, id: string) => {
+    changeRecord(CO(), name, id, recordForm.changes())
+    closeModal(true)
+    toast('Saved', 'ok')
+  },
+)
+
+export const rxDel = action(
+  'rxDel',
+  name => (ownAction(name, 'del') ? {} : { right: 'del', ...writing(name) }),
+  async (name: Name, id: string) => {
+    const own = ownAction(name, 'del')
+    if (own) return own(id)
+    const company = CO()
+    const label = recordName(demandDeletable(company, name, id))
+    const question = `Move ${inText(kindOf(name).one)} “${label}” to the recycle bin? You can restore it from there.`
+    if (!(await askConfirm(question, 'Move to bin'))) return
+    binRecord(company, name, id)
+    toast('Moved to recycle bin', 'ok')
+  },
+)
+
+export function install() {
+  listenToArrows()
+  recordActions.push(
+    name => ({ key: 'view', label: 'View', icon: 'eye', on: onClick(rxView, name, ROW) }),
+    name => ({ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(rxEdit, name, ROW) }),
+    name => ({ key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(rxDel, name, ROW) }),
+  )
+}
