@@ -11,8 +11,10 @@ export default defineConfig({
       { test: { name: 'rules', include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
       { test: { name: 'views', include: views, exclude: [pages], environment: 'happy-dom' } },
       {
-        // What is only loaded on demand would be found late, and reload the page in the middle of a test.
-        optimizeDeps: { entries: 'src/**/*.ts' },
+        // What is found late reloads the page in the middle of a test, and the run never ends.
+        optimizeDeps: {
+          include: ['@cantoo/pdf-lib', '@zumer/snapdom', 'fflate', 'hucre', 'hucre/xlsx', 'idb', 'idiomorph'],
+        },
         test: {
           name: 'chromium',
           include: [pages],
