@@ -1,0 +1,86 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { signInAs } from './core/access/access'
+import { PERM_MODULES } from './core/access/roles'
+import { newUser } from './core/access/users'
+import { binRecord } from './core/recordbin'
+import { put } from './core/records'
+import { freshState } from './core/sample/sample'
+import { chooseMeta, openStore } from './core/store'
+import { A } from './core/ui/actions'
+import { closeAllModals } from './core/ui/dialogs'
+import { listen, render, trigger } from './core/ui/page'
+import { CO, forgetScreen, S } from './core/ui/state'
+import { install } from './modules'
+import { NAV, VIEWS } from './shell/menu.view'
+
+beforeAll(() => {
+  install()
+  listen()
+})
+
+/** A company in which every screen has something to show, with its Admin signed in. */
+function begin(view: string) {
+  closeAllModals()
+  openStore(freshState())
+  chooseMeta({
+    login: true,
+    users: ['Admin', 'Sales'].map((role, i) => ({ ...newUser(role), id: `u${i}`, name: role })),
+  })
+  signInAs('u0')
+  put(CO(), 'customers', { id: 'nobody', name: 'Nobody' })
+  binRecord(CO(), 'customers', 'nobody')
+  forgetScreen([])
+  S.view = view
+  render()
+}
+
+const EVENTS = ['click', 'dblclick', 'change', 'input', 'enter', 'end']
+const handlers = (event: string) => [...document.querySelectorAll(`[data-on${event}]`)]
+const callOf = (element: Element, event: string) => element.getAttribute(`data-on${event}`) ?? ''
+const actionOf = (call: string): string => JSON.parse(call)[0]
+
+function expectWhole(path: string) {
+  for (const event of EVENTS)
+    for (const element of handlers(event)) {
+      const key = actionOf(callOf(element, event))
+      expect(A, `${path}: on ${event}`).toHaveProperty(key)
+    }
+}
+
+test('every screen and dialog can be drawn, and its buttons do what they say', async () => {
+  const failed = vi.spyOn(console, 'error').mockImplementation(() => {})
+  // These need a real page.
+  const pressed = new Set(['loadAgain', 'listPrint'])
+  /** Presses the buttons on the way to a dialog. */
+  async function goTo(view: string, path: string[]) {
+    begin(view)
+    for (const call of path) {
+      const button = handlers('click').find(element => callOf(element, 'click') === call)
+      if (button) trigger('click', button)
+      await new Promise(later => setTimeout(later))
+    }
+  }
+  async function explore(view: string, path: string[]) {
+    await goTo(view, path)
+    const name = [view, ...path].join(' > ')
+    expectWhole(name)
+    expect(failed.mock.calls, name).toEqual([])
+    const calls = handlers('click').map(element => callOf(element, 'click'))
+    for (const call of calls) {
+      // One row stands for all others.
+      if (pressed.has(actionOf(call))) continue
+      pressed.add(actionOf(call))
+      await explore(view, [...path, call])
+    }
+  }
+  for (const view of Object.keys(VIEWS)) await explore(view, [])
+  expect([...pressed]).toEqual(expect.arrayContaining(['rxSave', 'rxRestore', 'openBin', 'saveUser', 'myPw']))
+})
+
+test('whoever may not see or change something is told the names of real modules', () => {
+  const known = [...PERM_MODULES.map(({ key }) => key), ...['payroll', 'ts', 'crm']]
+  const asked = Object.values(A).flatMap(({ access }) =>
+    typeof access === 'function' ? [] : [access.edit ?? [], access.view ?? []].flat(),
+  )
+  expect([...asked, ...NAV.map(({ k, perm }) => perm ?? k)].filter(key => !known.includes(key))).toEqual([])
+})
