@@ -1,3 +1,5 @@
+import { forgetShown } from './redraw'
+
 /** What belongs to this computer instead of the data: how the screens look, and where the user was. */
 export interface UiPrefs {
   mode?: 'light' | 'dark' | 'auto'
@@ -78,6 +80,7 @@ export function applyUI() {
   style.zoom = scale === 100 ? '' : String(scale / 100)
   document.documentElement.lang = lang
   document.documentElement.dir = lang === 'en' ? 'ltr' : 'rtl'
+  forgetShown()
 }
 
 systemDark?.addEventListener('change', applyUI)

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { html } from '../html'
-import { redraw } from './redraw'
+import { chance } from '../sample/chance'
+import { applyUI } from './prefs'
+import { markupPasses, redraw } from './redraw'
 
 test('what is being typed, its caret and a scrolled list survive a redraw', () => {
   const page = (rows: number, sought: string) => html`
@@ -23,5 +25,35 @@ test('what is being typed, its caret and a scrolled list survive a redraw', () =
       3,
     ])
     expect([list.isConnected, list.scrollTop]).toEqual([true, 120])
+  }
+})
+
+test('another language changes what is on the page already', () => {
+  const root = document.createElement('div')
+  markupPasses.push(fresh => {
+    for (const element of fresh.querySelectorAll('p')) element.textContent += ` ${document.documentElement.lang}`
+  })
+  for (const lang of ['ar', 'ur'] as const) {
+    localStorage.setItem('ql-ui', JSON.stringify({ lang }))
+    applyUI()
+    redraw(root, html`<p>Total</p>`)
+    expect(root.textContent).toBe(`Total ${lang}`)
+  }
+  markupPasses.length = 0
+})
+
+test('whatever rows come, go or move, the page shows what was drawn', () => {
+  const root = document.createElement('div')
+  const draw = chance()
+  const row = (id: number) => html`
+    <tr id="r${id}"><td>${draw(0, 1)}</td><td>${!draw(0, 20) && html`<table><tr id="in${id}"><td></td></tr></table>`}</td></tr>`
+  for (let i = 0; i < 500; i++) {
+    const ids = Array.from({ length: 9 }, (_, id) => ({ id, at: draw(0, 99) }))
+    const rows = ids.sort((a, b) => a.at - b.at).slice(draw(0, 9))
+    const drawn = html`<p>${draw(0, 1)}</p><table><tbody>${rows.map(({ id }) => row(id))}</tbody></table>`
+    redraw(root, drawn)
+    const wanted = document.createElement('div')
+    wanted.innerHTML = drawn.text
+    expect(root.innerHTML).toBe(wanted.innerHTML)
   }
 })
