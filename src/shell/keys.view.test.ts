@@ -54,6 +54,7 @@ test('Enter presses the main button of a dialog, unless the field has an Enter o
   // Held down since it opened the dialog, or part of a word that an input method puts together.
   expect(heardIn('name', { repeat: true })).toEqual([])
   expect(heardIn('name', { isComposing: true })).toEqual([])
+  expect(press('Enter', 'dialog .del', { repeat: true })).toBe(false)
 })
 
 test('Escape closes the dialog in front', () => {

@@ -48,7 +48,8 @@ function press(keys: string, target: Element): boolean {
 export function install() {
   document.addEventListener('keydown', event => {
     const { target, defaultPrevented, isComposing, repeat } = event
-    // A key that is held down would go on in the dialog that it opened.
+    // A key that is held down would go on with what comes next: in the dialog that it opened, or on the next row.
+    if (repeat && event.key === 'Enter' && target instanceof HTMLButtonElement) event.preventDefault()
     if (defaultPrevented || isComposing || repeat || !(target instanceof Element)) return
     if (press(nameOf(event), target)) event.preventDefault()
   })

@@ -12,7 +12,7 @@ import { install } from '../modules'
 
 const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
 const text = (css: string) => document.querySelector(css)?.textContent?.replace(/\s+/g, ' ').trim()
-const said = () => text('#toast .toast:last-child')
+const said = () => text('.toast:last-child')
 const names = () => CO().items.map(({ name }) => name)
 
 beforeAll(() => {

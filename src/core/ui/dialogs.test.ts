@@ -27,11 +27,15 @@ afterEach(() => {
 })
 
 test('the two newest messages stay for their time, or until they are pressed', () => {
+  render()
+  const place = all('.toasts')[0]
   toast('first')
   toast('saved', 'ok')
   toast('<b>no</b>', 'bad')
   vi.advanceTimersByTime(20)
   expect(texts('.toast')).toEqual(['saved', '<b>no</b>'])
+  // Otherwise nobody would hear it.
+  expect(all('.toast')[0]?.parentElement).toBe(place)
   vi.advanceTimersByTime(3000)
   expect(texts('.toast')).toEqual(['<b>no</b>'])
   all('.toast')[0]?.click()

@@ -36,9 +36,9 @@ const closeToast = action('closeToast', { signedOut: true }, (id: number) =>
 const drawToast = ({ id, text, kind }: Toast) => html`
   <p class="toast ${kind}" id="toast${id}" ${kind === 'bad' && html`role="alert"`} ${onClick(closeToast, id)}>${text}</p>`
 
-/** Stands in the dialog in front, if there is one: nothing else on the page can be pressed or is read out then. */
-export const drawToasts = () =>
-  html`<div class="toasts" id="toast" role="status" popover="manual">${toasts.map(drawToast)}</div>`
+/** The place is always there: a message that comes together with its place isn't read out. */
+const drawToasts = (id: string, isFront: boolean) =>
+  html`<div class="toasts" id="${id}" role="status" popover="manual">${isFront && toasts.map(drawToast)}</div>`
 
 export interface DialogOptions {
   /** Where others add buttons to it. */
@@ -143,38 +143,39 @@ function drawBody(body: () => Html) {
   }
 }
 
-function drawDialog({ id, key, title, body, footer, wide, color }: Dialog, place: number) {
+function drawDialog({ id, key, title, body, footer, wide, color, nofocus }: Dialog, isFront: boolean) {
   const added = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => attempt(draw))
   const buttons = [...added, footer?.()]
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
-      style="${color && `--c: ${color}`}">
+      ${nofocus && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
       <header>
         <h2 id="dialog${id}-title">${title}</h2>
         <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>
       </header>
-      <div class="in">${drawBody(body)}</div>
+      <div class="in" id="dialog${id}-text">${drawBody(body)}</div>
       ${buttons.some(Boolean) && html`<footer>${buttons}</footer>`}
-      ${place === dialogs.length - 1 && drawToasts()}
+      ${drawToasts(`dialog${id}-toast`, isFront)}
     </dialog>`
 }
-export const drawDialogs = () => html`${dialogs.map(drawDialog)}`
+
+/** Messages stand in the dialog in front, if there is one: nothing else can be pressed or is read out then. */
+export const drawOver = (shown: readonly Dialog[] = dialogs) =>
+  html`${drawToasts('toast', !shown.length)}${shown.map((dialog, at) => drawDialog(dialog, at === shown.length - 1))}`
 
 const elementOf = ({ id }: Dialog) => document.querySelector<HTMLDialogElement>(`#dialog${id}`)
 
 /** Opens what was just drawn. */
 export function showDialogs() {
-  const messages = document.querySelector<HTMLElement>('#toast')
   for (const dialog of dialogs) {
     const element = elementOf(dialog)
     if (!element || element.open) continue
     element.showModal()
     const start = (!dialog.nofocus && element.querySelector<HTMLElement>(FIRST_FIELD)) || element
     start.focus()
-    // What was opened last is in front.
-    messages?.hidePopover?.()
   }
-  messages?.showPopover?.()
+  // What is opened last is in front.
+  for (const place of document.querySelectorAll<HTMLElement>('.toasts')) place.showPopover?.()
 }
 
 /** Before they are drawn away, so that the focus goes back where it was. */

@@ -2,16 +2,8 @@ import { type Html, html } from '../html'
 import { changeListeners } from '../store'
 import { A } from './actions'
 import { attempt, reason } from './attempt'
-import {
-  closeLeftDialogs,
-  drawDialogs,
-  drawToasts,
-  openDialogs,
-  showDialogs,
-  toast,
-  toastsChanged,
-  touchDialog,
-} from './dialogs'
+import { closeLeftDialogs, drawOver, openDialogs, showDialogs, toast, toastsChanged, touchDialog } from './dialogs'
+import { keepFocus } from './focus'
 import { iconShapes } from './icons'
 import { redraw } from './redraw'
 
@@ -39,11 +31,12 @@ export function render() {
   asked = 0
   closeLeftDialogs()
   const card = gateCard()
-  const over = card || !openDialogs().length ? drawToasts() : drawDialogs()
-  const parts = [...frame.draw(card), over]
-  redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
-  for (const [i, box] of document.querySelectorAll<HTMLElement>('body > .part').entries())
-    redraw(box, parts[i] ?? html``)
+  const parts = [...frame.draw(card), drawOver(card ? [] : openDialogs())]
+  keepFocus(() => {
+    redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
+    for (const [i, box] of document.querySelectorAll<HTMLElement>('body > .part').entries())
+      redraw(box, parts[i] ?? html``)
+  })
   showDialogs()
   for (const step of drawnSteps) attempt(step)
 }
@@ -92,19 +85,31 @@ export function trigger(event: string, target: Element): boolean {
   return true
 }
 
+/** What the mouse pressed last. */
+let pressed: Element | null = null
+
+/** Whether a double click meets two things, because the first half changed the page: nobody meant the second one. */
+function isStray({ detail }: UIEvent, target: Element): boolean {
+  const before = pressed
+  pressed = target.closest(`[data-onclick], ${OWN}`)
+  return detail === 2 && pressed !== before
+}
+
 /** Listens once for the whole page: drawn elements name their actions and have no listeners of their own. */
 export function listen() {
   document.documentElement.insertAdjacentHTML('beforeend', `<svg hidden>${iconShapes().text}</svg>`)
   toastsChanged.push(renderSoon)
   changeListeners.push(renderSoon)
-  for (const event of ['click', 'dblclick', 'change', 'input'])
-    document.addEventListener(event, ({ target }) => {
-      if (!(target instanceof Element)) return
+  for (const event of ['click', 'dblclick', 'change', 'input'] as const)
+    document.addEventListener(event, happened => {
+      const { target } = happened
+      if (!(target instanceof Element) || (happened instanceof MouseEvent && isStray(happened, target))) return
       // What was sought is no loss.
       if (event === 'input' && !target.matches('[type=search]')) touchDialog(target.closest('dialog')?.id ?? '')
       // A menu closes when something is chosen from it.
       if (event === 'click' && target.closest('button')) target.closest<HTMLElement>('.menu')?.hidePopover()
-      trigger(event, target)
+      // What was refused while it was typed goes back when its field is left.
+      if (!trigger(event, target) && event === 'change') renderSoon()
     })
   document.addEventListener(
     'scroll',

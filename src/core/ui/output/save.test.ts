@@ -1,11 +1,11 @@
 import { unzipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
-import { drawToasts } from '../dialogs'
+import { drawOver } from '../dialogs'
 import { saveFile } from './save'
 
 /** The newest message. */
 const told = () =>
-  drawToasts()
+  drawOver()
     .text.match(/(?<=class="toast [^>]*>)[^<]*/g)
     ?.at(-1)
 
