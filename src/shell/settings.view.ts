@@ -1,7 +1,8 @@
 import { type Html, html } from '../core/html'
-import { action, onClick } from '../core/ui/actions'
+import { action } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { F, KEPT, S } from '../core/ui/state'
+import { drawTabs } from '../core/ui/tabs'
 import { NAV, VIEWS } from './menu.view'
 
 declare module '../core/ui/state' {
@@ -48,10 +49,8 @@ export function install() {
     return {
       html: html`
         <section class="card">
-          <div class="tabs" role="tablist">
-            ${tabs.map(({ key, title }) => html`<button role="tab" aria-selected="${String(key === open?.key)}" ${onClick(setTab, key)}>${title}</button>`)}
-          </div>
-          <div class="in stack" role="tabpanel" id="tab-${open?.key}">${open && drawTab(open.key)}</div>
+          ${drawTabs(tabs, open?.key, setTab)}
+          <div class="in stack" role="tabpanel" aria-label="${open?.title}" id="tab-${open?.key}">${open && drawTab(open.key)}</div>
         </section>`,
     }
   }

@@ -154,8 +154,12 @@ export function choose<Args extends unknown[]>(
         ${typed && !found.length && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
         ${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}>
-      <ul class="matches" id="${id}-list" role="listbox">
-        ${options}${typed && !found.length && html`<li class="muted">Nothing found</li>`}
-      </ul>
+      ${
+        open &&
+        html`
+          <ul class="matches" id="${id}-list" role="listbox">
+            ${options}${typed && !found.length && html`<li class="muted">Nothing found</li>`}
+          </ul>`
+      }
     </div>`
 }

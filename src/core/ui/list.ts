@@ -121,7 +121,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const table = { key, columns: seen, rows: drawn, sum, actions: offered(), badges }
     const isMore = drawn.length < found.length
     return html`
-      <section class="card" id="${key}">
+      <section class="card" id="${key}" aria-label="${title}">
         ${made.heading && html`<header><h3>${title}</h3></header>`}
         ${drawTools(found, all)}
         <div class="tbl" id="${key}-rows" ${isMore && onEnd(listMore, key)}>

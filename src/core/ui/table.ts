@@ -51,7 +51,7 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
 const possible = <Row>({ actions }: Table<Row>, row: Row) =>
   actions.filter(({ when }) => !when || attempt(() => when(row)))
 
-const drawButton = (label: string, name: string, on: Html, isOpen = false) =>
+export const drawButton = (label: string, name: string, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
 
 function drawButtons<Row extends Any>(table: Table<Row>, row: Row): Html {

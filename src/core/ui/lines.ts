@@ -1,0 +1,125 @@
+import { type Html, html } from '../html'
+import { action, onClick, ROW } from './actions'
+import { wordsOf } from './columns'
+import { demandFilled, drawInput, fill, type Input, isNumber, maySee } from './input'
+import { render } from './page'
+import { drawButton, type RowAction } from './table'
+
+/** What follows from the rest of a line. */
+interface Told<Line> extends Pick<Input<Line>, 'label' | 'kind' | 'access' | 'when'> {
+  key: string
+  draw: (line: Line) => Html | false
+}
+
+/** A column is there while any line has it. */
+export type LineField<Line> = (Input<Line> | Told<Line>) & {
+  /** How many letters it has room for. Where none is given, it shares the rest. */
+  letters?: number
+  /** How many times the room of others that share it takes. */
+  room?: number
+  /** Stands in small letters below another field, and has no column of its own. */
+  below?: string
+}
+
+const isInput = <Line>(field: LineField<Line>): field is Input<Line> => !('draw' in field)
+
+export interface LinesOptions<Line> {
+  /** Begins the names of its actions and the ids of all that is in it. */
+  key: string
+  /** Those of a draft: they change in place. */
+  lines: () => Line[]
+  blank: () => Line
+  fields: LineField<Line>[]
+  /** Buttons of each line, besides the one that deletes it. */
+  actions?: RowAction<Line>[]
+}
+
+/** Lines have no ids of their own. These follow them when they move. */
+const ids = new WeakMap<object, string>()
+let last = 0
+function idOf(line: object): string {
+  const id = ids.get(line) ?? `l${++last}`
+  ids.set(line, id)
+  return id
+}
+
+/** A table that is typed into: the lines of a document or of a voucher. */
+export function lines<Line extends object>({ key, lines, blank, fields, actions = [] }: LinesOptions<Line>) {
+  const inputs = () => fields.filter(isInput)
+  const rowOf = (line: Line) => `${key}-${idOf(line)}`
+  const at = (id: string) => lines().findIndex(line => idOf(line) === id)
+
+  const set = action(`${key}Set`, {}, (id: string, name: string, given: string | boolean) => {
+    const line = lines()[at(id)]
+    if (line) fill(inputs(), line, name, given)
+  })
+  const add = action(`${key}Add`, {}, () => {
+    const line = blank()
+    lines().push(line)
+    render()
+    document.querySelector<HTMLElement>(`#${rowOf(line)} :is(input, select)`)?.focus()
+  })
+  const del = action(`${key}Del`, {}, (id: string) => {
+    const all = lines()
+    all.splice(0, all.length, ...all.filter(line => idOf(line) !== id))
+    if (!all.length) all.push(blank())
+  })
+  const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
+
+  function drawField(field: LineField<Line>, line: Line): Html | string | false {
+    if (field.when?.(line) === false) return '–'
+    if (!isInput(field)) return field.draw(line)
+    return drawInput(field, line, { id: `${rowOf(line)}-${field.key}`, set, args: [idOf(line)], alone: true })
+  }
+
+  const lookOf = (field: LineField<Line>) => html`class="${isNumber(field) && 'n'}" colspan="${field.room}"`
+
+  function draw(): Html {
+    const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
+    const columns = seen.filter(({ below }) => !below)
+    const buttons = offered()
+    const drawCell = (field: LineField<Line>, line: Line) => html`
+      <td ${lookOf(field)}>
+        ${drawField(field, line)}
+        ${seen.map(other => other.below === field.key && html`<div class="under">${drawField(other, line)}</div>`)}
+      </td>`
+    const drawLine = (line: Line) => html`
+      <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
+        ${columns.map(field => drawCell(field, line))}
+        <td class="rowacts">
+          ${buttons.map(({ label, icon, on, when }) => when?.(line) !== false && drawButton(label, icon, on))}
+        </td>
+      </tr>`
+    const acts = 24 * buttons.length + 16
+    // Where there is less room than this, the table scrolls sideways.
+    const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 12 * room), 0)
+    return html`
+      <div class="tbl">
+        <table class="lines" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
+          <colgroup>
+            ${columns.map(({ letters, room }) => (letters ? html`<col style="width: calc(${letters}ch + 20px)">` : html`<col span="${room}">`))}
+            <col style="width: ${acts}px">
+          </colgroup>
+          <thead>
+            <tr>
+              ${columns.map(field => html`<th ${lookOf(field)}>${wordsOf(field.label)}</th>`)}
+              <th><span class="said">Actions</span></th>
+            </tr>
+          </thead>
+          <tbody>${lines().map(drawLine)}</tbody>
+        </table>
+      </div>`
+  }
+
+  return {
+    draw,
+    /** For a button below the table. */
+    add,
+    /** Where the line stands that an action was started on. */
+    at,
+    /** Refuses what means nothing on any line. */
+    read() {
+      for (const line of lines()) demandFilled(inputs(), line, name => `${rowOf(line)}-${name}`)
+    },
+  }
+}

@@ -1,0 +1,11 @@
+import { type Html, html } from '../html'
+import { T, typeName } from '../trade/doctypes'
+import { CO } from './state'
+
+/** The state of a document or a payment. */
+export const stPill = (status: string): Html =>
+  html`<span class="pill st-${status}">${status.charAt(0).toUpperCase()}${status.slice(1)}</span>`
+
+/** The kind of a document. */
+export const tPill = (type: string): Html =>
+  html`<span class="pill type" style="--c: ${T[type]?.c}">${typeName(CO(), type)}</span>`
