@@ -31,8 +31,12 @@ export const NAV: NavEntry[] = []
 export interface ScreenView {
   title?: string
   sub?: string
-  /** Buttons of the title band: the thing to do first. */
-  acts?: (Act | false)[]
+  /** Of the title band, where it isn't that of the module. */
+  color?: string
+  /** Buttons of the title band: the thing to do first. Markup for whatever isn't a plain button. */
+  acts?: (Act | Html | false)[]
+  /** The title band stays in sight: something is typed here for long. */
+  stay?: boolean
   html: Html
   /** The first card takes the window's height and scrolls inside. */
   fill?: boolean

@@ -1,6 +1,6 @@
 import { coAllowed } from '../core/access/access'
 import { APP_NAME } from '../core/features'
-import { type Html, html } from '../core/html'
+import { Html, html } from '../core/html'
 import { saveState, saveStateChanged } from '../core/saving/state'
 import { ST } from '../core/store'
 import { action, onChange, onClick, VALUE } from '../core/ui/actions'
@@ -55,12 +55,12 @@ function drawEntry({ k, n, ic, c, count }: NavEntry) {
   const waiting = (count && attempt(count)) ?? 0
   return html`
     <button class="entry" title="${n}" style="--c: ${c}" ${k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, k)}>
-      <i aria-hidden="true">${ic}</i><span>${n}</span>${waiting > 0 && html` <span class="count">${waiting}</span>`}
+      <i aria-hidden="true">${ic}</i><span dir="auto">${n}</span>${waiting > 0 && html` <span class="count">${waiting}</span>`}
     </button>`
 }
 
 const drawSide = () => html`
-  <aside class="side">
+  <aside class="side" tabindex="-1">
     ${brand()}
     <div class="company">
       <select id="wsSel" aria-label="Company workspace" title="${SET().name}" ${onChange(switchCo, VALUE)}>
@@ -76,8 +76,8 @@ const drawSide = () => html`
     ${drawSaved()}
   </aside>`
 
-const drawAct = ({ label, on, look, title }: Act) =>
-  html`<button class="btn ${look}" title="${title}" ${on}>${label}</button>`
+const drawAct = (act: Act | Html) =>
+  act instanceof Html ? act : html`<button class="btn ${act.look}" title="${act.title}" ${act.on}>${act.label}</button>`
 
 /** A screen that fails leaves the menu and all others in use. */
 function currentScreen(): ScreenView {
@@ -90,16 +90,15 @@ function currentScreen(): ScreenView {
 
 let shown: ScreenView | undefined
 
-function drawMain(): Html {
+function drawMain(view: ScreenView): Html {
   const key = viewMod(S.view)
   const entry = navEntry(key)
-  shown = currentScreen()
-  const { title = entry?.n, sub = entry?.sub, acts = [], html: body, fill } = shown
+  const { title = entry?.n, sub = entry?.sub, acts = [], html: body, fill, stay } = view
   const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
       ${drawAll(notices)}
-      <header class="band">
+      <header class="band${stay && ' stay'}">
         <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
         <div class="acts">${[...acts, ...added].map(act => act && drawAct(act))}</div>
       </header>
@@ -108,7 +107,7 @@ function drawMain(): Html {
 }
 
 /** Nothing but a card: before the data is there, or somebody has signed in. */
-const drawGate = (card: Html) => [
+const drawGate = (card?: Html) => [
   html`<aside class="side"><div class="toolsbox"></div>${drawSaved()}</aside>`,
   html`<main class="main gate" id="main">${card}</main>`,
 ]
@@ -120,10 +119,10 @@ function leaveClosedScreen() {
 }
 
 function drawFrame(card?: Html): Html[] {
-  shown = undefined
   if (!card) leaveClosedScreen()
-  document.body.style.setProperty('--mod', (!card && navEntry(viewMod(S.view))?.c) || null)
-  return card ? drawGate(card) : [drawSide(), drawMain()]
+  shown = card ? undefined : currentScreen()
+  document.body.style.setProperty('--mod', (shown && (shown.color ?? navEntry(viewMod(S.view))?.c)) || null)
+  return shown ? [drawSide(), drawMain(shown)] : drawGate(card)
 }
 
 let lastView = ''
