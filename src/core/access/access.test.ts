@@ -28,17 +28,22 @@ test('levels and companies', () => {
   expect([mayOpen('set'), coAllowed('b'), right('del'), isAdmin()]).toEqual(['view,edit', true, true, true])
 })
 
-test('a newer module takes the level of the one it belongs to, where nobody chose one', () => {
-  const [basic, older] = ['Accountant', 'HR'].map(role => rolePreset(role)?.perms)
-  PERM_MODULES.push({ key: 'ts', name: 'Timesheets', like: 'hr' })
-  expect(['HR', 'Viewer', 'Sales', 'HR Manager', 'Finance Manager'].map(role => rolePreset(role)?.perms.ts)).toEqual([
-    ...['edit', 'view', 'none', 'edit', 'none'],
+test('a newer module: roles know it by name, users from before keep the level of the one that it was part of', () => {
+  const older = rolePreset('HR')?.perms
+  PERM_MODULES.push({ key: 'payroll', name: 'Payroll', like: 'hr' }, { key: 'ts', name: 'Timesheets', like: 'hr' })
+  const levels = ['Accountant', 'Viewer', 'HR', 'Sales'].map(role => rolePreset(role)?.perms)
+  expect(levels.map(perms => [perms?.payroll, perms?.ts])).toEqual([
+    ['edit', 'edit'],
+    ['view', 'view'],
+    // Who looks after the staff doesn't see what they earn.
+    ['none', 'edit'],
+    ['none', 'none'],
   ])
   as({ role: 'HR', perms: older })
-  expect(can('ts', 'edit')).toBe(true)
-  as({ role: 'Accountant', perms: { ...basic, ts: 'none' } })
-  expect(can('ts', 'view')).toBe(false)
-  PERM_MODULES.pop()
+  expect(can('payroll', 'edit')).toBe(true)
+  as({ role: 'HR' })
+  expect(can('payroll', 'view')).toBe(false)
+  PERM_MODULES.splice(-2)
 })
 
 test('own rights count before those of the role', () => {
