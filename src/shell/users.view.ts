@@ -30,12 +30,12 @@ const adminFields: Field<NewPassword & { name: string }>[] = [
 ]
 const adminForm = form('firstAdmin', adminFields)
 
-const firstAdmin = action('firstAdmin', {}, async () => {
+const firstAdmin = action('firstAdmin', ADMIN, async () => {
   await finish(createAdmin(CO(), adminForm.read()))
   toast('Admin created – login is now on', 'ok')
 })
 
-const firstAdminModal = action('firstAdminModal', {}, () => {
+const firstAdminModal = action('firstAdminModal', ADMIN, () => {
   adminForm.start({ name: '', password: '', again: '' })
   const draw = () => html`
     <div class="stack">
