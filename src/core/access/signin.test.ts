@@ -20,7 +20,7 @@ const stored = () => ST.meta.users[0]
 const tryWith = (password: string) => signIn(company(), 'huda', password).catch((error: Error) => error.message)
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(2026, 0, 10, 9), toFake: ['Date'] })
+  vi.useFakeTimers({ now: new Date(2026, 0, 10, 9), toFake: ['Date', 'performance'] })
   openStore(freshState())
   chooseMeta({ login: true, users: [huda(), { ...newUser('Admin'), id: 'boss', name: 'Nadia' }] })
 })
