@@ -79,7 +79,7 @@ function drawRow(user: User): Html {
   const companies = cos.length ? named.join(', ') : 'All'
   return html`
     <tr class="${off && 'muted'}" id="users-${id}" data-rid="${id}">
-      <td>
+      <td title="${name}">
         <b dir="auto">${name}</b> ${off && html`<span class="pill">blocked</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
         ${email && html`<div class="muted small">${email}</div>`}
       </td>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { freshState } from '../sample/sample'
 import { chooseMeta, openStore } from '../store'
-import { type Access, can, coAllowed, isAdmin, refusal, right, signedOut, signInAs } from './access'
+import { type Access, can, coAllowed, isAdmin, refusal, right, STAND_INS, signedOut, signInAs } from './access'
 import { type Level, PERM_MODULES, type Right, roleOptions, rolePreset } from './roles'
 import type { User } from './users'
 
@@ -22,6 +22,9 @@ test('levels and companies', () => {
   expect([coAllowed('a'), coAllowed('b')]).toEqual([true, false])
   as({ cos: [], perms: undefined, rights: undefined })
   expect([coAllowed('b'), mayOpen('sales')]).toEqual([true, ''])
+  Object.assign(STAND_INS, { proj: ['purch', 'sales'], fleet: ['exp'], cal: [] })
+  as({})
+  expect(['proj', 'fleet', 'cal'].map(mayOpen)).toEqual(['view,edit', '', 'view,edit'])
   as({ cos: ['a'] }, false)
   expect([mayOpen('set'), coAllowed('b'), right('price'), isAdmin()]).toEqual(['view,edit', true, true, true])
   as({ role: 'Admin', cos: ['a'], perms: {}, rights: { del: 0 } })
@@ -85,6 +88,8 @@ test('who is told what', () => {
     change()
     expect([signedOut(), refusal({}), refusal({ signedOut: true })]).toEqual([true, 'Log in first', undefined])
   }
+  chooseMeta({ users: [] })
+  expect(signedOut()).toBe(false)
   as({ off: true }, false)
   expect([signedOut(), refusal({ admin: 'Only for Admins' })]).toEqual([false, undefined])
 })

@@ -1,5 +1,6 @@
 import { audit } from '../audit'
 import type { Company } from '../company'
+import { runEach } from '../lists'
 import { byId } from '../records'
 import { chooseMeta, ST } from '../store'
 import { wrappable } from '../wrappable'
@@ -59,7 +60,7 @@ export async function signIn(company: Company, id: string, password: string) {
   putUser({ ...user, pw: renewed || user.pw, mustChange, last: new Date().toISOString() })
   signInAs(id)
   audit(ST.cos[firstCompany()] ?? company, 'Logged in', user.name)
-  for (const step of userSignedIn) step(user)
+  runEach(userSignedIn, user)
 }
 
 export function signOut(company: Company) {
@@ -67,7 +68,7 @@ export function signOut(company: Company) {
   if (!user) return
   audit(company, 'Logged out', user.name)
   signInAs('')
-  for (const step of userSignedOut) step(user)
+  runEach(userSignedOut, user)
 }
 
 /** Decides whether everybody has to sign in. */

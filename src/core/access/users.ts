@@ -1,6 +1,7 @@
 import { audit } from '../audit'
 import type { Company } from '../company'
 import { today } from '../dates'
+import { runEach } from '../lists'
 import { byId } from '../records'
 import { chooseMeta, ST } from '../store'
 import { type Figure, gid, num } from '../values'
@@ -73,7 +74,7 @@ function keep(company: Company, user: User, action: string, password: string) {
   const before = byId(ST.meta.users, user.id)
   putUser(user)
   audit(company, action, user.name)
-  for (const step of userSaved) step(user, before, password)
+  runEach(userSaved, user, before, password)
 }
 
 function demandPassword(password: string) {
@@ -123,7 +124,7 @@ export function deleteUser(company: Company, id: string) {
   demandDeletable(user)
   chooseMeta({ users: ST.meta.users.filter(other => other !== user) })
   audit(company, 'User deleted', user.name)
-  for (const step of userDeleted) step(user)
+  runEach(userDeleted, user)
 }
 
 export interface NewPassword {
