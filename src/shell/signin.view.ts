@@ -10,7 +10,7 @@ import { cancelButton, closeAllModals, finish, openModal, toast } from '../core/
 import { type Field, form } from '../core/ui/form'
 import { icon } from '../core/ui/icons'
 import { drawnSteps, gates } from '../core/ui/page'
-import { CO, forgetScreen, openCompany, S } from '../core/ui/state'
+import { CO, forgetScreen, openCompany, S, SET } from '../core/ui/state'
 import { initials } from '../core/values'
 import { startScreen } from './menu.view'
 import { brand, sideFoot } from './window.view'
@@ -140,7 +140,10 @@ export function install() {
       return drawSignIn()
     }
     // An Admin may have closed the company to him while he worked in it.
-    if (!coAllowed(ST.meta.current) && coAllowed(firstCompany())) openStartScreen()
+    if (!coAllowed(ST.meta.current) && coAllowed(firstCompany())) {
+      openStartScreen()
+      toast(`Opened ${SET().name}`)
+    }
     return startScreen() && coAllowed(ST.meta.current) ? undefined : drawNoScreens()
   })
   let asked = false

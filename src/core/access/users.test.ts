@@ -129,7 +129,10 @@ test('a role that goes leaves everybody the boxes he had', () => {
   // His own boxes don't name the right: it comes from the role alone.
   chooseMeta({ users: [user('boss', 'Admin'), user('huda', 'Branch', { rights: {}, cos: ['two'] })] })
   deleteRole(company, 'Branch')
+  expect(lines().slice(-2)).toEqual(['boss · Role saved · Branch', 'boss · Role deleted · Branch'])
   signInAs('huda')
-  expect([stored('huda')?.role, stored('huda')?.cos, customRole('Branch')]).toEqual(['Custom role', ['two'], undefined])
+  expect([stored('boss')?.role, stored('huda')?.role, stored('huda')?.cos, customRole('Branch')]).toEqual([
+    ...['Admin', 'Custom role', ['two'], undefined],
+  ])
   expect([right('del'), right('price'), can('sales', 'edit'), can('set', 'view')]).toEqual([true, false, true, false])
 })
