@@ -80,10 +80,11 @@ test('users who are not saved, and why', async () => {
 test('the last Admin stays, and nobody deletes himself', () => {
   expect(() => deleteUser(company, 'boss')).toThrow('You cannot delete yourself')
   expect(() => deleteUser(company, 'old')).toThrow('Keep at least one Admin while login is on')
-  deleteUser(company, 'huda')
+  chooseMeta({ users: [...ST.meta.users, user('second', 'Admin')] })
+  deleteUser(company, 'second')
+  expect(lines()).toEqual(['boss · User deleted · second'])
   chooseMeta({ login: false })
-  deleteUser(company, 'old')
-  deleteUser(company, 'boss')
+  for (const id of ['huda', 'old', 'boss']) deleteUser(company, id)
   expect(ST.meta.users).toEqual([])
 })
 
