@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../core/access/access'
-import { hashPw } from '../core/access/passwords'
+import { hashPw, pwVerify } from '../core/access/passwords'
 import { LOGIN_FAILS } from '../core/access/signin'
 import { newUser, type User } from '../core/access/users'
 import { emptyCo } from '../core/company'
@@ -47,7 +47,7 @@ test('nobody meets what the user before him left on the screen', async () => {
   await run('userModal', 'huda')
   enter('#user-name', 'Half a name', 'input')
   await run('logout')
-  expect([S, openDialogs().length, element('#nav')]).toEqual([{}, 0, null])
+  expect([S, openDialogs().length, element('#nav'), document.activeElement?.id]).toEqual([{}, 0, null, 'lgP'])
 
   await logIn('huda')
   expect([S.view, element('#nav')?.textContent?.includes('Settings')]).toEqual([startScreen(), false])
@@ -71,7 +71,7 @@ test('one password is checked once, however often somebody presses Enter, and th
   expect(button()).toBe('true')
   box.value = 'blue camel'
   await vi.waitFor(() => expect(button()).toBe(null))
-  expect([LOGIN_FAILS.get('huda')?.n, box.value]).toEqual([1, 'blue camel'])
+  expect([LOGIN_FAILS.get('huda')?.n, box.value, element('#lgU')?.value]).toEqual([1, 'blue camel', 'huda'])
 })
 
 test('whoever was shut out while he worked needs his password again, whoever lost a company gets another', async () => {
@@ -91,6 +91,14 @@ test('whoever was shut out while he worked needs his password again, whoever los
   change({ off: true, cos: [current] })
   change({ off: false })
   expect([element('#nav'), element('#signIn') !== null]).toEqual([null, true])
+})
+
+test('a user gives himself another password', async () => {
+  await run('myPwModal')
+  enter('#myPw-current', PASSWORD, 'input')
+  for (const field of ['#myPw-password', '#myPw-again']) enter(field, 'red falcon 9', 'input')
+  await run('myPw')
+  expect([await pwVerify('red falcon 9', ST.meta.users[0]?.pw ?? ''), element('dialog')]).toEqual([true, null])
 })
 
 test('a user without screens is told so, and can log out', async () => {
