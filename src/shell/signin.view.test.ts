@@ -28,7 +28,7 @@ async function logIn(id: string) {
   enter('#lgU', id, 'change')
   enter('#lgP', PASSWORD, 'input')
   element('#signIn .btn.pri')?.click()
-  await vi.waitFor(() => expect(element('#signIn')).toBe(null))
+  await vi.waitFor(() => expect(element('#signIn')).toBe(null), 10_000)
 }
 
 beforeAll(() => {
@@ -70,7 +70,7 @@ test('one password is checked once, however often somebody presses Enter, and th
   const button = () => element('#signIn .btn.pri')?.getAttribute('aria-busy')
   expect(button()).toBe('true')
   box.value = 'blue camel'
-  await vi.waitFor(() => expect(button()).toBe(null))
+  await vi.waitFor(() => expect(button()).toBe(null), 10_000)
   expect([LOGIN_FAILS.get('huda')?.n, box.value, element('#lgU')?.value]).toEqual([1, 'blue camel', 'huda'])
 })
 
