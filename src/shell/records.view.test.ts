@@ -78,7 +78,7 @@ test('a record is chosen by what tells it apart; what was only typed is not save
 })
 
 test('what a user may not do is refused, and what he may not see is not shown', async () => {
-  signIn({ items: 'view', supp: 'edit' }, { editSaved: 1 })
+  signIn({ items: 'view', supp: 'edit' }, { editSaved: 1, export: 1 })
   await run('rxView', 'items', 'it')
   expect(text('dialog')).toContain('Code007')
   expect(text('dialog')).not.toContain('Cost')
@@ -87,6 +87,7 @@ test('what a user may not do is refused, and what he may not see is not shown', 
     ['rxEdit', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
     ['rxView', 'employees', 'You do not have access to Employees & payroll'],
     ['rxView', 'suppliers', 'Record not found'],
+    ['listExcel', 'customers', 'You do not have access to Customers'],
   ]
   for (const [action, of, refusal] of refusals) {
     await run(action, of, 'nobody')
