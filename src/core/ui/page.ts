@@ -25,6 +25,9 @@ export const drawnSteps: (() => void)[] = []
 
 let asked = 0
 
+/** Each holds a part of the page. */
+const boxes = () => [...document.body.children].filter(child => child.matches('.part')) as HTMLElement[]
+
 /** Draws the whole page from the data. Runs by itself after every action. */
 export function render() {
   cancelAnimationFrame(asked)
@@ -33,9 +36,9 @@ export function render() {
   const card = gateCard()
   const parts = [...frame.draw(card), drawOver(card ? [] : openDialogs())]
   keepFocus(() => {
-    redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
-    for (const [i, box] of document.querySelectorAll<HTMLElement>('body > .part').entries())
-      redraw(box, parts[i] ?? html``)
+    if (boxes().length !== parts.length)
+      redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
+    for (const [i, box] of boxes().entries()) redraw(box, parts[i] ?? html``)
   })
   showDialogs()
   showWork()
@@ -44,7 +47,8 @@ export function render() {
 
 /** For what happens without an action: draws once before the browser shows the page next, however many ask. */
 export function renderSoon() {
-  asked ||= requestAnimationFrame(render)
+  // A message may outlive the page of a test.
+  asked ||= globalThis.requestAnimationFrame?.(render) ?? 0
 }
 
 /** Runs what the user started, by click, key or menu, and tells him when it fails. */
