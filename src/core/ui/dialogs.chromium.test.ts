@@ -65,7 +65,10 @@ test('a press beside a dialog closes it, and nothing behind it is pressed', asyn
 })
 
 test('messages lie in front of every dialog and can be pressed there; long dialogs keep their buttons in sight', async () => {
+  // On a busy machine the message would be gone before it is pressed.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
   toast('Saved')
+  vi.useRealTimers()
   edit()
   ask()
   render()
