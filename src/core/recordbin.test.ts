@@ -59,10 +59,29 @@ test('what only mentions a record, or lies too deep in another, keeps nothing', 
   expect(company.customers).toEqual([])
 })
 
-test('the last account and the first godown stay', () => {
-  const company = open({ accounts: [{ id: 'a', name: 'Cash', type: 'cash', number: '', opening: 0 }] })
-  expect(() => binRecord(company, 'accounts', 'a')).toThrow('Keep at least one account')
-  expect(() => binRecord(company, 'warehouses', 'wh1')).toThrow('The first godown has to stay')
+const account = (id: string) => ({ id, name: id, type: 'cash' as const, number: '', opening: 0 })
+const payment = (more: object) => ({ id: 'p', date: '2026-05-01', amount: 5, ...more })
+const godowns = ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' }))
+
+test.each<[why: string | undefined, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
+  ['Keep at least one account', 'accounts', 'a', { accounts: [account('a')] }],
+  ['has payments', 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({})] }],
+  [undefined, 'accounts', 'b', { accounts: [account('a'), account('b')], payments: [payment({})] }],
+  [undefined, 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({ cnApp: 'd' })] }],
+  ['The first godown has to stay', 'warehouses', 'wh1', { warehouses: godowns }],
+  [
+    'Opening stock',
+    'warehouses',
+    'wh2',
+    { warehouses: godowns, items: [{ id: 'i', name: 'Pen', openWh: 'wh2', openQty: '5' }] },
+  ],
+  [undefined, 'warehouses', 'wh2', { warehouses: godowns, items: [{ id: 'i', name: 'Pen', openWh: 'wh2' }] }],
+])('where money or goods would lose their place, a record stays: %s', (why, name, id, parts) => {
+  const company = open(parts)
+  const remove = () => binRecord(company, name, id)
+  if (why) expect(remove).toThrow(why)
+  else remove()
+  expect(company.binRec).toHaveLength(why ? 0 : 1)
 })
 
 test('a deleted record comes back as it was, unless another one has its id', () => {
