@@ -53,7 +53,8 @@ test('the record form writes what the user changed, and leaves to others what th
 })
 
 const field = () => document.querySelector('#record-supplierId') as HTMLInputElement
-const key = (name: string) => field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true }))
+const key = (name: string) =>
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true }))
 function type(typed: string) {
   field().value = typed
   field().dispatchEvent(new Event('input', { bubbles: true }))
@@ -75,6 +76,17 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   expect([field().value, offered()]).toEqual(['Badr', []])
   await run('rxSave', 'items', 'it')
   expect(CO().items[0]?.supplierId).toBe('su1')
+})
+
+test('a page that cannot keep up with the typist still chooses what he typed', async () => {
+  await run('rxEdit', 'items', 'it')
+  type('b')
+  Object.assign(navigator, { scheduling: { isInputPending: () => true } })
+  type('bader')
+  expect(offered()).toHaveLength(2)
+  Object.assign(navigator, { scheduling: undefined })
+  key('Enter')
+  expect(field().value).toBe('Bader')
 })
 
 test('what a user may not do is refused, and what he may not see is not shown', async () => {
