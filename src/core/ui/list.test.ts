@@ -2,11 +2,11 @@ import { readXlsx } from 'hucre'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { today } from '../dates'
-import { put } from '../records'
+import { choose, put } from '../records'
 import { openStore, storeWith } from '../store'
 import type { Party } from '../trade/parties'
 import { action, onClick, onOpen, ROW } from './actions'
-import { closeModal, toast } from './dialogs'
+import { closeModal, openDialogs, toast } from './dialogs'
 import { list } from './list'
 import { saveFile } from './output/save'
 import { frame, listen, render } from './page'
@@ -14,13 +14,14 @@ import { CO, forgetScreen, S } from './state'
 
 let groups: [value: string, name: string, count?: number][] = []
 
+let kind: 'customers' | 'suppliers' = 'customers'
 let begin = { by: '', down: false }
 const opened = action('opened', {}, (id: string) => toast(`Opened ${id}`))
 
 const parties = list<Party>({
   key: 'parties',
   title: 'Customers: all/new',
-  rows: () => CO().customers,
+  rows: () => CO()[kind],
   order: () => begin,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name },
@@ -73,6 +74,7 @@ beforeEach(() => {
     { id: 'p2', name: 'Dana', code: '10', notes: '2025-12-31' },
     { id: 'p3', name: 'Hidden', openBal: 5 },
   ]
+  kind = 'customers'
   begin = { by: '', down: false }
   groups = [
     ['', 'All'],
@@ -124,6 +126,19 @@ test('rows are found by what the user sees of them, and added up', async () => {
   put(CO(), 'customers', { id: 'p4', name: 'Eman' })
   seek('eman')
   expect(ids()).toBe('p4')
+})
+
+test('what is found follows the data and the screen', () => {
+  seek('1,200')
+  expect(ids()).toBe('')
+  choose(CO(), { numFmt: 'en-US' })
+  render()
+  expect(ids()).toBe('p0')
+  put(CO(), 'suppliers', ...CO().customers.map(({ id }) => ({ id: `s${id}`, name: id })))
+  seek('')
+  kind = 'suppliers'
+  render()
+  expect(ids()).toBe('sp0,sp1,sp2,sp3')
 })
 
 test('a search can be limited to one column, shown or not', () => {
@@ -180,6 +195,27 @@ test('a spreadsheet holds what was found: numbers, dates, and codes with their z
     ['Amal', '0071', new Date('2026-03-01T00:00Z'), 1200.51, 'Muscat'],
     ['Eman', null, 'soon', null, null],
   ])
+})
+
+test('what was found is printed with its sums; before thousands of pages somebody has to agree', async () => {
+  const print = vi.fn()
+  vi.stubGlobal('desktop', { print })
+  await press('Print')
+  const paper = new DOMParser().parseFromString(print.mock.lastCall?.[0], 'text/html')
+  const rows = [...paper.querySelectorAll('tr')].map(({ cells }) => [...cells].map(cell => cell.textContent).join('|'))
+  expect([rows[0], rows[1], rows.at(-1)]).toEqual([
+    'Name|Code|Since|They owe',
+    'Amal|0071|01 Mar 2026|1.200,51',
+    'Total|||1.230,51',
+  ])
+  put(CO(), 'customers', ...Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })))
+  // The first one is done by then.
+  await new Promise(later => setTimeout(later))
+  await press('Print')
+  expect(openDialogs()).toHaveLength(1)
+  closeModal()
+  vi.unstubAllGlobals()
+  expect(print).toHaveBeenCalledTimes(1)
 })
 
 const offered = () => all('#parties-menu button').map(({ textContent }) => textContent?.trim())
