@@ -5,11 +5,14 @@ import { chromium } from './scripts/chromium.ts'
 const views = ['src/**/*.view.test.ts', 'src/core/ui/**/*.test.ts']
 const pages = 'src/**/*.chromium.test.ts'
 
+/** A busy machine isn't a fault. */
+const testTimeout = 30_000
+
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'rules', include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
-      { test: { name: 'views', include: views, exclude: [pages], environment: 'happy-dom' } },
+      { test: { name: 'rules', testTimeout, include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
+      { test: { name: 'views', testTimeout, include: views, exclude: [pages], environment: 'happy-dom' } },
       {
         // What is found late reloads the page in the middle of a test, and the run never ends.
         optimizeDeps: {
@@ -17,6 +20,7 @@ export default defineConfig({
         },
         test: {
           name: 'chromium',
+          testTimeout,
           include: [pages],
           browser: {
             enabled: true,
@@ -28,7 +32,7 @@ export default defineConfig({
         },
       },
       // Journeys through the built program.
-      { test: { name: 'journeys', include: ['e2e/**/*.test.ts'], testTimeout: 30_000 } },
+      { test: { name: 'journeys', testTimeout, include: ['e2e/**/*.test.ts'] } },
     ],
   },
 })

@@ -21,7 +21,17 @@ beforeAll(() => {
 })
 beforeEach(() => {
   const items = [
-    { id: 'it', name: 'Pen', code: '007', price: 5, cost: 2, supplierId: 'gone', track: false, photo: 'x', createdBy: 'u' },
+    {
+      id: 'it',
+      name: 'Pen',
+      code: '007',
+      price: 5,
+      cost: 2,
+      supplierId: 'gone',
+      track: false,
+      photo: 'x',
+      createdBy: 'u',
+    },
   ]
   const suppliers = ['Al Badr', 'Badr', 'Bader'].map((name, i) => ({ id: `su${i}`, name, code: `S-${i}` }))
   openStore(storeWith(newCompany({ items, suppliers })))
@@ -92,7 +102,7 @@ test('a page that cannot keep up with the typist still chooses what he typed', a
 })
 
 test('what a user may not do is refused, and what he may not see is not shown', async () => {
-  signIn({ items: 'view', supp: 'edit' }, { editSaved: 1 })
+  signIn({ items: 'view', supp: 'edit' }, { editSaved: 1, export: 1 })
   await run('rxView', 'items', 'it')
   expect(text('dialog')).toContain('Code007')
   expect(text('dialog')).not.toContain('Cost')
@@ -102,6 +112,7 @@ test('what a user may not do is refused, and what he may not see is not shown', 
     ['rxSave', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
     ['rxView', 'employees', 'You do not have access to Employees & payroll'],
     ['rxView', 'suppliers', 'Record not found'],
+    ['listExcel', 'customers', 'You do not have access to Customers'],
   ]
   for (const [action, of, refusal] of refusals) {
     await run(action, of, 'nobody')

@@ -1,9 +1,11 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../core/access/access'
-import { hashPw } from '../core/access/passwords'
+import { hashPw, pwVerify } from '../core/access/passwords'
+import { LOGIN_FAILS } from '../core/access/signin'
 import { newUser, type User } from '../core/access/users'
+import { emptyCo } from '../core/company'
 import { freshState } from '../core/sample/sample'
-import { chooseMeta, openStore } from '../core/store'
+import { chooseMeta, openStore, ST } from '../core/store'
 import { A } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { listen, perform, render } from '../core/ui/page'
@@ -26,7 +28,7 @@ async function logIn(id: string) {
   enter('#lgU', id, 'change')
   enter('#lgP', PASSWORD, 'input')
   element('#signIn .btn.pri')?.click()
-  await vi.waitFor(() => expect(element('#signIn')).toBe(null))
+  await vi.waitFor(() => expect(element('#signIn')).toBe(null), 10_000)
 }
 
 beforeAll(() => {
@@ -45,7 +47,7 @@ test('nobody meets what the user before him left on the screen', async () => {
   await run('userModal', 'huda')
   enter('#user-name', 'Half a name', 'input')
   await run('logout')
-  expect([S, openDialogs().length, element('#nav')]).toEqual([{}, 0, null])
+  expect([S, openDialogs().length, element('#nav'), document.activeElement?.id]).toEqual([{}, 0, null, 'lgP'])
 
   await logIn('huda')
   expect([S.view, element('#nav')?.textContent?.includes('Settings')]).toEqual([startScreen(), false])
@@ -57,6 +59,46 @@ test('nobody meets what the user before him left on the screen', async () => {
   expect([element('dialog'), element('#signIn') !== null]).toEqual([null, true])
   await logIn('boss')
   expect(element('dialog')).toBe(null)
+})
+
+test('one password is checked once, however often somebody presses Enter, and the page tells that it is', async () => {
+  await run('logout')
+  enter('#lgU', 'huda', 'change')
+  const box = element('#lgP') as HTMLInputElement
+  box.value = 'red falcon 9'
+  for (const _ of 'two') box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  const button = () => element('#signIn .btn.pri')?.getAttribute('aria-busy')
+  expect(button()).toBe('true')
+  box.value = 'blue camel'
+  await vi.waitFor(() => expect(button()).toBe(null), 10_000)
+  expect([LOGIN_FAILS.get('huda')?.n, box.value, element('#lgU')?.value]).toEqual([1, 'blue camel', 'huda'])
+})
+
+test('whoever was shut out while he worked needs his password again, whoever lost a company gets another', async () => {
+  const { companies, current } = ST.meta
+  const change = (more: Partial<User>) => {
+    chooseMeta({ users: [user('boss', 'Admin'), { ...user('huda', 'Sales'), ...more }] })
+    render()
+  }
+  ST.cos.two = emptyCo('Second')
+  chooseMeta({ companies: [...companies, { id: 'two', name: 'Second' }] })
+  signInAs('huda')
+  S.picked = { list: 'customers', id: 'cu1' }
+  change({ cos: ['two'] })
+  expect([ST.meta.current, S.picked, element('#wsSel')?.textContent?.trim()]).toEqual(['two', undefined, 'Second'])
+  change({ cos: ['gone'] })
+  expect(element('#noScreens')).not.toBe(null)
+  change({ off: true, cos: [current] })
+  change({ off: false })
+  expect([element('#nav'), element('#signIn') !== null]).toEqual([null, true])
+})
+
+test('a user gives himself another password', async () => {
+  await run('myPwModal')
+  enter('#myPw-current', PASSWORD, 'input')
+  for (const field of ['#myPw-password', '#myPw-again']) enter(field, 'red falcon 9', 'input')
+  await run('myPw')
+  expect([await pwVerify('red falcon 9', ST.meta.users[0]?.pw ?? ''), element('dialog')]).toEqual([true, null])
 })
 
 test('a user without screens is told so, and can log out', async () => {

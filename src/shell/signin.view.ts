@@ -1,16 +1,16 @@
-import { coAllowed, currentUser, signedOut } from '../core/access/access'
+import { coAllowed, currentUser, signedOut, signInAs } from '../core/access/access'
 import { firstCompany, signIn, signOut, userSignedIn, userSignedOut } from '../core/access/signin'
 import { changePassword } from '../core/access/users'
 import { isDesktop } from '../core/host'
 import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
-import { action, onChange, onClick, onEnter, onInput, VALUE } from '../core/ui/actions'
+import { action, onChange, onClick, onEnter, VALUE } from '../core/ui/actions'
 import { cancelButton, closeAllModals, finish, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { icon } from '../core/ui/icons'
 import { drawnSteps, gates } from '../core/ui/page'
-import { CO, forgetScreen, openCompany, S } from '../core/ui/state'
+import { CO, forgetScreen, openCompany, S, SET } from '../core/ui/state'
 import { initials } from '../core/values'
 import { startScreen } from './menu.view'
 import { brand, sideFoot } from './window.view'
@@ -27,28 +27,25 @@ export const signInCard = {
   foot: [] as (() => Html | false)[],
 }
 
-const typed = { user: '', password: '' }
-
-const pickUser = action('pickUser', { signedOut: true }, (user: string) => {
-  typed.user = user
-})
-
-const typePassword = action('typePassword', { signedOut: true }, (password: string) => {
-  typed.password = password
+let picked = ''
+const pickUser = action('pickUser', { signedOut: true }, (id: string) => {
+  picked = id
 })
 
 const offered = () => ST.meta.users.filter(({ off }) => !off)
-const chosen = () => byId(offered(), typed.user) ?? offered()[0]
+const chosen = () => byId(offered(), picked) ?? offered()[0]
 
+/** Only the field itself holds the password. */
 const passwordBox = () => document.querySelector<HTMLInputElement>('#lgP')
 
 export const login = action('login', { signedOut: true }, async () => {
+  const password = passwordBox()?.value ?? ''
   try {
-    await signIn(CO(), chosen()?.id ?? '', typed.password)
+    await signIn(CO(), chosen()?.id ?? '', password)
   } finally {
-    typed.password = ''
     const box = passwordBox()
-    if (box) box.value = ''
+    // While one was checked, he may have begun to type another.
+    if (box?.value === password) box.value = ''
     box?.focus()
   }
 })
@@ -67,7 +64,7 @@ const drawSignIn = () => html`
           </select>
         </label>
         <label class="full">Password / PIN
-          <input id="lgP" type="password" data-own autocomplete="current-password" ${onInput(typePassword, VALUE)} ${onEnter(login)}>
+          <input id="lgP" type="password" data-own autocomplete="current-password" ${onEnter(login)}>
         </label>
         <button class="btn pri full" ${onClick(login)}>Log in</button>
       </div>
@@ -137,10 +134,17 @@ function openStartScreen() {
 
 export function install() {
   gates.push(() => {
-    if (signedOut()) return drawSignIn()
-    const user = currentUser()
-    // His companies may all be gone by now.
-    return user && !(startScreen() && coAllowed(ST.meta.current)) ? drawNoScreens() : undefined
+    if (signedOut()) {
+      // Whoever was blocked while he worked needs his password again, even if the Admin changes his mind.
+      signInAs('')
+      return drawSignIn()
+    }
+    // An Admin may have closed the company to him while he worked in it.
+    if (!coAllowed(ST.meta.current) && coAllowed(firstCompany())) {
+      openStartScreen()
+      toast(`Opened ${SET().name}`)
+    }
+    return startScreen() && coAllowed(ST.meta.current) ? undefined : drawNoScreens()
   })
   let asked = false
   drawnSteps.push(() => {

@@ -187,14 +187,18 @@ function drawUser(): Html {
     </div>`
 }
 
+let edited: User
+
 const saveUser = action('saveUser', ADMIN, async () => {
-  const { password, ...user } = userForm.read()
-  await finish(storeUser(CO(), user, password))
-  toast(`User ${user.name.trim()} saved`, 'ok')
+  const { name } = userForm.draft()
+  const { password, ...changes } = userForm.changes()
+  await finish(storeUser(CO(), edited, changes, password))
+  toast(`User ${name.trim()} saved`, 'ok')
 })
 
 /** Opens the dialog for a user, stored or not. */
 export function editUser(user: User) {
+  edited = user
   userForm.start({ ...userDraft(user), password: '' })
   openModal(isNew() ? 'New user' : `Edit user · ${user.name}`, drawUser, {
     key: 'user',

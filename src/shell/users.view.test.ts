@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { signInAs } from '../core/access/access'
+import { RIGHT_KEYS, RIGHTS } from '../core/access/roles'
 import { newUser } from '../core/access/users'
 import { freshState } from '../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../core/store'
@@ -62,6 +63,29 @@ test('boxes become a role that stays when the dialog is cancelled', async () => 
   await run('closeModal')
   expect(ST.meta.customRoles).toMatchObject([{ name: 'Branch supervisor', perms: { set: 'view' } }])
   expect(ST.meta.users).toHaveLength(2)
+})
+
+test('what was ticked off for a user stands in the table, and stays when his role goes', async () => {
+  const { companies, current } = ST.meta
+  const customRoles = [{ name: 'Branch', perms: { sales: 'edit' }, rights: { del: 1, print: 1 } } as const]
+  chooseMeta({ customRoles, companies: [...companies, { id: 'two', name: 'Second' }] })
+  await run('userModal', 'u1')
+  await run('setRole', 'Branch')
+  await run('setCompany', current, false)
+  await run('userSet', 'maxDisc', '12.5')
+  await run('saveUser')
+  const row = () => page().querySelector('#users-u1')?.textContent?.replace(/\s+/g, ' ').trim()
+  const denied = RIGHT_KEYS.filter(key => key !== 'del' && key !== 'print').map(key => RIGHTS[key])
+  const rest = `1 edit · 0 view ${denied.join(', ')} Max discount 12.5% Second never Edit Del`
+  expect(row()).toBe(`User 1 Branch ${rest}`)
+
+  await run('userModal', 'u1')
+  const deleting = run('roleDel', 'Branch')
+  expect(page().textContent).toContain('1 user(s) have this role.')
+  await run('closeModal', true)
+  await deleting
+  expect(row()).toBe(`User 1 Custom role ${rest}`)
+  await run('closeModal')
 })
 
 test('signing in is switched on with an Admin, or the dialog for the first one', async () => {

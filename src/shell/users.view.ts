@@ -30,12 +30,12 @@ const adminFields: Field<NewPassword & { name: string }>[] = [
 ]
 const adminForm = form('firstAdmin', adminFields)
 
-const firstAdmin = action('firstAdmin', {}, async () => {
+const firstAdmin = action('firstAdmin', ADMIN, async () => {
   await finish(createAdmin(CO(), adminForm.read()))
   toast('Admin created – login is now on', 'ok')
 })
 
-const firstAdminModal = action('firstAdminModal', {}, () => {
+const firstAdminModal = action('firstAdminModal', ADMIN, () => {
   adminForm.start({ name: '', password: '', again: '' })
   const draw = () => html`
     <div class="stack">
@@ -79,7 +79,7 @@ function drawRow(user: User): Html {
   const companies = cos.length ? named.join(', ') : 'All'
   return html`
     <tr class="${off && 'muted'}" id="users-${id}" data-rid="${id}">
-      <td>
+      <td title="${name}">
         <b dir="auto">${name}</b> ${off && html`<span class="pill">blocked</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
         ${email && html`<div class="muted small">${email}</div>`}
       </td>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { freshState } from '../sample/sample'
 import { chooseMeta, openStore } from '../store'
-import { type Access, can, coAllowed, isAdmin, refusal, right, signedOut, signInAs } from './access'
+import { type Access, can, coAllowed, isAdmin, refusal, right, STAND_INS, signedOut, signInAs } from './access'
 import { type Level, PERM_MODULES, type Right, roleOptions, rolePreset } from './roles'
 import type { User } from './users'
 
@@ -22,23 +22,31 @@ test('levels and companies', () => {
   expect([coAllowed('a'), coAllowed('b')]).toEqual([true, false])
   as({ cos: [], perms: undefined, rights: undefined })
   expect([coAllowed('b'), mayOpen('sales')]).toEqual([true, ''])
+  Object.assign(STAND_INS, { proj: ['purch', 'sales'], fleet: ['exp'], cal: [] })
+  as({})
+  expect(['proj', 'fleet', 'cal'].map(mayOpen)).toEqual(['view,edit', '', 'view,edit'])
   as({ cos: ['a'] }, false)
   expect([mayOpen('set'), coAllowed('b'), right('price'), isAdmin()]).toEqual(['view,edit', true, true, true])
   as({ role: 'Admin', cos: ['a'], perms: {}, rights: { del: 0 } })
   expect([mayOpen('set'), coAllowed('b'), right('del'), isAdmin()]).toEqual(['view,edit', true, true, true])
 })
 
-test('a newer module takes the level of the one it belongs to, where nobody chose one', () => {
-  const [basic, older] = ['Accountant', 'HR'].map(role => rolePreset(role)?.perms)
-  PERM_MODULES.push({ key: 'ts', name: 'Timesheets', like: 'hr' })
-  expect(['HR', 'Viewer', 'Sales', 'HR Manager', 'Finance Manager'].map(role => rolePreset(role)?.perms.ts)).toEqual([
-    ...['edit', 'view', 'none', 'edit', 'none'],
+test('a newer module: roles know it by name, users from before keep the level of the one that it was part of', () => {
+  const older = rolePreset('HR')?.perms
+  PERM_MODULES.push({ key: 'payroll', name: 'Payroll', like: 'hr' }, { key: 'ts', name: 'Timesheets', like: 'hr' })
+  const levels = ['Accountant', 'Viewer', 'HR', 'Sales'].map(role => rolePreset(role)?.perms)
+  expect(levels.map(perms => [perms?.payroll, perms?.ts])).toEqual([
+    ['edit', 'edit'],
+    ['view', 'view'],
+    // Who looks after the staff doesn't see what they earn.
+    ['none', 'edit'],
+    ['none', 'none'],
   ])
   as({ role: 'HR', perms: older })
-  expect(can('ts', 'edit')).toBe(true)
-  as({ role: 'Accountant', perms: { ...basic, ts: 'none' } })
-  expect(can('ts', 'view')).toBe(false)
-  PERM_MODULES.pop()
+  expect(can('payroll', 'edit')).toBe(true)
+  as({ role: 'HR' })
+  expect(can('payroll', 'view')).toBe(false)
+  PERM_MODULES.splice(-2)
 })
 
 test('own rights count before those of the role', () => {
@@ -80,6 +88,8 @@ test('who is told what', () => {
     change()
     expect([signedOut(), refusal({}), refusal({ signedOut: true })]).toEqual([true, 'Log in first', undefined])
   }
+  chooseMeta({ users: [] })
+  expect(signedOut()).toBe(false)
   as({ off: true }, false)
   expect([signedOut(), refusal({ admin: 'Only for Admins' })]).toEqual([false, undefined])
 })

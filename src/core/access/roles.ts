@@ -8,7 +8,7 @@ export type Levels = Record<string, Level>
 export interface PermModule {
   key: string
   name: string
-  /** The older module whose level counts where nobody chose one: in the basic roles, and for users from before. */
+  /** The older module whose level counts for users from before this one was there. */
   like?: string
 }
 
@@ -53,40 +53,30 @@ export type UserRights = Partial<Record<Right, 0 | 1>>
 /** Fills the boxes of a user. */
 export interface Role {
   name: string
-  /** Keys of modules, or all that `view` doesn't name. */
+  /** Keys of modules, those that come later too; or all that `view` doesn't name. */
   edit?: string | '*'
   view?: string | '*'
   rights: string | '*'
-  /** One of the first roles: it goes along with new modules. */
-  basic?: true
 }
 
 export const ROLES: Role[] = [
-  { name: 'Admin', edit: '*', rights: '*', basic: true },
-  { name: 'Accountant', edit: '*', view: 'set', rights: '*', basic: true },
+  { name: 'Admin', edit: '*', rights: '*' },
+  { name: 'Accountant', edit: '*', view: 'set', rights: '*' },
   {
     name: 'Sales',
-    edit: 'dash pos sales cust items',
+    edit: 'dash pos sales cust items crm',
     view: 'stock rep',
     rights: 'editSaved discount export print',
-    basic: true,
   },
-  { name: 'Cashier', edit: 'pos', view: 'items cust', rights: 'export print', basic: true },
+  { name: 'Cashier', edit: 'pos', view: 'items cust', rights: 'export print' },
   {
     name: 'Store',
     edit: 'stock items purch supp',
-    view: 'dash rep sales',
+    view: 'dash rep sales crm',
     rights: 'editSaved cost export print',
-    basic: true,
   },
-  {
-    name: 'HR',
-    edit: 'hr',
-    view: 'dash rep',
-    rights: 'editSaved backdate export approve print import',
-    basic: true,
-  },
-  { name: 'Viewer', view: '*', rights: 'export print', basic: true },
+  { name: 'HR', edit: 'hr ts', view: 'dash rep', rights: 'editSaved backdate export approve print import' },
+  { name: 'Viewer', view: '*', rights: 'export print' },
   {
     name: 'Finance Manager',
     edit: 'dash books acc pay exp rep auto',
@@ -201,12 +191,10 @@ export const customRole = (name: string): CustomRole | undefined =>
 
 const names = (listed: string | undefined, key: string) => listed === '*' || listed?.split(' ').includes(key)
 
-function levelIn(role: Role, { key, like }: PermModule): Level {
-  if (role.view !== '*' && names(role.view, key)) return 'view'
-  if (names(role.edit, key)) return 'edit'
-  if (role.view === '*') return 'view'
-  const older = role.basic && PERM_MODULES.find(module => module.key === like)
-  return older ? levelIn(role, older) : 'none'
+function levelIn({ edit, view }: Role, module: string): Level {
+  if (view !== '*' && names(view, module)) return 'view'
+  if (names(edit, module)) return 'edit'
+  return view === '*' ? 'view' : 'none'
 }
 
 /** The boxes that a role fills; nothing for a role that isn't there any more. */
@@ -220,7 +208,7 @@ export function rolePreset(name: string): { perms: Levels; rights: UserRights } 
   if (!role) return
   const rights = RIGHT_KEYS.map(key => [key, names(role.rights, key) ? 1 : 0])
   return {
-    perms: Object.fromEntries(PERM_MODULES.map(module => [module.key, levelIn(role, module)])),
+    perms: Object.fromEntries(PERM_MODULES.map(({ key }) => [key, levelIn(role, key)])),
     rights: Object.fromEntries(rights),
   }
 }

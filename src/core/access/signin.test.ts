@@ -20,7 +20,7 @@ const stored = () => ST.meta.users[0]
 const tryWith = (password: string) => signIn(company(), 'huda', password).catch((error: Error) => error.message)
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(2026, 0, 10, 9), toFake: ['Date'] })
+  vi.useFakeTimers({ now: new Date(2026, 0, 10, 9), toFake: ['Date', 'performance'] })
   openStore(freshState())
   chooseMeta({ login: true, users: [huda(), { ...newUser('Admin'), id: 'boss', name: 'Nadia' }] })
 })
@@ -56,6 +56,7 @@ test('signing in renews an old hash, and marks a weak password', async () => {
   expect(stored()).toMatchObject({ pw: expect.stringMatching(/^pbkdf2\$600000\$/), mustChange: false })
   expect(stored()?.last).toBe(new Date().toISOString())
   signOut(company())
+  expect(company().audit.at(-1)).toMatchObject({ user: 'Huda', action: 'Logged out' })
   chooseMeta({ users: [huda({ pw: hashPw('1234') })] })
   await tryWith('1234')
   expect([currentUser()?.name, stored()?.mustChange]).toEqual(['Huda', true])
@@ -70,6 +71,10 @@ test('who comes in and who does not', async () => {
   const trying = tryWith(PASSWORD)
   chooseMeta({ users: [huda({ off: true })] })
   expect(await trying).toBe('This user is blocked. Ask an Admin.')
+  chooseMeta({ users: [huda()] })
+  const late = tryWith(PASSWORD)
+  chooseMeta({ users: [] })
+  expect([await late, currentUser()]).toEqual([undefined, undefined])
   chooseMeta({ users: [huda()] })
   verifyPassword.wrap(inner => async (user, password) => {
     if (password === 'offline') return 'offline'

@@ -1,5 +1,6 @@
 import { audit } from '../audit'
 import type { Company } from '../company'
+import { runEach } from '../lists'
 import { byId } from '../records'
 import { chooseMeta, ST } from '../store'
 import { wrappable } from '../wrappable'
@@ -20,16 +21,16 @@ export const verifyPassword = wrappable(
 const MOST_TRIES = 5
 const PAUSE = 60_000
 
-/** Wrong tries of each user since the last pause, and when that one ends. */
+/** Wrong tries of each user since the last pause, and when that one ends: setting the clock makes it no shorter. */
 export const LOGIN_FAILS = new Map<string, { n: number; until: number }>()
 
 function countFailure(id: string) {
   const n = (LOGIN_FAILS.get(id)?.n ?? 0) + 1
-  LOGIN_FAILS.set(id, n < MOST_TRIES ? { n, until: 0 } : { n: 0, until: Date.now() + PAUSE })
+  LOGIN_FAILS.set(id, n < MOST_TRIES ? { n, until: 0 } : { n: 0, until: performance.now() + PAUSE })
 }
 
 function demandTry({ id, off }: User) {
-  const wait = (LOGIN_FAILS.get(id)?.until ?? 0) - Date.now()
+  const wait = (LOGIN_FAILS.get(id)?.until ?? 0) - performance.now()
   if (wait > 0) throw new Refusal(`Too many wrong tries. Wait ${Math.ceil(wait / 1000)} seconds.`)
   if (off) throw new Refusal('This user is blocked. Ask an Admin.')
 }
@@ -59,7 +60,7 @@ export async function signIn(company: Company, id: string, password: string) {
   putUser({ ...user, pw: renewed || user.pw, mustChange, last: new Date().toISOString() })
   signInAs(id)
   audit(ST.cos[firstCompany()] ?? company, 'Logged in', user.name)
-  for (const step of userSignedIn) step(user)
+  runEach(userSignedIn, user)
 }
 
 export function signOut(company: Company) {
@@ -67,7 +68,7 @@ export function signOut(company: Company) {
   if (!user) return
   audit(company, 'Logged out', user.name)
   signInAs('')
-  for (const step of userSignedOut) step(user)
+  runEach(userSignedOut, user)
 }
 
 /** Decides whether everybody has to sign in. */

@@ -32,50 +32,59 @@ beforeEach(() => {
 })
 afterEach(() => signInAs(''))
 
-test('the dialog changes its own fields and nothing else of a user', async () => {
-  const asset = { phone: 'x1' }
-  chooseMeta({ users: [user('boss', 'Admin'), { ...user('huda', 'Sales', { last: 'then', rights: {} }), ...asset }] })
-  const draft = userDraft(stored('huda') as User)
+test('what was changed of a user is saved, and nothing else', async () => {
+  const huda = { ...user('huda', 'Sales', { last: 'then', rights: {} }), phone: 'x1' }
+  chooseMeta({ users: [user('boss', 'Admin'), huda] })
+  const draft = userDraft(huda)
   expect([draft.cos.length, draft.backDays, draft.rights.discount, draft.rights.price]).toEqual([2, 3, 1, 0])
-  await storeUser(company, { ...draft, name: ' Huda ', backDays: 0, maxDisc: '10' })
-  expect(stored('huda')).toMatchObject({ ...asset, last: 'then', name: 'Huda', cos: [], backDays: 0, maxDisc: '10' })
-  expect(stored('huda')?.pw).toBe(hashPw('blue camel 7'))
+  const saving = storeUser(company, huda, { name: ' Huda ', backDays: 0, maxDisc: '10' }, 'red falcon 9')
+  // Another Admin is quicker.
+  chooseMeta({ users: [user('boss', 'Admin'), { ...huda, last: 'now', email: 'huda@amal.example' }] })
+  await saving
+  expect(stored('huda')).toMatchObject({
+    ...{ phone: 'x1', last: 'now', email: 'huda@amal.example' },
+    ...{ name: 'Huda', cos: [], backDays: 0, maxDisc: '10' },
+  })
+  expect(await pwVerify('red falcon 9', stored('huda')?.pw ?? '')).toBe(true)
   expect(lines()).toEqual(['boss · User saved · Huda'])
 
-  await storeUser(company, { ...draft, cos: ['two'] })
-  expect(stored('huda')?.cos).toEqual(['two'])
-  await storeUser(company, { ...draft, role: 'Admin', cos: [], maxDisc: '10' })
+  const { pw } = stored('huda') as User
+  await storeUser(company, huda, { cos: ['two'] })
+  expect(stored('huda')).toMatchObject({ cos: ['two'], pw })
+  await storeUser(company, huda, { role: 'Admin', cos: [], maxDisc: '10' })
   expect(stored('huda')).toMatchObject({ perms: rolePreset('Admin')?.perms, cos: [], maxDisc: undefined })
 })
 
 test('users who are not saved, and why', async () => {
-  const boss = userDraft(stored('boss') as User)
-  const fresh = { ...userDraft(newUser('Sales')), name: 'Omar' }
-  const cases: [draft: typeof fresh, password: string, reason: string][] = [
-    [{ ...fresh, name: ' ' }, 'red falcon 9', 'Name is required'],
-    [fresh, '', 'Set a password or PIN'],
-    [fresh, '1234', 'Use at least 8 characters'],
-    [{ ...fresh, cos: [] }, 'red falcon 9', 'Tick at least one company'],
-    [{ ...boss, off: true }, '', 'Keep at least one active Admin'],
-    [{ ...boss, role: 'Viewer' }, '', 'Keep at least one active Admin'],
+  const boss = stored('boss') as User
+  const omar = { ...newUser('Sales'), name: 'Omar' }
+  const cases: [User, changes: Partial<User>, password: string, reason: string][] = [
+    [omar, { name: ' ' }, 'red falcon 9', 'Name is required'],
+    [omar, {}, '', 'Set a password or PIN'],
+    [omar, {}, '1234', 'Use at least 8 characters'],
+    [omar, { cos: [] }, 'red falcon 9', 'Tick at least one company'],
+    [boss, { off: true }, '', 'Keep at least one active Admin'],
+    [boss, { role: 'Viewer' }, '', 'Keep at least one active Admin'],
   ]
-  for (const [draft, password, reason] of cases) expect(await asked(storeUser(company, draft, password))).toBe(reason)
+  for (const [user, changes, password, reason] of cases)
+    expect(await asked(storeUser(company, user, changes, password))).toBe(reason)
   expect(ST.meta.users.length).toBe(3)
 
   // Two Admins who block each other at the same time.
   const other = user('other', 'Admin')
   chooseMeta({ users: [...ST.meta.users, other] })
-  const blocking = [boss, userDraft(other)].map(admin => storeUser(company, { ...admin, off: true }, 'red falcon 9'))
+  const blocking = [boss, other].map(admin => storeUser(company, admin, { off: true }, 'red falcon 9'))
   expect((await Promise.all(blocking.map(asked))).filter(Boolean)).toEqual(['Keep at least one active Admin'])
 })
 
 test('the last Admin stays, and nobody deletes himself', () => {
   expect(() => deleteUser(company, 'boss')).toThrow('You cannot delete yourself')
   expect(() => deleteUser(company, 'old')).toThrow('Keep at least one Admin while login is on')
-  deleteUser(company, 'huda')
+  chooseMeta({ users: [...ST.meta.users, user('second', 'Admin')] })
+  deleteUser(company, 'second')
+  expect(lines()).toEqual(['boss · User deleted · second'])
   chooseMeta({ login: false })
-  deleteUser(company, 'old')
-  deleteUser(company, 'boss')
+  for (const id of ['huda', 'old', 'boss']) deleteUser(company, id)
   expect(ST.meta.users).toEqual([])
 })
 
@@ -102,6 +111,7 @@ test('whoever knows his password may change it', async () => {
   const given = { current: 'blue camel 7', password: 'red falcon 9', again: 'red falcon 9' }
   expect(await asked(changePassword(company, { ...given, current: 'red' }))).toBe('Current password is wrong')
   expect(await asked(changePassword(company, { ...given, again: 'red' }))).toBe('The new passwords are different')
+  expect(await asked(changePassword(company, { ...given, password: 'red', again: 'red' }))).toMatch('Use at least')
   await changePassword(company, given)
   const { pw = '', mustChange } = stored('boss') ?? {}
   expect([await pwVerify('red falcon 9', pw), mustChange, heard]).toEqual([true, false, ['boss boss red falcon 9']])
@@ -121,7 +131,10 @@ test('a role that goes leaves everybody the boxes he had', () => {
   // His own boxes don't name the right: it comes from the role alone.
   chooseMeta({ users: [user('boss', 'Admin'), user('huda', 'Branch', { rights: {}, cos: ['two'] })] })
   deleteRole(company, 'Branch')
+  expect(lines().slice(-2)).toEqual(['boss · Role saved · Branch', 'boss · Role deleted · Branch'])
   signInAs('huda')
-  expect([stored('huda')?.role, stored('huda')?.cos, customRole('Branch')]).toEqual(['Custom role', ['two'], undefined])
+  expect([stored('boss')?.role, stored('huda')?.role, stored('huda')?.cos, customRole('Branch')]).toEqual([
+    ...['Admin', 'Custom role', ['two'], undefined],
+  ])
   expect([right('del'), right('price'), can('sales', 'edit'), can('set', 'view')]).toEqual([true, false, true, false])
 })

@@ -1,6 +1,7 @@
 import { audit } from '../audit'
 import type { Company } from '../company'
 import { today } from '../dates'
+import { runEach } from '../lists'
 import { byId } from '../records'
 import { chooseMeta, ST } from '../store'
 import { type Figure, gid, num } from '../values'
@@ -73,7 +74,7 @@ function keep(company: Company, user: User, action: string, password: string) {
   const before = byId(ST.meta.users, user.id)
   putUser(user)
   audit(company, action, user.name)
-  for (const step of userSaved) step(user, before, password)
+  runEach(userSaved, user, before, password)
 }
 
 function demandPassword(password: string) {
@@ -98,14 +99,17 @@ function limits({ role, cos, maxDisc }: UserDraft): Partial<User> {
   return { cos: every ? [] : cos, maxDisc: num(maxDisc) ? maxDisc : '' }
 }
 
-/** Saves a user. Without a new password, the old one stays. */
-export async function storeUser(company: Company, draft: UserDraft, password = '') {
-  demandSound(draft, password)
+/** Saves what was changed of a user, who may be new. Without a new password, the old one stays. */
+export async function storeUser(company: Company, user: User, changes: Partial<UserDraft>, password = '') {
+  const changed = () => ({ ...userDraft(byId(ST.meta.users, user.id) ?? user), ...changes })
+  demandSound(changed(), password)
   const pw = password && (await pwHash(password))
-  // Hashing takes a while: others may have changed in the meantime.
+  // Hashing takes a while: others may have changed this user, or another Admin, in the meantime.
+  const draft = changed()
   demandSound(draft, password)
-  const user = { ...draft, ...limits(draft), name: draft.name.trim(), email: draft.email?.trim() }
-  keep(company, { ...user, pw: pw || (byId(ST.meta.users, user.id)?.pw ?? '') }, 'User saved', password)
+  const { name, email } = draft
+  const stored = { ...draft, ...limits(draft), name: name.trim(), email: email?.trim(), pw: pw || draft.pw }
+  keep(company, stored, 'User saved', password)
 }
 
 export function demandDeletable({ id, role }: User) {
@@ -120,7 +124,7 @@ export function deleteUser(company: Company, id: string) {
   demandDeletable(user)
   chooseMeta({ users: ST.meta.users.filter(other => other !== user) })
   audit(company, 'User deleted', user.name)
-  for (const step of userDeleted) step(user)
+  runEach(userDeleted, user)
 }
 
 export interface NewPassword {

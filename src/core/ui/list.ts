@@ -1,3 +1,4 @@
+import type { Right } from '../access/roles'
 import { kindOf, type Name } from '../collections'
 import { type Html, html } from '../html'
 import { qfmt } from '../money/money'
@@ -54,9 +55,15 @@ export interface ListOptions<Row extends Any> {
 export const recordActions: ((of: Name) => RowAction<Any>)[] = []
 
 /** The lists under their keys. */
-const lists = new Map<string, { excel(): Promise<void>; print(): Promise<unknown> }>()
-const listExcel = action('listExcel', { right: 'export' }, (key: string) => lists.get(key)?.excel())
-const listPrint = action('listPrint', { right: 'print' }, (key: string) => lists.get(key)?.print())
+const lists = new Map<string, { of?: Name; excel(): Promise<void>; print(): Promise<unknown> }>()
+
+/** Who may take a list away: whoever may also see its records. */
+const taking = (right: Right) => (key: string) => {
+  const of = lists.get(key)?.of
+  return { right, view: of && kindOf(of).modules.split(' ') }
+}
+const listExcel = action('listExcel', taking('export'), (key: string) => lists.get(key)?.excel())
+const listPrint = action('listPrint', taking('print'), (key: string) => lists.get(key)?.print())
 
 /** Records as a table that can be searched, sorted, printed and saved as a spreadsheet. Modules add to its parts. */
 export function list<Row extends Any>(options: ListOptions<Row>) {
@@ -71,8 +78,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const open = openFilters(key, [...seekBy(seen), ...filters])
     return { columns: seen, filters: open, ...find(seen, open, stateOf(key)) }
   }
-
-  lists.set(key, { excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
+  lists.set(key, { of, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []

@@ -45,6 +45,7 @@ export function render() {
   for (const [i, box] of document.querySelectorAll<HTMLElement>('body > .part').entries())
     redraw(box, parts[i] ?? html``)
   showDialogs()
+  showWork()
   for (const step of drawnSteps) attempt(step)
 }
 
@@ -80,7 +81,22 @@ export async function perform(run: () => unknown) {
 /** What happens to one of these inside a clickable row isn't meant for the row. */
 const OWN = 'a, button, input, label, select, summary, textarea, [popover]'
 
+/** What somebody started by click or Enter, until it is done. */
 const running = new Set<string>()
+
+/** The button that started something tells that it isn't done yet. What lies behind a question waits for the answer. */
+function showWork() {
+  for (const button of document.querySelectorAll('.btn[aria-busy]')) button.removeAttribute('aria-busy')
+  if (!running.size) return
+  const front = [...document.querySelectorAll('dialog')].at(-1) ?? document
+  for (const button of front.querySelectorAll('.btn[data-onclick]'))
+    if (running.has(button.getAttribute('data-onclick') ?? '')) button.setAttribute('aria-busy', 'true')
+}
+
+async function untilDone(call: string, work: Promise<unknown>) {
+  running.add(call)
+  await work.finally(() => running.delete(call))
+}
 
 /** Runs the action that an element names for an event. Answers whether there is one. */
 export function trigger(event: string, target: Element, point?: readonly [x: number, y: number]): boolean {
@@ -89,16 +105,18 @@ export function trigger(event: string, target: Element, point?: readonly [x: num
   if (!element || !call) return false
   const { value, checked } = element
   const row = target.closest<HTMLElement>('[data-rid]')?.dataset.rid
-  const started = `${row} ${call}`
-  // A second click while the first still works or asks would save twice.
-  if (event === 'click' && running.has(started)) return true
+  const started = row ? `${row} ${call}` : call
+  // A second click or Enter while the first still works or asks would save twice.
+  if (running.has(started)) return true
   const [key, ...args] = JSON.parse(call)
   const held = { value, checked, row, point, files: [...(element.files ?? [])] }
   const filled = args.map((arg: { $?: keyof typeof held } | null) => (arg?.$ ? held[arg.$] : (arg ?? undefined)))
   // The same file can be chosen again.
   if (element.type === 'file') element.value = ''
-  running.add(started)
-  perform(() => A[key]?.(...(filled as never[]))).finally(() => running.delete(started))
+  perform(() => {
+    const done = A[key]?.(...(filled as never[]))
+    return done instanceof Promise && (event === 'click' || event === 'enter') ? untilDone(started, done) : done
+  })
   return true
 }
 

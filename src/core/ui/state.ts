@@ -2,6 +2,7 @@ import { coAllowed, Refusal } from '../access/access'
 import type { Company } from '../company'
 import { fdate as dateText } from '../dates'
 import { F as isOn } from '../features'
+import { runEach } from '../lists'
 import { money as moneyText } from '../money/money'
 import { chooseMeta, ST } from '../store'
 
@@ -37,5 +38,5 @@ export function openCompany(id: string) {
   if (!ST.cos[id]) throw new Refusal('This company is no longer there')
   if (id !== ST.meta.current) chooseMeta({ current: id })
   forgetScreen()
-  for (const step of companyOpened) step()
+  runEach(companyOpened)
 }
