@@ -34,7 +34,7 @@ function begin(view: string) {
   render()
 }
 
-const EVENTS = ['click', 'dblclick', 'change', 'input', 'enter', 'end']
+const EVENTS = ['click', 'dblclick', 'change', 'input', 'enter', 'contextmenu', 'end']
 const handlers = (event: string) => [...document.querySelectorAll(`[data-on${event}]`)]
 const callOf = (element: Element, event: string) => element.getAttribute(`data-on${event}`) ?? ''
 const actionOf = (call: string): string => JSON.parse(call)[0]

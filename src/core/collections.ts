@@ -1,5 +1,6 @@
 import type { Access } from './access/access'
 import type { Collections, Company } from './company'
+import { num } from './values'
 
 export type Name = keyof Collections
 
@@ -207,7 +208,13 @@ collection('accounts', {
   ledger: 'A:',
   tell: ['number'],
   fixed: ['type'],
-  stays: ({ accounts }) => (accounts.length < 2 ? 'Keep at least one account' : undefined),
+  stays({ accounts: [first, second], payments, empTx }, { id }) {
+    if (!second) return 'Keep at least one account'
+    // Money that names no account counts in the first one, and would move to the next.
+    const counts =
+      payments.some(({ accountId, cnApp }) => !accountId && !cnApp) || empTx.some(tx => tx.accountId === '')
+    if (id === first?.id && counts) return 'This account has payments. Move them first.'
+  },
 })
 collection('stockAdj', {
   one: 'Stock adjustment',
@@ -276,8 +283,12 @@ collection('warehouses', {
   many: 'Godowns',
   modules: 'stock',
   refs: ['wh', 'whId', 'openWh'],
-  // What names no godown counts in the first one.
-  stays: (_, { id }) => (id === 'wh1' ? 'The first godown has to stay' : undefined),
+  stays({ items }, { id }) {
+    // What names no godown counts in it.
+    if (id === 'wh1') return 'The first godown has to stay'
+    if (items.some(({ openWh, openQty }) => openWh === id && num(openQty)))
+      return 'Opening stock of items is in this godown. Change those first.'
+  },
 })
 collection('posShifts', { one: 'POS shift', many: 'POS shifts', modules: 'pos', binds: true })
 collection('audit', { one: 'Audit line', many: 'Audit lines', modules: 'set', apart: true })

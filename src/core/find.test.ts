@@ -8,9 +8,10 @@ test('texts sort as people read them, numbers by size, and what is missing comes
   expect(sorted(true)).toEqual(['P-10', 'P-9', 'B', 'a', 10, 9.5, undefined])
 })
 
-test('equal rows keep their order in both directions', () => {
-  const rows = [{ id: 1 }, { id: 2 }]
-  expect(sortedBy(rows, () => 'x', true)).toEqual(rows)
+test('equal rows run the same way as the others', () => {
+  const rows = ['x1', 'x2', 'y']
+  expect(sortedBy(rows, ([letter]) => letter, false)).toEqual(rows)
+  expect(sortedBy(rows, ([letter]) => letter, true)).toEqual(['y', 'x2', 'x1'])
 })
 
 test.each([

@@ -6,7 +6,10 @@ const collator = new Intl.Collator(undefined, { numeric: true })
 const compare = (a: string | number, b: string | number) =>
   typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(String(a), String(b))
 
-/** A sorted copy. What has no value comes last, whichever way the others run; equals keep their order. */
+/**
+ * A sorted copy. What has no value comes last, whichever way the others run. Downwards, equals turn round as well: what
+ * was written last on a day stands above the others.
+ */
 export function sortedBy<Row>(
   rows: readonly Row[],
   valueIn: (row: Row) => string | number | undefined,
@@ -14,7 +17,7 @@ export function sortedBy<Row>(
 ): Row[] {
   const valued: { row: Row; value: string | number }[] = []
   const others: Row[] = []
-  for (const row of rows) {
+  for (const row of down ? rows.toReversed() : rows) {
     const value = valueIn(row)
     if (value === undefined) others.push(row)
     else valued.push({ row, value })

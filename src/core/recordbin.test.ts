@@ -3,7 +3,7 @@ import type { Name } from './collections'
 import { type Company, newCompany } from './company'
 import { changeRecord } from './fields'
 import { binRecord, restoreRecord } from './recordbin'
-import { put } from './records'
+import { choose, put } from './records'
 import { openStore, storeWith } from './store'
 import type { Doc } from './trade/documents'
 
@@ -20,7 +20,7 @@ const voucher = (acc: string) => ({
   ...{ id: `v${acc}`, type: 'JV' as const, number: '1', date: '2026-05-01', narr: '', cc: '' },
   lines: [{ acc, dr: 5, cr: 0 }],
 })
-const deep = { extra: { a: { b: { c: { d: 'cu' } } } } } as unknown as Partial<Doc>
+const deep = (extra: object) => ({ extra }) as Partial<Doc>
 
 function open(parts: Parameters<typeof newCompany>[0]): Company {
   const company = newCompany({ customers: [cu], ...parts })
@@ -36,6 +36,7 @@ test.each<[why: string, name: Name, id: string, parts: Parameters<typeof newComp
     'it',
     { items: [{ id: 'it', name: 'Pen' }], docs: [doc('a', { lines: [{ itemId: 'it', qty: 1 }] })] },
   ],
+  ['1 doc', 'customers', 'cu', { docs: [doc('a', deep({ a: { b: { c: 'cu' } } }))] }],
   ['1 voucher', 'customers', 'cu', { vouchers: [voucher('C:cu')] }],
   [
     '2 vouchers, the settings',
@@ -54,15 +55,37 @@ test.each<[why: string, name: Name, id: string, parts: Parameters<typeof newComp
 
 test('what only mentions a record, or lies too deep in another, keeps nothing', () => {
   const templates = [{ id: 't', name: 'Usual', type: 'TI', snap: { partyId: 'cu' } }]
-  const company = open({ templates, docs: [doc('cu'), doc('a', deep), doc('b', { partyId: 'cu2' })] })
+  const company = open({
+    templates,
+    docs: [doc('cu'), doc('a', deep({ a: { b: { c: { d: 'cu' } } } })), doc('b', { partyId: 'cu2' })],
+  })
   binRecord(company, 'customers', 'cu')
   expect(company.customers).toEqual([])
 })
 
-test('the last account and the first godown stay', () => {
-  const company = open({ accounts: [{ id: 'a', name: 'Cash', type: 'cash', number: '', opening: 0 }] })
-  expect(() => binRecord(company, 'accounts', 'a')).toThrow('Keep at least one account')
-  expect(() => binRecord(company, 'warehouses', 'wh1')).toThrow('The first godown has to stay')
+const account = (id: string) => ({ id, name: id, type: 'cash' as const, number: '', opening: 0 })
+const payment = (more: object) => ({ id: 'p', date: '2026-05-01', amount: 5, ...more })
+const godowns = ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' }))
+
+test.each<[why: string | undefined, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
+  ['Keep at least one account', 'accounts', 'a', { accounts: [account('a')] }],
+  ['has payments', 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({})] }],
+  [undefined, 'accounts', 'b', { accounts: [account('a'), account('b')], payments: [payment({})] }],
+  [undefined, 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({ cnApp: 'd' })] }],
+  ['The first godown has to stay', 'warehouses', 'wh1', { warehouses: godowns }],
+  [
+    'Opening stock',
+    'warehouses',
+    'wh2',
+    { warehouses: godowns, items: [{ id: 'i', name: 'Pen', openWh: 'wh2', openQty: '5' }] },
+  ],
+  [undefined, 'warehouses', 'wh2', { warehouses: godowns, items: [{ id: 'i', name: 'Pen', openWh: 'wh2' }] }],
+])('where money or goods would lose their place, a record stays: %s', (why, name, id, parts) => {
+  const company = open(parts)
+  const remove = () => binRecord(company, name, id)
+  if (why) expect(remove).toThrow(why)
+  else remove()
+  expect(company.binRec).toHaveLength(why ? 0 : 1)
 })
 
 test('a deleted record comes back as it was, unless another one has its id', () => {
@@ -86,6 +109,11 @@ test('a deleted record comes back as it was, unless another one has its id', () 
   ])
 })
 
+test('a name can be changed, not taken away', () => {
+  const company = open({})
+  expect(() => changeRecord(company, 'customers', 'cu', { name: ' ' })).toThrow('Name is required')
+})
+
 test.each(['date', 'to', 'closeDate'])('a locked date keeps the whole record as it is: %s', field => {
   const shift = { id: 's', till: 'Front', date: '2026-05-01', to: '2026-05-02', closeDate: '2026-05-03' }
   const company = open({ posShifts: [{ ...shift, [field]: '2025-12-31' }], settings: { lockDate: '2026-01-31' } })
@@ -93,6 +121,10 @@ test.each(['date', 'to', 'closeDate'])('a locked date keeps the whole record as 
   expect(() => changeRecord(company, 'posShifts', 's', { till: 'Back' })).toThrow(refused)
   expect(() => changeRecord(company, 'posShifts', 's', { [field]: '2026-05-01' })).toThrow(refused)
   expect(() => binRecord(company, 'posShifts', 's')).toThrow(refused)
+  choose(company, { lockDate: '' })
+  binRecord(company, 'posShifts', 's')
+  choose(company, { lockDate: '2026-01-31' })
+  expect(() => restoreRecord(company, company.binRec[0]?.id ?? '')).toThrow(refused)
   put(company, 'posShifts', shift)
   expect(() => changeRecord(company, 'posShifts', 's', { [field]: '2025-12-31' })).toThrow(refused)
   changeRecord(company, 'posShifts', 's', { till: 'Back' })

@@ -6,9 +6,13 @@ export const SECRETS: { at: string; inBackups: boolean }[] = [{ at: 'meta.users.
 
 /** What stands in the store at a place, "cos.*.settings" for one, as it may leave the program. */
 export const withoutSecrets = <Part>(part: Part, place: string, backup = false): Part =>
-  SECRETS.filter(({ at, inBackups }) => at.startsWith(place) && !(backup && inBackups))
-    .map(({ at }) => at.slice(place.length).split('.').filter(Boolean))
+  SECRETS.flatMap(({ at, inBackups }) => (backup && inBackups ? [] : [at, at.replace(ANY_LIST, 'cos.*.binRec.rec')]))
+    .filter(at => at.startsWith(place))
+    .map(at => at.slice(place.length).split('.').filter(Boolean))
     .reduce<unknown>(without, part) as Part
+
+/** A deleted record keeps its secrets in the bin. */
+const ANY_LIST = /^cos\.\*\.\w+/
 
 function without(value: unknown, way: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map(entry => without(entry, way))

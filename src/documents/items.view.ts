@@ -43,8 +43,7 @@ export const items = list<Item>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
-      draw: ({ category }) =>
-        Boolean(category) && html`<span class="kind" style="--c: ${colorFor(category ?? '')}">${category}</span>`,
+      draw: name => html`<span class="kind" style="--c: ${colorFor(name)}">${name}</span>`,
       room: 2,
       extra: true,
     },

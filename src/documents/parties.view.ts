@@ -26,7 +26,7 @@ function partyList(of: 'customers' | 'suppliers') {
         key: 'group',
         label: 'Group',
         value: ({ group }) => group,
-        draw: ({ group }) => Boolean(group) && html`<span class="pill">${group}</span>`,
+        draw: name => html`<span class="pill">${name}</span>`,
         room: 2,
         extra: true,
       },

@@ -43,7 +43,7 @@ const binList = list({
   heading: true,
   rows: binned,
   columns: [
-    { key: 'label', label: 'Record', value: ({ label }) => label, draw: ({ label }) => html`<b>${label}</b>`, room: 2 },
+    { key: 'label', label: 'Record', value: ({ label }) => label, draw: label => html`<b>${label}</b>`, room: 2 },
     { key: 'kind', label: 'Kind', value: ({ tb }) => kindOf(tb).many },
     { key: 'deletedAt', label: 'Deleted', kind: 'date', value: ({ deletedAt }) => deletedAt },
   ],

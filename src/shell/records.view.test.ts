@@ -21,9 +21,19 @@ beforeAll(() => {
 })
 beforeEach(() => {
   const items = [
-    { id: 'it', name: 'Pen', code: '007', price: 5, cost: 2, supplierId: 'gone', track: false, photo: 'x' },
+    {
+      id: 'it',
+      name: 'Pen',
+      code: '007',
+      price: 5,
+      cost: 2,
+      supplierId: 'gone',
+      track: false,
+      photo: 'x',
+      createdBy: 'u',
+    },
   ]
-  const suppliers = ['Amal', 'Badr', 'Bader'].map((name, i) => ({ id: `su${i}`, name, code: `S-${i}` }))
+  const suppliers = ['Al Badr', 'Badr', 'Bader'].map((name, i) => ({ id: `su${i}`, name, code: `S-${i}` }))
   openStore(storeWith(newCompany({ items, suppliers })))
   closeAllModals()
   signInAs('')
@@ -39,6 +49,8 @@ function signIn(perms: Record<string, 'edit' | 'view'>, rights: Record<string, 0
 
 test('the record form writes what the user changed, and leaves to others what they did', async () => {
   await run('rxEdit', 'items', 'it')
+  const fields = [...document.querySelectorAll('dialog .form :is(input, textarea)')].map(({ id }) => id.slice(7))
+  expect(fields).toEqual(['name', 'code', 'price', 'cost', 'supplierId', 'track'])
   await run('recordSet', 'name', 'Blue pen')
   await run('recordSet', 'price', '5.0')
   const item = byId(CO().items, 'it')
@@ -53,7 +65,8 @@ test('the record form writes what the user changed, and leaves to others what th
 })
 
 const field = () => document.querySelector('#record-supplierId') as HTMLInputElement
-const key = (name: string) => field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true }))
+const key = (name: string) =>
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true }))
 function type(typed: string) {
   field().value = typed
   field().dispatchEvent(new Event('input', { bubbles: true }))
@@ -64,7 +77,7 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   await run('rxEdit', 'items', 'it')
   expect(field().value).toBe('gone')
   type('bad')
-  expect(offered()).toEqual(['Badr S-1', 'Bader S-2'])
+  expect(offered()).toEqual(['Badr S-1', 'Bader S-2', 'Al Badr S-0'])
   await run('rxSave', 'items', 'it')
   expect([said(), field().value]).toEqual(['“bad” is not in the list: Supplier', 'bad'])
   key('Escape')
@@ -77,6 +90,17 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   expect(CO().items[0]?.supplierId).toBe('su1')
 })
 
+test('a page that cannot keep up with the typist still chooses what he typed', async () => {
+  await run('rxEdit', 'items', 'it')
+  type('b')
+  Object.assign(navigator, { scheduling: { isInputPending: () => true } })
+  type('bader')
+  expect(offered()).toHaveLength(3)
+  Object.assign(navigator, { scheduling: undefined })
+  key('Enter')
+  expect(field().value).toBe('Bader')
+})
+
 test('what a user may not do is refused, and what he may not see is not shown', async () => {
   signIn({ items: 'view', supp: 'edit' }, { editSaved: 1, export: 1 })
   await run('rxView', 'items', 'it')
@@ -85,6 +109,7 @@ test('what a user may not do is refused, and what he may not see is not shown', 
   const refusals: [action: string, of: string, refusal: string][] = [
     ['rxDel', 'items', 'Not allowed for your user: delete entries & documents. Ask an Admin.'],
     ['rxEdit', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
+    ['rxSave', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
     ['rxView', 'employees', 'You do not have access to Employees & payroll'],
     ['rxView', 'suppliers', 'Record not found'],
     ['listExcel', 'customers', 'You do not have access to Customers'],
@@ -107,7 +132,12 @@ test('a deleted record waits in the recycle bin, for those who may know of it', 
   await run('go', 'supp')
   await run('openBin')
   expect(text('.empty')).toBe('The recycle bin is empty')
+  const entry = CO().binRec[0]?.id
+  for (const key of ['rxRestore', 'rxPurge']) {
+    await run(key, entry)
+    expect(said()).toBe('You can only view Items. Ask an Admin for edit rights.')
+  }
   signInAs('a')
-  await run('rxRestore', CO().binRec[0]?.id)
+  await run('rxRestore', entry)
   expect([names(), CO().binRec]).toEqual([['Pen'], []])
 })

@@ -1,4 +1,5 @@
 import { unzipSync, zipSync } from 'fflate'
+import { readXlsx } from 'hucre'
 import { expect, test } from 'vitest'
 import { readSheets, type Sheet, xlsxBlob } from './sheets'
 
@@ -8,9 +9,14 @@ test('codes, figures and dates come back as what they are', async () => {
   const rows = [
     ['Code', 'Phone', 'Since', 'They owe'],
     ['007', '050 12', new Date('2026-01-31'), 1234.5],
-    ['=1+1', '', null, -0.1],
+    ['=1+1', '@x', null, -0.1],
   ]
-  expect(await readSheets(await xlsxBlob([['Customers', rows]]))).toEqual([['Customers', rows]])
+  const unfit = ['', undefined, new Date('soon'), Number.NaN]
+  const book = await xlsxBlob([['Customers', [...rows, unfit, rows[1] ?? []]]])
+  expect(await readSheets(book)).toEqual([['Customers', [...rows, [null, null, null, null], rows[1]]]])
+  // A code that somebody changes in the sheet is still text.
+  const { sheets } = await readXlsx(new Uint8Array(await book.arrayBuffer()), { readStyles: true })
+  expect(['1,0', '1,1', '1,3'].map(cell => sheets[0]?.cells?.get(cell)?.style?.numFmt)).toEqual(['@', '@', undefined])
 })
 
 test('Excel accepts every name and every text', async () => {

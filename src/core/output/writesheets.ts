@@ -13,14 +13,30 @@ export function writeSheets(sheets: readonly Sheet[]): Promise<Uint8Array> {
       const head = headOf(rows)
       return {
         name: names[at] ?? '',
-        rows: rows.map(row => row.map(cell => (typeof cell === 'string' ? cell.slice(0, LONGEST) : (cell ?? null)))),
-        columns: columnWidths(rows).map(width => ({ width })),
+        rows: rows.map(row => row.map(fit)),
+        columns: columnWidths(rows).map((width, column) => ({
+          width,
+          // A code that somebody changes in the sheet keeps its zeros, too.
+          numFmt: holdsCodes(rows.slice(1).map(row => row[column])) ? '@' : undefined,
+        })),
         cells: new Map(head.map((_, column) => [`0,${column}`, { style: { font: HEAD_FONT } }])),
         freezePane: head.length ? { rows: 1 } : undefined,
       }
     }),
   })
 }
+
+/** What a cell can hold. */
+function fit(cell: Cell): Exclude<Cell, undefined> {
+  if (typeof cell === 'string') return cell.slice(0, LONGEST) || null
+  // Excel can't open a file with a date that is none.
+  return cell instanceof Date && Number.isNaN(cell.getTime()) ? null : (cell ?? null)
+}
+
+/** Whether there are texts that Excel would take for numbers, and no numbers. */
+const holdsCodes = (cells: readonly Cell[]) =>
+  cells.every(cell => (cell ?? '') === '' || typeof cell === 'string') &&
+  cells.some(cell => cell && /^\+?[\d ]+$/.test(String(cell)))
 
 /** The first row, if it is the head of a table and no title above one. */
 function headOf(rows: Sheet[1]): readonly Cell[] {

@@ -25,6 +25,8 @@ export interface Payment {
   method?: string
   accountId?: string
   note?: string
+  /** The credit note that was taken off an invoice, or that invoice: no money moved. */
+  cnApp?: string
   chqNo?: string
   chqDate?: string
   bank?: string

@@ -1,5 +1,5 @@
 import { type Access, demand } from '../access/access'
-import { esc, type Html, raw } from '../html'
+import { esc, type Html, html, raw } from '../html'
 import { type Fn, type Wrappable, wrappable } from '../wrappable'
 
 export type Action<F extends Fn = Fn> = Wrappable<F> & {
@@ -30,6 +30,8 @@ export const CHECKED = { $: 'checked' } as unknown as boolean
 export const FILES = { $: 'files' } as unknown as File[]
 /** Stands for the id of the record in whose row the event happens. */
 export const ROW = { $: 'row' } as unknown as string
+/** Stands for the place of the pointer in the window. */
+export const POINT = { $: 'point' } as unknown as readonly [x: number, y: number]
 
 /** The arguments travel through the page as text: ids and plain values, never records. */
 const handler =
@@ -43,5 +45,10 @@ export const onChange = handler('change')
 /** Runs at every key, so that the data has it at once. */
 export const onInput = handler('input')
 export const onEnter = handler('enter')
+/** In place of the browser's own menu: for the right mouse button, or the menu key. */
+export const onMenu = handler('contextmenu')
 /** Runs when somebody scrolls near the end of the element. */
 export const onEnd = handler('end')
+/** Opens what somebody chose: at a double click, or at Enter. */
+export const onOpen = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
+  html`${onDouble(run, ...args)} ${onEnter(run, ...args)}`

@@ -7,15 +7,26 @@ import { CO, fdate } from './state'
 export interface Column<Row> {
   key: string
   label: string | (() => string)
-  /** What is searched, sorted, added up and written to files. It is shown as well, unless `draw` says more. */
+  /** What is searched, sorted, added up and written to files. In place of a figure, `false` means that there is none. */
   value: (row: Row) => string | number | boolean | null | undefined
   /** A name is cut where there is no room; everything else shows whole. It is a name if nothing is said. */
   kind?: 'name' | 'code' | 'number' | 'money' | 'date'
-  draw?: (row: Row) => Html | false
+  /** What people read, where the value alone doesn't say it: "12 boxes". */
+  text?: (row: Row) => string
+  /** Dresses the text up: as a pill, in a colour. */
+  draw?: (text: string, row: Row) => Html
+  /** Steps back behind the others. */
+  muted?: true
+  /** The badges of a row stand here. Where none says so, the first name has them. */
+  badged?: true
   /** How many times the room of other names it takes. */
   room?: number
   /** Stands in small letters behind the text of another column. In files it is a column of its own. */
   behind?: string
+  /** Lets the search be limited to this column, under this name. */
+  seekBy?: string
+  /** Only sought, and written to spreadsheets. */
+  hidden?: true
   /** Left out where the window is narrow. */
   extra?: true
   /** Whether the list shows the sum of all its rows. */
@@ -38,7 +49,7 @@ export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'num
 export function valueIn<Row>(column: Column<Row>, row: Row): string | number | undefined {
   const value = column.value(row)
   if (value == null || value === '') return
-  if (isFigure(column)) return num(value)
+  if (isFigure(column)) return value === false ? undefined : num(value)
   return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value)
 }
 
@@ -50,12 +61,19 @@ export function textFor({ kind }: Pick<Column<never>, 'kind'>, value: string | n
   return kind === 'date' ? fdate(value) : String(value)
 }
 
-export const textIn = <Row>(column: Column<Row>, row: Row) => textFor(column, valueIn(column, row))
+/** The line below a list in which its columns are added up; nothing where none is. */
+export const sumsOf = <Row>(columns: readonly Column<Row>[], sum: (column: Column<Row>) => number): string[] =>
+  columns.some(({ total }) => total)
+    ? columns.map((column, at) => (column.total ? textFor(column, sum(column)) : at ? '' : 'Total'))
+    : []
+
+export const textIn = <Row>(column: Column<Row>, row: Row) =>
+  column.text?.(row) ?? textFor(column, valueIn(column, row))
 
 /** The ways in which somebody may type a value to find it: 1200 also for 1,200.00. */
 export function soughtIn<Row>(column: Column<Row>, row: Row): string {
   const value = valueIn(column, row)
-  const text = textFor(column, value)
+  const text = column.text?.(row) ?? textFor(column, value)
   if (typeof value === 'number') return `${text} ${value.toFixed(2)}`
   return column.kind === 'date' ? `${text} ${value}` : text
 }

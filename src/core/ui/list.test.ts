@@ -2,26 +2,34 @@ import { readXlsx } from 'hucre'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { today } from '../dates'
-import { put } from '../records'
+import { choose, put } from '../records'
 import { openStore, storeWith } from '../store'
 import type { Party } from '../trade/parties'
-import { onClick } from './actions'
-import { closeModal } from './dialogs'
+import { action, onClick, onOpen, ROW } from './actions'
+import { closeModal, openDialogs, toast } from './dialogs'
 import { list } from './list'
 import { saveFile } from './output/save'
 import { frame, listen, render } from './page'
 import { CO, forgetScreen, S } from './state'
 
+let groups: [value: string, name: string, count?: number][] = []
+
+let kind: 'customers' | 'suppliers' = 'customers'
+let begin = { by: '', down: false }
+const opened = action('opened', {}, (id: string) => toast(`Opened ${id}`))
+
 const parties = list<Party>({
   key: 'parties',
   title: 'Customers: all/new',
-  rows: () => CO().customers,
+  rows: () => CO()[kind],
+  order: () => begin,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name },
     { key: 'code', label: 'Code', value: ({ code }) => code, kind: 'code' },
     { key: 'since', label: 'Since', value: ({ notes }) => notes, kind: 'date' },
     { key: 'owed', label: 'They owe', value: ({ openBal }) => openBal, kind: 'money', total: true },
     { key: 'region', label: 'Region', value: ({ region }) => region, when: () => false },
+    { key: 'city', label: 'City', value: ({ city }) => city, hidden: true, seekBy: 'By City' },
   ],
   actions: ['a', 'b', 'c', 'd', 'e'].map(key => ({
     key,
@@ -31,9 +39,12 @@ const parties = list<Party>({
     when: ({ id }) => id !== 'p1' || key < 'c',
   })),
   filters: [
-    { key: 'group', label: 'Group', options: () => [['x', 'X']], keeps: ({ group }, chosen) => group === chosen },
+    { key: 'group', label: 'Group', options: () => groups, keeps: ({ group }, chosen) => group === chosen },
+    { key: 'from', label: 'From', date: true, keeps: ({ notes = '' }, from) => notes >= from },
     { key: 'own', label: '', keeps: ({ name }) => name !== 'Hidden' },
   ],
+  open: onOpen(opened, ROW),
+  color: ({ group }) => group && '#fde047',
   empty: 'Nobody yet',
 })
 
@@ -49,10 +60,25 @@ beforeAll(() => {
 })
 beforeEach(() => {
   const customers: Party[] = [
-    { id: 'p0', name: 'Amal', code: '0071', notes: '2026-03-01', openBal: '1200.505', region: 'Sur', group: 'x' },
+    {
+      id: 'p0',
+      name: 'Amal',
+      code: '0071',
+      notes: '2026-03-01',
+      openBal: '1200.505',
+      region: 'Sur',
+      city: 'Muscat',
+      group: 'x',
+    },
     { id: 'p1', name: '<b>Badr', code: '9', openBal: 30, region: 'Sur' },
     { id: 'p2', name: 'Dana', code: '10', notes: '2025-12-31' },
     { id: 'p3', name: 'Hidden', openBal: 5 },
+  ]
+  kind = 'customers'
+  begin = { by: '', down: false }
+  groups = [
+    ['', 'All'],
+    ['x', 'X'],
   ]
   openStore(storeWith(newCompany({ customers, settings: { numFmt: 'de-DE' } })))
   forgetScreen()
@@ -77,6 +103,11 @@ function seek(text: string) {
   field.value = text
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
+function pick(filter: string, value: string) {
+  const field = page(`#parties-${filter}`) as HTMLSelectElement
+  field.value = value
+  field.dispatchEvent(new Event('change', { bubbles: true }))
+}
 
 test('rows are found by what the user sees of them, and added up', async () => {
   expect([ids(), page('tfoot')?.textContent]).toEqual(['p0,p1,p2', expect.stringContaining('1.230,51')])
@@ -97,6 +128,40 @@ test('rows are found by what the user sees of them, and added up', async () => {
   expect(ids()).toBe('p4')
 })
 
+test('what is found follows the data and the screen', () => {
+  seek('1,200')
+  expect(ids()).toBe('')
+  choose(CO(), { numFmt: 'en-US' })
+  render()
+  expect(ids()).toBe('p0')
+  put(CO(), 'suppliers', ...CO().customers.map(({ id }) => ({ id: `s${id}`, name: id })))
+  seek('')
+  kind = 'suppliers'
+  render()
+  expect(ids()).toBe('sp0,sp1,sp2,sp3')
+})
+
+test('a search can be limited to one column, shown or not', () => {
+  seek('a')
+  expect(ids()).toBe('p0,p1,p2')
+  pick('seekBy', 'city')
+  expect(ids()).toBe('p0')
+  seek('am')
+  expect(ids()).toBe('')
+  seek('')
+  expect(ids()).toBe('p0,p1,p2')
+})
+
+test('filters work together; a choice that is no longer offered counts for nothing', () => {
+  pick('from', '2025-12-31')
+  expect([ids(), parties.found().length]).toEqual(['p0,p2', 2])
+  pick('group', 'x')
+  expect(ids()).toBe('p0')
+  groups = [['', 'All']]
+  render()
+  expect(ids()).toBe('p0,p2')
+})
+
 test('sorting reads the records; what has no value comes last', async () => {
   await press('They owe')
   expect(ids()).toBe('p1,p0,p2')
@@ -106,10 +171,18 @@ test('sorting reads the records; what has no value comes last', async () => {
   expect(ids()).toBe('p1,p2,p0')
 })
 
+test('a list begins in its own order, and so does each other column', async () => {
+  begin = { by: 'since', down: true }
+  forgetScreen()
+  render()
+  expect([ids(), all('th[aria-sort]').length]).toEqual(['p0,p2,p1', 1])
+  await press('Name')
+  expect(ids()).toBe('p2,p0,p1')
+})
+
 test('a spreadsheet holds what was found: numbers, dates, and codes with their zeros', async () => {
-  const group = page('#parties-group') as HTMLSelectElement
-  group.value = 'x'
-  group.dispatchEvent(new Event('change', { bubbles: true }))
+  put(CO(), 'customers', { id: 'p4', name: 'Eman', notes: 'soon', group: 'x' })
+  pick('group', 'x')
   const [name, data] = await new Promise<[string, Blob]>(done => {
     taken = (...file) => done(file)
     press('Excel')
@@ -118,15 +191,49 @@ test('a spreadsheet holds what was found: numbers, dates, and codes with their z
   const { sheets } = await readXlsx(new Uint8Array(await data.arrayBuffer()))
   expect(sheets[0]).toMatchObject({ name: 'Customers  all new' })
   expect(sheets[0]?.rows).toEqual([
-    ['Name', 'Code', 'Since', 'They owe'],
-    ['Amal', '0071', new Date('2026-03-01T00:00Z'), 1200.51],
+    ['Name', 'Code', 'Since', 'They owe', 'City'],
+    ['Amal', '0071', new Date('2026-03-01T00:00Z'), 1200.51, 'Muscat'],
+    ['Eman', null, 'soon', null, null],
   ])
 })
 
-test('a row shows three buttons and the others in its menu', async () => {
+test('what was found is printed with its sums; before thousands of pages somebody has to agree', async () => {
+  const print = vi.fn()
+  vi.stubGlobal('desktop', { print })
+  await press('Print')
+  const paper = new DOMParser().parseFromString(print.mock.lastCall?.[0], 'text/html')
+  const rows = [...paper.querySelectorAll('tr')].map(({ cells }) => [...cells].map(cell => cell.textContent).join('|'))
+  expect([rows[0], rows[1], rows.at(-1)]).toEqual([
+    'Name|Code|Since|They owe',
+    'Amal|0071|01 Mar 2026|1.200,51',
+    'Total|||1.230,51',
+  ])
+  put(CO(), 'customers', ...Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })))
+  // The first one is done by then.
+  await new Promise(later => setTimeout(later))
+  await press('Print')
+  expect(openDialogs()).toHaveLength(1)
+  closeModal()
+  vi.unstubAllGlobals()
+  expect(print).toHaveBeenCalledTimes(1)
+})
+
+const offered = () => all('#parties-menu button').map(({ textContent }) => textContent?.trim())
+
+test('a row shows three buttons and the others in its menu; the right button of the mouse offers all', async () => {
   expect(all('#parties-p1 .rowacts button')).toHaveLength(2)
   page('#parties-p2 [title="More actions"]')?.click()
-  expect(all('#parties-menu button').map(({ textContent }) => textContent?.trim())).toEqual(['d', 'e'])
+  expect(offered()).toEqual(['d', 'e'])
+  const asked = new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX: 40, clientY: 50 })
+  page('#parties-p2 td')?.dispatchEvent(asked)
+  expect([offered(), asked.defaultPrevented, S.picked?.id]).toEqual([['a', 'b', 'c', 'd', 'e'], true, 'p2'])
+  expect(page('.point')?.getAttribute('style')).toBe('left: 40px; top: 50px')
+})
+
+test('a row shows the colour that the user gave it, and opens when it is pressed twice', () => {
+  expect(all('tr[data-rid]').map(row => row.getAttribute('style'))).toEqual(['--hl: #fde047', null, null])
+  page('#parties-p1 td')?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))
+  expect(page('#toast')?.textContent).toContain('Opened p1')
 })
 
 test('a badge that fails is left out, and another company shows nothing of this one', () => {

@@ -2,12 +2,13 @@ import type { Right } from '../access/roles'
 import { kindOf, type Name } from '../collections'
 import { type Html, html } from '../html'
 import { qfmt } from '../money/money'
-import { action, onChange, onClick, onEnd, onInput, VALUE } from './actions'
+import { action, onClick, onEnd, onInput, VALUE } from './actions'
 import { attempt } from './attempt'
 import { type Column, seenColumns, wordsOf } from './columns'
+import { drawFilter, type Filter, type OpenFilter, openFilters, seekBy } from './filters'
 import { printRows, saveSheet } from './listfiles'
-import { listClear, listFilter, listMore, listSeek, stateOf } from './liststate'
-import { type Filter, rowFinder } from './rows'
+import { firstOrders, listClear, listMore, listSeek, type Order, stateOf } from './liststate'
+import { rowFinder } from './rows'
 import { CO } from './state'
 import { drawMenu, drawTable, type RowAction } from './table'
 
@@ -21,23 +22,33 @@ export interface ListOptions<Row extends Any> {
   heading?: true
   /** The kind of records that it shows: they get View, Edit and Delete. */
   of?: Name
-  /** Has to answer the same list until something changes, or every key in the search box costs a new preparation. */
   rows: () => readonly Row[]
   columns: Column<Row>[]
+  /** How it begins, where that isn't in the order of its records. */
+  order?: () => Order
   /** What the search box says. */
   hint?: string | (() => string)
-  /** The first one also opens a row that is pressed twice. */
   actions?: RowAction<Row>[]
+  /** What a row does when it is pressed twice: `onOpen(…, ROW)`. Without it, the same as its first button. */
+  open?: Html
   /** States and notes behind the name. */
   badges?: ((row: Row) => Html | false)[]
+  /** The colour with which the user marked a row. */
+  color?: (row: Row) => string | undefined
   /** They work before anything is counted or added up. */
   filters?: Filter<Row>[]
+  /** Stand behind the filters. */
+  tools?: (() => Html | false)[]
   /** Stand above the table. */
   bars?: (() => Html | false)[]
   /** Tells beside the search box what there is. */
   summary?: (found: readonly Row[], all: readonly Row[]) => Html
+  /** Says below the table how to use it. */
+  foot?: string
   /** What to do while there is nothing yet. */
   empty: string
+  /** `false` where the screen has its own ways to print and to export. */
+  files?: false
 }
 
 /** What every list of records offers, unless it has its own under the same key. */
@@ -56,37 +67,25 @@ const listPrint = action('listPrint', taking('print'), (key: string) => lists.ge
 
 /** Records as a table that can be searched, sorted, printed and saved as a spreadsheet. Modules add to its parts. */
 export function list<Row extends Any>(options: ListOptions<Row>) {
-  const made = { actions: [], badges: [], filters: [], bars: [], ...options }
-  const { key, title, of, rows, columns, actions, badges, filters, bars } = made
-  const find = rowFinder(rows, filters)
+  const made = { actions: [], badges: [], filters: [], tools: [], bars: [], ...options }
+  const { key, title, of, rows, columns, actions, badges, filters, tools, bars } = made
+  if (made.order) firstOrders.set(key, made.order)
+  const find = rowFinder(rows)
 
-  function foundIn<Result>(use: (title: string, seen: readonly Column<Row>[], rows: readonly Row[]) => Result) {
+  /** What the user sees of it now. */
+  function look() {
     const seen = seenColumns(columns)
-    return use(title, seen, find(seen, stateOf(key)).rows)
+    const open = openFilters(key, [...seekBy(seen), ...filters])
+    return { columns: seen, filters: open, ...find(seen, open, stateOf(key)) }
   }
-  lists.set(key, { of, excel: () => foundIn(saveSheet), print: () => foundIn(printRows) })
+  lists.set(key, { of, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
     return [...actions, ...standard.filter(({ key }) => !actions.some(own => own.key === key))]
   }
 
-  function drawFilter({ key: filter, label, options, chips }: Filter<Row>): Html | undefined {
-    const chosen = stateOf(key).chosen[filter] ?? ''
-    const choices = options?.()
-    if (!choices) return
-    if (chips)
-      return html`
-        <div class="listline" role="group" aria-label="${label}">
-          ${choices.map(([value, name]) => html`<button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, key, filter, value)}>${name}</button>`)}
-        </div>`
-    return html`
-      <select id="${key}-${filter}" aria-label="${label}" ${onChange(listFilter, key, filter, VALUE)}>
-        ${choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)}
-      </select>`
-  }
-
-  function drawTools(found: readonly Row[], all: readonly Row[]): Html {
+  function drawTools(open: readonly OpenFilter<Row>[], found: readonly Row[], all: readonly Row[]): Html {
     const hint = wordsOf(made.hint ?? 'Search in this list')
     const search = html`
       <input class="search" type="search" id="${key}-seek" value="${stateOf(key).sought}" placeholder="${hint}"
@@ -96,13 +95,17 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         <button class="btn" ${onClick(listExcel, key)}>Excel</button>
         <button class="btn" ${onClick(listPrint, key)}>Print</button>
       </span>`
+    const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips }) => !chips)]
     const isLong = all.length > 1
+    const hasFiles = isLong && made.files !== false
     return html`
-      ${filters.filter(({ chips }) => chips).map(drawFilter)}
+      ${chips.map(filter => drawFilter(key, filter))}
       <div class="listline">
-        ${isLong && search} ${filters.filter(({ chips }) => !chips).map(drawFilter)}
-        <span class="muted" dir="auto">${attempt(() => made.summary?.(found, all))}</span>
-        ${isLong && files}
+        ${isLong && search} ${others.map(filter => drawFilter(key, filter))}
+        ${others.length > 1 && html`<button class="btn quiet" ${onClick(listClear, key)}>Clear</button>`}
+        ${tools.map(tool => attempt(tool))}
+        <span class="muted ${!hasFiles && 'push'}" dir="auto">${attempt(() => made.summary?.(found, all))}</span>
+        ${hasFiles && files}
       </div>
       ${bars.map(bar => attempt(bar))}`
   }
@@ -113,31 +116,34 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
       ${isSought && html`<button class="btn" ${onClick(listClear, key)}>Show all</button>`}
     </div>`
 
-  const drawMore = (drawn: number, found: number) => html`
-    <p class="listfoot">
-      Showing the first <b>${drawn}</b> of <b>${qfmt(CO(), found)}</b>
-      <button class="btn low" ${onClick(listMore, key)}>Show more</button>
-    </p>`
+  function drawFoot(drawn: number, found: number): Html | false {
+    const isCut = drawn < found
+    const cut = html`
+      <span class="push">
+        Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), found)}</b>
+        <button class="btn low" ${onClick(listMore, key)}>Show more</button>
+      </span>`
+    return (
+      (isCut || made.foot !== undefined) &&
+      html`<div class="listfoot row"><span>${made.foot}</span> ${isCut && cut}</div>`
+    )
+  }
 
   function draw(): Html {
-    const state = stateOf(key)
-    const seen = seenColumns(columns)
-    const all = rows()
-    const { rows: found, sum } = find(seen, state)
-    const drawn = found.slice(0, state.drawn)
-    const table = { key, columns: seen, rows: drawn, sum, actions: offered(), badges }
-    const isMore = drawn.length < found.length
+    const { columns, filters, all, rows: found, sum } = look()
+    const drawn = found.slice(0, stateOf(key).drawn)
+    const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges }
     return html`
       <section class="card" id="${key}" aria-label="${title}">
         ${made.heading && html`<header><h3>${title}</h3></header>`}
-        ${drawTools(found, all)}
-        <div class="tbl" id="${key}-rows" ${isMore && onEnd(listMore, key)}>
+        ${drawTools(filters, found, all)}
+        <div class="tbl" id="${key}-rows" ${drawn.length < found.length && onEnd(listMore, key)}>
           ${drawTable(table)}${!found.length && drawEmpty(all.length > 0)}
         </div>
-        ${isMore && drawMore(drawn.length, found.length)}
+        ${drawFoot(drawn.length, found.length)}
         ${drawMenu(table)}
       </section>`
   }
 
-  return { ...made, draw }
+  return { ...made, draw, found: () => look().rows }
 }

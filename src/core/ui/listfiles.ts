@@ -1,10 +1,11 @@
 import { Refusal } from '../access/access'
 import { today } from '../dates'
 import { type Html, html } from '../html'
-import { curDec, moneyRound } from '../money/money'
+import { curDec, moneyRound, qfmt } from '../money/money'
 import { type Cell, xlsxBlob } from '../output/sheets'
 import { safeName } from '../values'
-import { type Column, isFigure, textIn, valueIn, wordsOf } from './columns'
+import { type Column, isFigure, isName, sumsOf, textIn, valueIn, wordsOf } from './columns'
+import { askConfirm } from './dialogs'
 import { printHTML } from './output/print'
 import { saveFile } from './output/save'
 import { CO, fdate, SET } from './state'
@@ -13,11 +14,21 @@ import { CO, fdate, SET } from './state'
 function cellIn<Row>(column: Column<Row>, row: Row): Cell {
   const value = valueIn(column, row)
   if (column.kind === 'money') return value === undefined ? null : moneyRound(value, curDec(CO()))
+  if (column.kind !== 'date') return value
   // Sheets know no time zones: midnight at Greenwich is the day that was meant.
-  return column.kind === 'date' && value ? new Date(`${value}T00:00Z`) : value
+  const day = new Date(`${value}T00:00Z`)
+  // Nor do they know earlier centuries; and what is no date stays as it was typed.
+  return day.getUTCFullYear() > 1900 ? day : value
 }
 
-export async function saveSheet<Row>(title: string, columns: readonly Column<Row>[], rows: readonly Row[]) {
+/** What a list shows, drawn or not. */
+interface Found<Row> {
+  columns: readonly Column<Row>[]
+  rows: readonly Row[]
+  sum: (column: Column<Row>) => number
+}
+
+export async function saveSheet<Row>(title: string, { columns, rows }: Found<Row>) {
   const cells = rows.map(row => columns.map(column => cellIn(column, row)))
   const sheet = await xlsxBlob([[title, [columns.map(({ label }) => wordsOf(label)), ...cells]]]).catch(error => {
     throw new Refusal(`Excel not available: ${error.message}`)
@@ -25,18 +36,32 @@ export async function saveSheet<Row>(title: string, columns: readonly Column<Row
   await saveFile(`${safeName(title)}_${today()}.xlsx`, sheet)
 }
 
-function paper<Row>(title: string, columns: readonly Column<Row>[], rows: readonly Row[]): Html {
-  const heads = columns.map(column => html`<th class="${isFigure(column) && 'n'}">${wordsOf(column.label)}</th>`)
-  const drawCell = (column: Column<Row>, row: Row) =>
-    html`<td ${isFigure(column) ? html`class="n"` : html`dir="auto"`}>${textIn(column, row)}</td>`
+/** What isn't a name stands in one line. */
+const lookOf = <Row>(column: Column<Row>) =>
+  isName(column) ? html`dir="auto"` : html`class="${isFigure(column) ? 'n' : 'whole'}"`
+
+function paper<Row>(title: string, { columns, rows, sum }: Found<Row>): Html {
+  const heads = columns.map(column => html`<th ${lookOf(column)}>${wordsOf(column.label)}</th>`)
+  const looks = columns.map(lookOf)
+  const drawRow = (texts: readonly string[]) =>
+    html`<tr>${texts.map((text, at) => html`<td ${looks[at]}>${text}</td>`)}</tr>`
+  const sums = rows.length > 1 ? sumsOf(columns, sum) : []
   return html`
     <h1>${title}</h1>
     <p>${SET().name} · ${fdate(today())}</p>
     <table>
       <thead><tr>${heads}</tr></thead>
-      <tbody>${rows.map(row => html`<tr>${columns.map(column => drawCell(column, row))}</tr>`)}</tbody>
+      <tbody>${rows.map(row => drawRow(columns.map(column => textIn(column, row))))}</tbody>
+      ${sums.length > 0 && html`<tfoot>${drawRow(sums)}</tfoot>`}
     </table>`
 }
 
-export const printRows = <Row>(title: string, columns: readonly Column<Row>[], rows: readonly Row[]) =>
-  printHTML(paper(title, columns, rows), title, { landscape: true })
+/** Every thousand takes the browser about a second, and thirty sheets of paper. */
+const MANY = 5000
+
+export async function printRows<Row>(title: string, found: Found<Row>) {
+  const question = `Print all ${qfmt(CO(), found.rows.length)} rows? You can also search first, and print what you find.`
+  if (found.rows.length > MANY && !(await askConfirm(question, 'Print all'))) return
+  const columns = found.columns.filter(({ hidden }) => !hidden)
+  await printHTML(paper(title, { ...found, columns }), title, { landscape: true })
+}

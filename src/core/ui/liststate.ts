@@ -2,18 +2,19 @@ import { action } from './actions'
 import { render } from './page'
 import { S } from './state'
 
-/** What the user made of a list. */
-export interface ListState {
-  sought: string
-  /** The column that it is sorted by, and whether downwards. */
+/** The column that a list is sorted by, and whether downwards. */
+export interface Order {
   by: string
   down: boolean
+}
+
+/** What the user made of a list. */
+export interface ListState extends Order {
+  sought: string
   /** What the filters let through. */
   chosen: Record<string, string>
   /** How many rows are drawn. */
   drawn: number
-  /** The row whose further actions are shown. */
-  open: string
   /** The widest text of each column so far: nothing jumps while somebody types. */
   widths: Record<string, number>
 }
@@ -23,8 +24,15 @@ declare module './state' {
     lists?: Record<string, ListState>
     /** The row that was pressed last, and its list. */
     picked?: { list: string; id: string }
+    /** The row whose menu is open. Where the pointer opened it, it stands there and holds every action. */
+    rowMenu?: { list: string; id: string; point?: readonly [x: number, y: number] }
   }
 }
+
+/** How each list begins, where it isn't in the order of its records. */
+export const firstOrders = new Map<string, () => Order>()
+
+const firstOrder = (key: string) => firstOrders.get(key)?.() ?? { by: '', down: false }
 
 /** What the window shows and a little more: each key in the search box draws all of it anew. */
 const firstRows = () => Math.ceil(innerHeight / 30) + 10
@@ -33,7 +41,7 @@ const MORE = 200
 
 export function stateOf(key: string): ListState {
   S.lists ??= {}
-  S.lists[key] ??= { sought: '', by: '', down: false, chosen: {}, drawn: firstRows(), open: '', widths: {} }
+  S.lists[key] ??= { ...firstOrder(key), sought: '', chosen: {}, drawn: firstRows(), widths: {} }
   return S.lists[key]
 }
 
@@ -45,16 +53,19 @@ function show(key: string, change: Partial<ListState>) {
 
 export const listSeek = action('listSeek', {}, (key: string, sought: string) => show(key, { sought }))
 
+/** Another column begins in the direction in which the list did. */
 export const listSort = action('listSort', {}, (key: string, by: string) => {
   const before = stateOf(key)
-  show(key, { by, down: before.by === by && !before.down })
+  show(key, { by, down: before.by === by ? !before.down : firstOrder(key).down })
 })
 
 export const listFilter = action('listFilter', {}, (key: string, filter: string, value: string) =>
   show(key, { chosen: { ...stateOf(key).chosen, [filter]: value } }),
 )
 
-export const listClear = action('listClear', {}, (key: string) => show(key, { sought: '', chosen: {} }))
+export const listClear = action('listClear', {}, (key: string) =>
+  show(key, { ...firstOrder(key), sought: '', chosen: {} }),
+)
 
 export const listMore = action('listMore', {}, (key: string) => {
   stateOf(key).drawn += MORE
@@ -69,9 +80,10 @@ export const listOpen = action('listOpen', {}, (key: string, id: string) =>
   document.getElementById(`${key}-${id}`)?.querySelector<HTMLElement>('.rowacts .btn')?.click(),
 )
 
-export const listMenu = action('listMenu', {}, (key: string, id: string) => {
-  stateOf(key).open = id
-  // It stands beside the button that is marked for it.
+export const listMenu = action('listMenu', {}, (list: string, id: string, point?: readonly [x: number, y: number]) => {
+  if (point) listPick(list, id)
+  S.rowMenu = { list, id, point }
+  // It stands beside what opened it.
   render()
-  document.getElementById(`${key}-menu`)?.showPopover?.()
+  document.getElementById(`${list}-menu`)?.showPopover?.()
 })

@@ -51,6 +51,16 @@ export function renderSoon() {
   asked ||= globalThis.requestAnimationFrame?.(render) ?? 0
 }
 
+/** A slow page doesn't fall behind a fast typist: it is drawn when no more keys wait. */
+const renderInTime = () => (navigator.scheduling?.isInputPending() ? renderSoon() : render())
+
+declare global {
+  interface Navigator {
+    /** Not in every browser. */
+    scheduling?: { isInputPending(): boolean }
+  }
+}
+
 /** Runs what the user started, by click, key or menu, and tells him when it fails. */
 export async function perform(run: () => unknown) {
   try {
@@ -62,7 +72,7 @@ export async function perform(run: () => unknown) {
   } catch (error) {
     toast(reason(error), 'bad')
   }
-  render()
+  renderInTime()
 }
 
 /** What happens to one of these inside a clickable row isn't meant for the row. */
@@ -86,7 +96,7 @@ async function untilDone(call: string, work: Promise<unknown>) {
 }
 
 /** Runs the action that an element names for an event. Answers whether there is one. */
-export function trigger(event: string, target: Element): boolean {
+export function trigger(event: string, target: Element, point?: readonly [x: number, y: number]): boolean {
   const element = target.closest<HTMLInputElement>(`[data-on${event}], ${OWN}`)
   const call = element?.getAttribute(`data-on${event}`)
   if (!element || !call) return false
@@ -96,7 +106,7 @@ export function trigger(event: string, target: Element): boolean {
   // A second click or Enter while the first still works or asks would save twice.
   if (running.has(started)) return true
   const [key, ...args] = JSON.parse(call)
-  const held = { value, checked, row, files: [...(element.files ?? [])] }
+  const held = { value, checked, row, point, files: [...(element.files ?? [])] }
   const filled = args.map((arg: { $?: keyof typeof held } | null) => (arg?.$ ? held[arg.$] : (arg ?? undefined)))
   // The same file can be chosen again.
   if (element.type === 'file') element.value = ''
@@ -133,6 +143,12 @@ export function listen() {
       // What was refused while it was typed goes back when its field is left.
       if (!trigger(event, target) && event === 'change') renderSoon()
     })
+  // Keys that choose or open something mean what is drawn.
+  addEventListener('keydown', ({ key }) => asked && key.length > 1 && render(), true)
+  document.addEventListener('contextmenu', event => {
+    const { target, clientX, clientY } = event
+    if (target instanceof Element && trigger('contextmenu', target, [clientX, clientY])) event.preventDefault()
+  })
   document.addEventListener(
     'scroll',
     ({ target }) => {

@@ -1,22 +1,14 @@
+import { today } from '../dates'
 import { seeker, sortedBy } from '../find'
 import { JV_VER } from '../store'
 import { type Column, soughtIn, valueIn } from './columns'
+import type { OpenFilter } from './filters'
 import type { ListState } from './liststate'
 
-export interface Filter<Row> {
-  key: string
-  label: string
-  /** What can be chosen: value and name; the empty value lets everything through. Without options it always holds. */
-  options?: () => readonly (readonly [value: string, name: string])[]
-  /** Shows the options side by side. */
-  chips?: true
-  keeps: (row: Row, chosen: string) => boolean
-}
-
-/** A row with what was worked out for it: all that can be sought in it, and the figures that are added up. */
+/** A row with what was worked out for it: what can be sought in it, or in one column of it, and what is added up. */
 interface Entry<Row> {
   row: Row
-  text?: string
+  texts?: Record<string, string>
   figures?: number[]
 }
 
@@ -29,17 +21,29 @@ function kept<Answer>() {
   }
 }
 
-/** Finds the rows that a list shows, at every key: whatever takes long is done once. */
-export function rowFinder<Row>(rows: () => readonly Row[], filters: readonly Filter<Row>[]) {
-  const all = kept<Entry<Row>[]>()
-  const sorted = kept<Entry<Row>[]>()
+/** Answers the list that it knows as long as the same records are in it. */
+function steady<Row>() {
+  let last: readonly Row[] = []
+  return (rows: readonly Row[]) => {
+    if (rows.length !== last.length || rows.some((row, i) => row !== last[i])) last = rows
+    return last
+  }
+}
 
-  function textOf(entry: Entry<Row>, seen: readonly Column<Row>[]): string {
-    entry.text ??= seen
+/** Finds the rows that a list shows, at every key: whatever takes long is done once. */
+export function rowFinder<Row>(rows: () => readonly Row[]) {
+  const steadyRows = steady<Row>()
+  const [listed, ordered, chosen] = [kept<Entry<Row>[]>(), kept<Entry<Row>[]>(), kept<Entry<Row>[]>()]
+  let last = { sought: '', only: '', left: [] as Entry<Row>[], hits: [] as Entry<Row>[] }
+
+  function textOf(entry: Entry<Row>, columns: readonly Column<Row>[], only = ''): string {
+    entry.texts ??= {}
+    entry.texts[only] ??= columns
+      .filter(({ key }) => !only || key === only)
       .map(column => soughtIn(column, entry.row))
       .join('\n')
       .toLowerCase()
-    return entry.text
+    return entry.texts[only]
   }
 
   /** Prepares the search between events, some rows at a time: the first key shouldn't wait for thousands. */
@@ -52,24 +56,37 @@ export function rowFinder<Row>(rows: () => readonly Row[], filters: readonly Fil
     }
   }
 
+  function seek(left: Entry<Row>[], seen: readonly Column<Row>[], sought: string, only = '') {
+    if (!sought.trim()) return left
+    // Another letter leaves fewer of those that were found.
+    const goesOn = last.left === left && last.only === only && sought.startsWith(last.sought)
+    if (!goesOn || sought !== last.sought) {
+      const fits = seeker(sought)
+      const hits = (goesOn ? last.hits : left).filter(entry => fits(textOf(entry, seen, only)))
+      last = { sought, only, left, hits }
+    }
+    return last.hits
+  }
+
   /** `seen`: the columns that the user may see. What they don't show isn't found either. */
-  return function find(seen: readonly Column<Row>[], { sought, by, down, chosen }: ListState) {
-    const list = rows()
-    const entries = all([JV_VER, list, seen.map(({ key }) => key).join()], () => {
-      const fresh = list.map(row => ({ row }))
+  return function find(seen: readonly Column<Row>[], filters: readonly OpenFilter<Row>[], state: ListState) {
+    const all = steadyRows(rows())
+    const entries = listed([JV_VER, today(), all, seen.map(({ key }) => key).join()], () => {
+      const fresh = all.map(row => ({ row }))
       setTimeout(prepare, 20, fresh.values(), seen, JV_VER)
       return fresh
     })
+    const { by, down, sought } = state
     const order = seen.find(({ key }) => key === by)
-    const ordered = sorted([entries, order, down], () =>
+    const inOrder = ordered([entries, order, down], () =>
       order ? sortedBy(entries, ({ row }) => valueIn(order, row), down) : entries,
     )
-    const working = filters.filter(({ key, options }) => !options || chosen[key])
-    const fits = seeker(sought)
-    const found = ordered.filter(
-      entry =>
-        working.every(({ key, keeps }) => keeps(entry.row, chosen[key] ?? '')) &&
-        (!sought || fits(textOf(entry, seen))),
+    const choices = filters.filter(({ chosen }) => chosen)
+    const left = chosen([inOrder, choices.map(({ key, chosen }) => [key, chosen]).join()], () => pass(inOrder, choices))
+    const hits = seek(left, seen, sought, choices.find(({ key }) => key === 'seekBy')?.chosen)
+    const found = pass(
+      hits,
+      filters.filter(({ options, date }) => !options && !date),
     )
 
     const summed = seen.filter(({ total }) => total)
@@ -78,9 +95,13 @@ export function rowFinder<Row>(rows: () => readonly Row[], filters: readonly Fil
       return entry.figures
     }
     return {
+      all,
       rows: found.map(({ row }) => row),
       sum: (column: Column<Row>) =>
         found.reduce((sum, entry) => sum + (figuresOf(entry)[summed.indexOf(column)] ?? 0), 0),
     }
   }
 }
+
+const pass = <Row>(entries: Entry<Row>[], filters: readonly OpenFilter<Row>[]) =>
+  filters.length ? entries.filter(({ row }) => filters.every(({ keeps, chosen }) => keeps(row, chosen))) : entries

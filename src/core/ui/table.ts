@@ -1,7 +1,7 @@
 import { type Html, html } from '../html'
-import { onClick, onDouble, onEnter, ROW } from './actions'
+import { onClick, onMenu, onOpen, POINT, ROW } from './actions'
 import { attempt } from './attempt'
-import { type Column, isFigure, isName, textFor, wordsIn, wordsOf } from './columns'
+import { type Column, isFigure, isName, sumsOf, wordsIn, wordsOf } from './columns'
 import { icon } from './icons'
 import { listMenu, listOpen, listPick, listSort, stateOf } from './liststate'
 import { S } from './state'
@@ -26,7 +26,9 @@ export interface Table<Row> {
   /** Adds up a column over all rows, drawn or not. */
   sum: (column: Column<Row>) => number
   actions: readonly RowAction<Row>[]
+  open?: Html
   badges: readonly ((row: Row) => Html | false)[]
+  color?: (row: Row) => string | undefined
 }
 
 type Any = { readonly id: string }
@@ -35,16 +37,16 @@ type Any = { readonly id: string }
 const BUTTONS = 3
 
 const placed = <Row>({ columns }: Table<Row>) =>
-  columns.filter(({ behind }) => !columns.some(({ key }) => key === behind))
+  columns.filter(({ behind, hidden }) => !hidden && !columns.some(({ key }) => key === behind))
 
-const lookOf = ({ kind, extra, room }: Pick<Column<never>, 'kind' | 'extra' | 'room'>) =>
-  html`class="${isFigure({ kind }) && 'n'}${extra && ' extra'}" colspan="${room}"`
+const lookOf = ({ kind, muted, extra, room }: Pick<Column<never>, 'kind' | 'muted' | 'extra' | 'room'>) =>
+  html`class="${isFigure({ kind }) && 'n'}${muted && ' muted'}${extra && ' extra'}" colspan="${room}"`
 
 function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, badges: Html[]): Html {
   const { text, more, whole } = wordsIn(columns, column, row)
   return html`
-    <td ${lookOf(column)} ${isName(column) && html`dir="auto" title="${whole}"`}>
-      ${attempt(() => column.draw?.(row)) || text} ${badges} ${more && html`<bdi class="muted small">${more}</bdi>`}
+    <td ${lookOf(column)} ${isName(column) && html`dir="auto"`} title="${(isName(column) || whole.length > 30) && whole}">
+      ${(text && attempt(() => column.draw?.(text, row))) || text} ${badges} ${more && html`<bdi class="muted small">${more}</bdi>`}
     </td>`
 }
 
@@ -58,20 +60,22 @@ function drawButtons<Row extends Any>(table: Table<Row>, row: Row): Html {
   const actions = possible(table, row)
   const buttons = actions.slice(0, BUTTONS).map(({ label, icon, on }) => drawButton(label, icon, on))
   if (actions.length > BUTTONS) {
-    const isOpen = stateOf(table.key).open === row.id
+    const { list, id, point } = S.rowMenu ?? {}
+    const isOpen = list === table.key && id === row.id && !point
     buttons.push(drawButton('More actions', 'ellipsis', onClick(listMenu, table.key, ROW), isOpen))
   }
   return html`<td class="rowacts">${buttons}</td>`
 }
 
 function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean): Html {
-  const { key, badges, actions } = table
+  const { key, badges, actions, color } = table
   const columns = placed(table)
-  const named = columns.find(isName)
+  const named = columns.find(({ badged }) => badged) ?? columns.find(isName)
+  const mark = color && attempt(() => color(row))
   const drawn = badges.map(badge => attempt(() => badge(row)) || html``)
   const isPicked = S.picked?.list === key && S.picked.id === row.id
   return html`
-    <tr id="${key}-${row.id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}">
+    <tr id="${key}-${row.id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}" ${mark && html`style="--hl: ${mark}"`}>
       ${columns.map(column => drawCell(table, column, row, column === named ? drawn : []))}
       ${actions.length > 0 && drawButtons(table, row)}
     </tr>`
@@ -84,39 +88,41 @@ function drawHead<Row>(table: Table<Row>, column: Column<Row>): Html {
   return html`<th ${lookOf(column)} ${order}><button ${sort}>${wordsOf(column.label)}</button></th>`
 }
 
-function drawSums<Row>(table: Table<Row>): Html {
-  const cells = placed(table).map((column, at) => {
-    const text = column.total ? textFor(column, table.sum(column)) : !at && 'Total'
-    return html`<td ${lookOf(column)}>${text}</td>`
-  })
-  return html`<tfoot><tr>${cells}${table.actions.length > 0 && html`<td class="rowacts"></td>`}</tr></tfoot>`
+function drawSums<Row>(table: Table<Row>): Html | false {
+  const columns = placed(table)
+  const cells = sumsOf(columns, table.sum).map((text, at) => html`<td ${lookOf(columns[at] ?? {})}>${text}</td>`)
+  return (
+    cells.length > 0 &&
+    html`<tfoot><tr>${cells}${table.actions.length > 0 && html`<td class="rowacts"></td>`}</tr></tfoot>`
+  )
 }
 
 export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const { key, rows, actions } = table
   const columns = placed(table)
   // Room for the head as well, where there is only one button.
-  const buttons = actions.length && 24 * Math.min(Math.max(actions.length, 2), BUTTONS + 1) + 16
+  const buttons = actions.length && 24 * Math.min(Math.max(actions.length, 2), BUTTONS + 1) + 17
   const { cols, least } = columnWidths(table, columns, buttons)
   const heads = columns.map(column => drawHead(table, column))
   return html`
     <table class="list" style="${least}">
       ${cols}
       <thead><tr>${heads}${buttons > 0 && html`<th class="rowacts">Actions</th>`}</tr></thead>
-      <tbody ${onClick(listPick, key, ROW)} ${onDouble(listOpen, key, ROW)} ${onEnter(listOpen, key, ROW)}>
+      <tbody ${onClick(listPick, key, ROW)} ${table.open ?? onOpen(listOpen, key, ROW)} ${onMenu(listMenu, key, ROW, POINT)}>
         ${rows.map((row, at) => drawRow(table, row, !at))}
       </tbody>
-      ${rows.length > 1 && columns.some(({ total }) => total) && drawSums(table)}
+      ${rows.length > 1 && drawSums(table)}
     </table>`
 }
 
-/** The further actions of the row whose button was pressed last: one menu for all rows. */
+/** What a row can do besides its buttons, or all of it where the pointer asked: one menu for all rows. */
 export function drawMenu<Row extends Any>(table: Table<Row>): Html {
-  const { open } = stateOf(table.key)
-  const row = table.rows.find(({ id }) => id === open)
-  const actions = row ? possible(table, row).slice(BUTTONS) : []
+  const { id, point } = (S.rowMenu?.list === table.key && S.rowMenu) || {}
+  const row = table.rows.find(row => row.id === id)
+  const actions = row ? possible(table, row).slice(point ? 0 : BUTTONS) : []
   return html`
-    <div class="menu rowmenu" id="${table.key}-menu" data-rid="${open}" popover>
+    ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
+    <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>
       ${actions.map(({ label, icon: name, on }, at) => html`<button ${!at && 'autofocus'} ${on}>${icon(name)} ${label}</button>`)}
     </div>`
 }

@@ -1,5 +1,5 @@
 import { type Html, html } from '../html'
-import { type Column, isName, textFor, wordsIn, wordsOf } from './columns'
+import { type Column, isFigure, isName, textFor, wordsIn, wordsOf } from './columns'
 import { stateOf } from './liststate'
 import type { Table } from './table'
 
@@ -17,14 +17,18 @@ const widthOf = (text: string) => [...text].reduce((width, letter) => width + (L
 
 const add = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
+/** An IBAN stands whole; what is longer is no code, wherever somebody typed it. */
+const MOST = 26
+
 /** What the columns need in `ch` to show their texts whole. Nothing gets narrower while somebody types. */
 function widen<Row>({ key, columns, rows, sum }: Table<Row>, placed: readonly Column<Row>[]) {
   const { widths } = stateOf(key)
   for (const column of placed) {
+    const most = isFigure(column) ? Number.POSITIVE_INFINITY : MOST
     const texts = [`${wordsOf(column.label)} ▲`, ...rows.map(row => wordsIn(columns, column, row).whole)]
     // Bold digits are wider.
     const total = column.total ? 1.12 * widthOf(textFor(column, sum(column))) : 0
-    widths[column.key] = Math.max(widths[column.key] ?? 0, total, ...texts.map(widthOf))
+    widths[column.key] = Math.max(widths[column.key] ?? 0, total, ...texts.map(text => Math.min(widthOf(text), most)))
   }
   return widths
 }
@@ -35,7 +39,9 @@ export function columnWidths<Row>(table: Table<Row>, placed: readonly Column<Row
     table,
     placed.filter(column => !isName(column)),
   )
-  const padding = (column: Column<Row>) => (column === placed[0] ? 20 : 16)
+  // Dressed up, or with a mark behind it, a text takes a little more.
+  const padding = (column: Column<Row>) =>
+    (column === placed[0] ? 20 : 16) + (column.draw ? 16 : 0) + (column.badged && table.badges.length ? 16 : 0)
   const draw = (column: Column<Row>): Html => {
     const look = column.extra && html`class="extra"`
     return isName(column)

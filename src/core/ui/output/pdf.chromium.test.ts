@@ -25,17 +25,17 @@ beforeAll(() => openStore(freshState()))
 test('a long list takes several pages of the chosen paper', async () => {
   const pdf = await PDFDocument.load(await saved({ paper: 'A5', landscape: true, pageNums: true }))
   const { width, height } = pdf.getPage(0).getSize()
-  expect([pdf.getPageCount(), Math.round(width), Math.round(height)]).toEqual([6, 595, 419])
+  expect([pdf.getPageCount(), Math.round(width), Math.round(height)]).toEqual([5, 595, 419])
   expect([pdf.getTitle(), pdf.getAuthor()]).toEqual(['Items', CO().settings.name])
 })
 
 test('a password and the wishes of the company lock what is saved, and nothing else', async () => {
   const locked = await saved({ password: 'camel 7' })
   await expect(PDFDocument.load(locked)).rejects.toThrow('encrypted')
-  expect((await PDFDocument.load(locked, { password: 'camel 7' })).getPageCount()).toBe(3)
+  expect((await PDFDocument.load(locked, { password: 'camel 7' })).getPageCount()).toBe(2)
 
   choose(CO(), { pdfSec: { noEdit: true } })
   await expect(PDFDocument.load(await saved({}))).rejects.toThrow('encrypted')
   const open = await pdfBlob(list, 'Items')
-  expect((await PDFDocument.load(await open.arrayBuffer())).getPageCount()).toBe(3)
+  expect((await PDFDocument.load(await open.arrayBuffer())).getPageCount()).toBe(2)
 })

@@ -30,10 +30,11 @@ export async function printHTML(
 function fitPage(main: HTMLElement, request: PrintRequest) {
   const [width, height] = paperSize(request)
   const page = main.ownerDocument.documentElement.clientWidth
-  let zoom = 1
   // Lines don't become thinner than a pixel, so the first try may still be too wide.
-  for (let tries = 0; tries < 3; tries++) {
-    zoom *= Math.min(1, page / main.getBoundingClientRect().width)
+  for (let tries = 0, zoom = 1; tries < 3; tries++) {
+    const { width } = main.getBoundingClientRect()
+    if (width <= page) break
+    zoom *= page / width
     main.style.zoom = String(zoom)
   }
   const length = Number.isFinite(height) ? `${height}mm` : `${Math.ceil(main.getBoundingClientRect().height) + 1}px`

@@ -1,0 +1,63 @@
+import { type Html, html } from '../html'
+import { qfmt } from '../money/money'
+import { onChange, onClick, VALUE } from './actions'
+import type { Column } from './columns'
+import { listFilter, stateOf } from './liststate'
+import { CO } from './state'
+
+type Choice = readonly [value: string, name: string, count?: number]
+
+/** Limits the rows of a list to what the user chose. */
+export interface Filter<Row> {
+  key: string
+  label: string
+  /** What can be chosen, and how many rows each has if that says something. The empty value lets everything through. */
+  options?: () => readonly Choice[]
+  /** Shows the options side by side. */
+  chips?: true
+  /** Asks for a day in place of options. */
+  date?: true
+  /** Which rows a choice lets through. Without options or a day it always works, and may follow from anything. */
+  keeps: (row: Row, chosen: string) => boolean
+}
+
+/** A filter as it is now. */
+export interface OpenFilter<Row> extends Filter<Row> {
+  choices: readonly Choice[]
+  chosen: string
+}
+
+/** What somebody chose and is no longer offered lets everything through. */
+export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): OpenFilter<Row>[] =>
+  filters.map(filter => {
+    const choices = filter.options?.() ?? []
+    const value = stateOf(key).chosen[filter.key] ?? ''
+    return { ...filter, choices, chosen: filter.date || choices.some(([offered]) => offered === value) ? value : '' }
+  })
+
+/** Limits the search to one column, where some offer it. */
+export function seekBy<Row>(columns: readonly Column<Row>[]): Filter<Row>[] {
+  const names = columns.flatMap(({ key, seekBy }): Choice[] => (seekBy ? [[key, seekBy]] : []))
+  const options = () => [['', 'Anything'] as const, ...names]
+  return names.length ? [{ key: 'seekBy', label: 'Search in', options, keeps: () => true }] : []
+}
+
+export function drawFilter<Row>(
+  list: string,
+  { key, label, choices, chips, date, chosen }: OpenFilter<Row>,
+): Html | false {
+  const id = `${list}-${key}`
+  const change = onChange(listFilter, list, key, VALUE)
+  if (date) return html`<label>${label} <input type="date" id="${id}" value="${chosen}" ${change}></label>`
+  if (!choices.length) return false
+  if (!chips)
+    return html`
+      <select id="${id}" aria-label="${label}" ${change}>
+        ${choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)}
+      </select>`
+  const drawChip = ([value, name, count]: Choice) => html`
+    <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
+      ${name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
+    </button>`
+  return html`<div class="listline" role="group" aria-label="${label}">${choices.map(drawChip)}</div>`
+}
