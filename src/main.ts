@@ -1,6 +1,6 @@
-import './core/ui/base.css'
-import './core/ui/themes.css'
-import './core/ui/fonts.css'
+import './core/ui/looks/base.css'
+import './core/ui/looks/themes.css'
+import './core/ui/looks/fonts.css'
 import { install } from './modules'
 import { boot } from './shell/boot.view'
 

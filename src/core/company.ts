@@ -1,5 +1,5 @@
 import type { AuditEntry } from './audit'
-import { TABLES } from './collections'
+import { TABLES } from './kinds/collections'
 import { defaultSettings, type Settings } from './settings'
 import { freeze } from './values'
 

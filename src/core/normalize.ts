@@ -1,5 +1,5 @@
-import { TABLES } from './collections'
 import { type Collections, type Company, firstRecords } from './company'
+import { TABLES } from './kinds/collections'
 import { CURRENCIES } from './money/money'
 import { defaultSettings, type Settings } from './settings'
 import type { Store } from './store'

@@ -8,7 +8,7 @@ import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { install } from '../modules'
-import '../core/ui/base.css'
+import '../core/ui/looks/base.css'
 
 const all = (css: string) => [...document.querySelectorAll<HTMLElement>(css)]
 

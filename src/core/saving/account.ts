@@ -1,5 +1,5 @@
-import { TABLES } from '../collections'
 import type { Company } from '../company'
+import { TABLES } from '../kinds/collections'
 import type { AccountDb, PageHost } from '../pagehost'
 import { changeListeners, JV_VER, type Store, type StoreMeta } from '../store'
 import type { Keeper } from './cycle'

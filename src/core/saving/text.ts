@@ -1,5 +1,5 @@
-import { TABLES } from '../collections'
 import type { Company } from '../company'
+import { TABLES } from '../kinds/collections'
 import type { Store } from '../store'
 import { inSteps } from './steps'
 

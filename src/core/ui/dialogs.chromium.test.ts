@@ -6,7 +6,7 @@ import { openStore, storeWith } from '../store'
 import { action, onClick } from './actions'
 import { askConfirm, cancelButton, closeAllModals, openDialogs, openModal, toast } from './dialogs'
 import { frame, listen, render } from './page'
-import './base.css'
+import './looks/base.css'
 
 const under = vi.fn()
 const pressUnder = action('pressUnder', {}, under)

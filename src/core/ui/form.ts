@@ -1,8 +1,8 @@
 import { type Html, html } from '../html'
 import { action } from './actions'
 import { forgetTyped } from './choose'
-import { wordsOf } from './columns'
 import { demandFilled, drawInput, fill, type Input, maySee, type Place } from './input'
+import { wordsOf } from './list/columns'
 
 export interface Field<Row> extends Input<Row> {
   /** Takes two columns, or the whole row. */

@@ -1,11 +1,11 @@
 import { type Access, Refusal, refusal } from '../access/access'
-import type { Name } from '../collections'
 import { type Html, html } from '../html'
+import type { Name } from '../kinds/collections'
 import { curDec } from '../money/money'
 import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { choose, unchosen } from './choose'
-import { wordsOf } from './columns'
+import { wordsOf } from './list/columns'
 import { CO } from './state'
 
 /** Something of a record that a user fills in, in a form or on a line. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import '../base.css'
+import '../looks/base.css'
 import { type Html, html } from '../../html'
 import { htmlToCanvasPages } from './canvas'
 

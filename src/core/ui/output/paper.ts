@@ -1,7 +1,7 @@
 import type { PrintRequest } from '../../host'
 import { type Html, html, raw } from '../../html'
 import { paperSize } from '../../output/pages'
-import fonts from '../fonts.css?url'
+import fonts from '../looks/fonts.css?url'
 import looks from './paper.css?raw'
 
 /** Papers as a page of its own. */

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
+import { type Company, newCompany } from '../company'
+import { choose, put } from '../records'
+import { openStore, storeWith } from '../store'
+import type { Doc } from '../trade/documents'
 import type { Name } from './collections'
-import { type Company, newCompany } from './company'
 import { changeRecord } from './fields'
 import { binRecord, restoreRecord } from './recordbin'
-import { choose, put } from './records'
-import { openStore, storeWith } from './store'
-import type { Doc } from './trade/documents'
 
 const cu = { id: 'cu', name: 'Amal' }
 const doc = (id: string, more: Partial<Doc> = {}): Doc => ({

@@ -1,15 +1,15 @@
-import { Refusal } from './access/access'
-import { audit } from './audit'
+import { Refusal } from '../access/access'
+import { audit } from '../audit'
+import type { Company } from '../company'
+import { today } from '../dates'
+import { demandOpen } from '../lock'
+import { byId, put, remove, whole } from '../records'
+import { gid } from '../values'
 import { kindOf, type Name } from './collections'
-import type { Company } from './company'
-import { today } from './dates'
 import { bookDates } from './fields'
-import { demandOpen } from './lock'
-import { byId, put, remove, whole } from './records'
 import { type AnyRecord, recordName, recordsOf, usedBy } from './references'
-import { gid } from './values'
 
-declare module './company' {
+declare module '../company' {
   interface Collections {
     binRec: RecordBinEntry
   }

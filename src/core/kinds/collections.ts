@@ -1,6 +1,6 @@
-import type { Access } from './access/access'
-import type { Collections, Company } from './company'
-import { num } from './values'
+import type { Access } from '../access/access'
+import type { Collections, Company } from '../company'
+import { num } from '../values'
 
 export type Name = keyof Collections
 

@@ -1,6 +1,6 @@
-import { type Html, html } from '../html'
+import { type Html, html } from '../../html'
 import { type Column, isFigure, isName, textFor, wordsIn, wordsOf } from './columns'
-import { stateOf } from './liststate'
+import { stateOf } from './state'
 import type { Table } from './table'
 
 /** Widths of letters in `ch`, the width of a digit. */

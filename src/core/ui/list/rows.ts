@@ -1,9 +1,9 @@
-import { today } from '../dates'
-import { seeker, sortedBy } from '../find'
-import { JV_VER } from '../store'
+import { today } from '../../dates'
+import { seeker, sortedBy } from '../../find'
+import { JV_VER } from '../../store'
 import { type Column, soughtIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
-import type { ListState } from './liststate'
+import type { ListState } from './state'
 
 /** A row with what was worked out for it: what can be sought in it, or in one column of it, and what is added up. */
 interface Entry<Row> {

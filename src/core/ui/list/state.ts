@@ -1,6 +1,6 @@
-import { action } from './actions'
-import { render } from './page'
-import { S } from './state'
+import { action } from '../actions'
+import { render } from '../page'
+import { S } from '../state'
 
 /** The column that a list is sorted by, and whether downwards. */
 export interface Order {
@@ -19,7 +19,7 @@ export interface ListState extends Order {
   widths: Record<string, number>
 }
 
-declare module './state' {
+declare module '../state' {
   interface ScreenState {
     lists?: Record<string, ListState>
     /** The row that was pressed last, and its list. */

@@ -1,9 +1,9 @@
-import { type Html, html } from '../html'
-import { qfmt } from '../money/money'
-import { onChange, onClick, VALUE } from './actions'
+import { type Html, html } from '../../html'
+import { qfmt } from '../../money/money'
+import { onChange, onClick, VALUE } from '../actions'
+import { CO } from '../state'
 import type { Column } from './columns'
-import { listFilter, stateOf } from './liststate'
-import { CO } from './state'
+import { listFilter, stateOf } from './state'
 
 type Choice = readonly [value: string, name: string, count?: number]
 

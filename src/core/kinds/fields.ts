@@ -1,13 +1,13 @@
-import { Refusal, refusal } from './access/access'
-import { audit } from './audit'
+import { Refusal, refusal } from '../access/access'
+import { audit } from '../audit'
+import type { Company } from '../company'
+import { fdate } from '../dates'
+import { demandOpen } from '../lock'
+import { qfmt } from '../money/money'
+import { byId, put } from '../records'
+import { withoutSecrets } from '../secrets'
 import { kindOf, type Name } from './collections'
-import type { Company } from './company'
-import { fdate } from './dates'
-import { demandOpen } from './lock'
-import { qfmt } from './money/money'
-import { byId, put } from './records'
 import { type AnyRecord, findTarget, recordName, recordsOf } from './references'
-import { withoutSecrets } from './secrets'
 
 // What can be said of the fields of any record, whatever it is.
 

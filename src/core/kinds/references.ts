@@ -1,6 +1,6 @@
+import type { Company } from '../company'
+import { byId } from '../records'
 import { inText, kindOf, kindsWith, type Name } from './collections'
-import type { Company } from './company'
-import { byId } from './records'
 
 export type AnyRecord = Readonly<Record<string, unknown>> & { readonly id: string }
 

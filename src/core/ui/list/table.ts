@@ -1,10 +1,10 @@
-import { type Html, html } from '../html'
-import { onClick, onMenu, onOpen, POINT, ROW } from './actions'
-import { attempt } from './attempt'
+import { type Html, html } from '../../html'
+import { onClick, onMenu, onOpen, POINT, ROW } from '../actions'
+import { attempt } from '../attempt'
+import { icon } from '../icons'
+import { S } from '../state'
 import { type Column, isFigure, isName, sumsOf, wordsIn, wordsOf } from './columns'
-import { icon } from './icons'
-import { listMenu, listOpen, listPick, listSort, stateOf } from './liststate'
-import { S } from './state'
+import { listMenu, listOpen, listPick, listSort, stateOf } from './state'
 import { columnWidths } from './widths'
 
 export interface RowAction<Row> {

@@ -1,8 +1,8 @@
-import { type Access, refusal } from '../access/access'
-import type { Html } from '../html'
-import { plain, qfmt } from '../money/money'
-import { num } from '../values'
-import { CO, fdate } from './state'
+import { type Access, refusal } from '../../access/access'
+import type { Html } from '../../html'
+import { plain, qfmt } from '../../money/money'
+import { num } from '../../values'
+import { CO, fdate } from '../state'
 
 export interface Column<Row> {
   key: string
