@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { storeWith } from '../store'
 import { browserCopy, browserLoad } from './browser'
@@ -38,6 +38,18 @@ test('a text that can’t be read is kept before a new store takes its place', a
   localStorage.setItem('quarlo-erp-t', '7')
   expect(await browserLoad()).toBeUndefined()
   expect(await idbGet('unreadable-7')).toEqual({ t: 7, txt: '{"meta"' })
+})
+
+test('the newest copy is the newest even if the clock was set back', async () => {
+  await idbPut('st', { t: Date.now() + 3_600_000, txt: text('old') })
+  await browserLoad()
+  const broken = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new Error('no')
+  })
+  const store = storeWith(newCompany({}))
+  await browserCopy.write(store)
+  broken.mockRestore()
+  expect(await browserLoad()).toEqual(store)
 })
 
 test('a store that grows moves to the database, and no older copy is left', async () => {
