@@ -1,5 +1,6 @@
 import type { IDBPDatabase } from 'idb'
 import { close, database, open, pieces } from './database'
+import { inSteps } from './steps'
 
 // The database gets the store's text in pieces: after a change in a large company, a few of them are written within
 // milliseconds. A piece has an entry of its own that never changes, so the text before stays whole until the new one is.
@@ -46,9 +47,8 @@ function hand(database: IDBPDatabase, texts: readonly string[], last?: { parts: 
   })
 }
 
-const missing = (parts: readonly string[]) => [
-  ...new Set(parts.filter(part => part.length > SHORT && !pieces.has(part))),
-]
+const isMissing = (part: string) => part.length > SHORT && !pieces.has(part)
+const missing = (parts: readonly string[]) => [...new Set(parts.filter(isMissing))]
 
 /** How many pieces are handed over without holding up the page. */
 const MANY = 4
@@ -57,8 +57,9 @@ const MANY = 4
 export async function putStore(parts: readonly string[], t: number) {
   try {
     const database = await open()
-    const texts = missing(parts)
-    while (texts.length > MANY) await hand(database, texts.splice(0, MANY))
+    const texts: string[] = []
+    for await (const part of inSteps(parts))
+      if (isMissing(part) && texts.push(part) === MANY) await hand(database, texts.splice(0))
     await hand(database, missing(parts), { parts, t })
   } catch (error) {
     close()
