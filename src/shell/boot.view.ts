@@ -74,10 +74,12 @@ export async function boot() {
   runEach(storeLoaded)
   // What the program did until now, it would do to the account's data as well: only the user's work counts.
   if (!globalThis.desktop) watchUnsent()
-  S.view = startScreen()
   card = undefined
-  render()
-  runJobs()
+  runEach([openStartScreen, render, runJobs])
+}
+
+function openStartScreen() {
+  S.view = startScreen()
 }
 
 /** Works with a store that was just read. Answers whether it had to be upgraded. */

@@ -4,7 +4,7 @@ import { storeWith } from '../store'
 import { browserCopy, browserLoad } from './browser'
 import { idbGet, idbPut } from './database'
 
-const text = (name: string) => JSON.stringify({ meta: { companies: [], current: name }, cos: {} })
+const text = (name: string) => JSON.stringify({ meta: { companies: [], current: name }, cos: { co: {} } })
 
 beforeEach(async () => {
   localStorage.clear()
@@ -25,6 +25,12 @@ test.each([
     'the older one when the newer can’t be read',
     { 'quarlo-erp': text('quick'), 'quarlo-erp-t': '2' },
     { t: 3, txt: '{"meta"' },
+    'quick',
+  ],
+  [
+    'the older one when the newer holds nothing',
+    { 'quarlo-erp': text('quick'), 'quarlo-erp-t': '2' },
+    { t: 3, txt: '{"meta":{"companies":[]},"cos":{"co":null}}' },
     'quick',
   ],
 ])('the program starts with %s', async (_, quick, indexed, name) => {

@@ -48,6 +48,9 @@ const change = (current: string) => chooseMeta({ current })
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 test('a burst of changes is saved once, and what comes while it is written is saved next', async () => {
+  changeListeners.push(() => {
+    throw new Error('no')
+  })
   keepSaved(dataFile(desktop), true)
   for (let i = 1; i <= 10; i++) {
     change(`co${i}`)
