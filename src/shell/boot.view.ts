@@ -108,6 +108,8 @@ const PATIENCE = 12_000
 async function openBrowserCopy() {
   const upgraded = startWith((await browserLoad()) ?? freshState())
   saveRest = keepSaved(browserCopy, !upgraded)
+  // Else the browser may throw everything away when the disk gets full.
+  navigator.storage?.persist().catch(console.warn)
   const late = new Promise(tooLong => setTimeout(tooLong, PATIENCE, 'late'))
   if ((await Promise.race([connectCloud(globalThis.pageHost, openAccountStore), late])) === 'late')
     setSync('wait', 'Still loading your account data… you can work, we will ask before mixing')
