@@ -50,7 +50,7 @@ test('an older store gets a sample company once, and what is changed right befor
   expect(await current(again)).toBe('Amal Trading')
 })
 
-test('a store too large for the quick storage is saved while the browser asks whether to leave', async () => {
+test('a store too large for the quick storage keeps what is changed right before closing', async () => {
   const browser = await newBrowser()
   const page = await open(browser)
   const customers = Array.from({ length: 20 }, (_, i) => ({ id: `cu${i}`, name: 'Amal', notes: 'x'.repeat(250_000) }))
@@ -69,13 +69,8 @@ test('a store too large for the quick storage is saved while the browser asks wh
   }, oldStore(customers))
   await page.reload()
   await page.getByText('New sample company').waitFor()
-  const question = page.waitForEvent('dialog')
   await page.locator('#wsSel').selectOption('amal')
   await page.close({ runBeforeUnload: true })
-  const dialog = await question
-  expect(dialog.type()).toBe('beforeunload')
-  await new Promise(read => setTimeout(read, 2000))
-  await dialog.accept()
   expect(await current(await open(browser))).toBe('Amal Trading')
 })
 

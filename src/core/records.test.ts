@@ -53,9 +53,11 @@ test('a change that fails halfway leaves nothing behind', () => {
   expect(changeInPlace).toThrow(TypeError)
   expect(found()).toEqual(before)
 
-  const unfit = { ...doc('b', 'sur'), lines: undefined as unknown as DocLine[] }
-  expect(() => put(company, 'docs', doc('c', 'sur', 'tea'), unfit)).toThrow(TypeError)
-  expect(found()).toEqual(before)
+  // The second couldn't be written to a file, and nothing after it.
+  for (const unfit of [{ lines: undefined as unknown as DocLine[] }, { ref: 1n as unknown as string }]) {
+    expect(() => put(company, 'docs', doc('c', 'sur', 'tea'), { ...doc('b', 'sur'), ...unfit })).toThrow(TypeError)
+    expect(found()).toEqual(before)
+  }
 })
 
 test('a snapshot keeps what it held', () => {

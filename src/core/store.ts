@@ -1,6 +1,7 @@
 import type { User } from './access/users'
 import type { AuditEntry } from './audit'
 import type { Company } from './company'
+import { runEach } from './lists'
 import { freeze, gid } from './values'
 
 /** Everything the program keeps, as it is written to the data file. */
@@ -51,7 +52,7 @@ export const changeListeners: ((change: Change) => void)[] = []
 /** Every change ends here by itself. */
 export function commit(change: Change) {
   JV_VER++
-  for (const listener of changeListeners) listener(change)
+  runEach(changeListeners, change)
 }
 
 /** The store that the program works with. */

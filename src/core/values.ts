@@ -72,6 +72,8 @@ export const colorFor = (text: string) =>
 
 /** Whoever changes a stored record in place gets an error instead of wrong figures. */
 export function freeze<Value>(value: Value): Value {
+  // It would stop every save from now on.
+  if (typeof value === 'bigint' || typeof value === 'function') throw new TypeError(`${value} can’t be stored`)
   if (typeof value !== 'object' || !value || Object.isFrozen(value)) return value
   for (const key in value) freeze(value[key])
   return Object.freeze(value)

@@ -58,6 +58,19 @@ test('a data file that can’t be read isn’t overwritten before its text is ke
   expect(save).not.toHaveBeenCalled()
 })
 
+test('the program runs where the browser keeps nothing, and says so', async () => {
+  const refuse = () => {
+    throw new DOMException('denied', 'SecurityError')
+  }
+  vi.stubGlobal('localStorage', { getItem: refuse, setItem: refuse })
+  vi.spyOn(navigator, 'locks', 'get').mockReturnValue({ request: async () => refuse() } as never)
+  await start()
+  expect(openCompany()).toBeTruthy()
+  const { chooseMeta } = await import('../core/store')
+  chooseMeta({ login: false })
+  await vi.waitFor(() => expect(document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED'))
+})
+
 test('the user chooses between the account and changes that never got there', async () => {
   localStorage.setItem('quarlo-erp', stored('Browser'))
   localStorage.setItem('quarlo-erp-t', '1')

@@ -74,10 +74,12 @@ export async function boot() {
   runEach(storeLoaded)
   // What the program did until now, it would do to the account's data as well: only the user's work counts.
   if (!globalThis.desktop) watchUnsent()
-  S.view = startScreen()
   card = undefined
-  render()
-  runJobs()
+  runEach([openStartScreen, render, runJobs])
+}
+
+function openStartScreen() {
+  S.view = startScreen()
 }
 
 /** Works with a store that was just read. Answers whether it had to be upgraded. */
@@ -106,6 +108,8 @@ const PATIENCE = 12_000
 async function openBrowserCopy() {
   const upgraded = startWith((await browserLoad()) ?? freshState())
   saveRest = keepSaved(browserCopy, !upgraded)
+  // Else the browser may throw everything away when the disk gets full.
+  navigator.storage?.persist().catch(console.warn)
   const late = new Promise(tooLong => setTimeout(tooLong, PATIENCE, 'late'))
   if ((await Promise.race([connectCloud(globalThis.pageHost, openAccountStore), late])) === 'late')
     setSync('wait', 'Still loading your account data… you can work, we will ask before mixing')

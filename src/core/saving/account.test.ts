@@ -11,8 +11,8 @@ import { saveState } from './state'
 
 let documents: Map<string, unknown>
 let writes: string[]
-/** What goes wrong next. */
-let errors: { code?: string; message?: string }[]
+/** What goes wrong with the next writes, if anything. */
+let errors: ({ code?: string; message?: string } | undefined)[]
 
 const HOME = 'data/users/amal'
 
@@ -90,7 +90,7 @@ test('the account gets the store, later only what changed, and gives it back', a
   expect(await load()).toEqual(store)
 })
 
-test('an account whose records are single documents gives all of them, and moves to lists', async () => {
+test('an account whose records are single documents gives all of them, and moves to lists, even if that breaks off', async () => {
   documents.set(`${HOME}/meta`, { v: 3, companies: [{ id: 'co', name: 'Amal' }], current: 'co' })
   documents.set(`${HOME}/co_co`, { settings: { name: 'Amal' } })
   for (let i = 0; i < 2000; i++) documents.set(`${HOME}/co_co/customers/cu${i}`, party(`cu${i}`))
@@ -98,10 +98,10 @@ test('an account whose records are single documents gives all of them, and moves
   const store = account.store as Store
   normalize(store)
   expect([store.cos.co?.customers.length, store.cos.co?.accounts.length]).toEqual([2000, 2])
-  await accountCopy(account).write(store)
-  expect(writes.findIndex(path => path.includes('/customers/'))).toBeGreaterThan(
-    writes.findLastIndex(path => path.includes('/chunks/')),
-  )
+  errors = [{ message: 'no network' }]
+  await expect(accountCopy(account).write(store)).rejects.toThrow()
+  expect((await load()).cos.co?.customers).toHaveLength(2000)
+  await accountCopy(await open()).write(store)
   expect([...documents.keys()].filter(path => path.includes('/customers/'))).toEqual([])
   expect((await load()).cos.co?.customers).toHaveLength(2000)
 })
@@ -109,8 +109,10 @@ test('an account whose records are single documents gives all of them, and moves
 test('a busy account is tried again; any other failure stops the save, and the next one sends what is missing', async () => {
   const store = storeWith(emptyCo('Amal'))
   const { write } = accountCopy(await open())
-  errors = [{ code: 'quota_exceeded' }]
+  errors = [undefined, { code: 'quota_exceeded' }]
   await expect(write(store)).rejects.toThrow('Cloud storage is full')
+  // Half a store isn't one.
+  expect((await open()).store).toBeUndefined()
   errors = [{ message: 'no network' }]
   await expect(write(store)).rejects.toThrow('Could not save to cloud: no network')
   const wait = vi.spyOn(globalThis, 'setTimeout').mockImplementation(run => setImmediate(run) as never)

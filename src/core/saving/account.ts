@@ -52,9 +52,8 @@ async function cloudLoad(db: AccountDb, home: string): Promise<Account> {
       const path = `${home}/co_${id}`
       const [own, chunks] = await Promise.all([db.get(path), listAll(db, `${path}/chunks`)])
       if (own.exists) saved.set(`co|${id}`, JSON.stringify(own.data))
-      const lists = chunks.length
-        ? await joined(id, chunks as { data: StoreChunk }[], saved)
-        : await olderLists(db, path, id, saved)
+      const lists = await joined(id, chunks as { data: StoreChunk }[], saved)
+      if (!lists[FIRM]) Object.assign(lists, await olderLists(db, path, id, saved))
       return [id, { settings: { name }, ...structuredClone(own.data as object), ...lists } as Company]
     }),
   )
@@ -78,10 +77,14 @@ async function olderLists(db: AccountDb, path: string, company: string, saved: A
   const lists = TABLES.map(async name => {
     const records = await listAll(db, `${path}/${name}`)
     for (const { id } of records) saved.set(`r|${company}|${name}|${id}`, '')
-    return [name, records.map(({ data }) => structuredClone(data))]
+    return [name, records.map(({ data }) => structuredClone(data))] as const
   })
-  return Object.fromEntries(await Promise.all(lists))
+  return Object.fromEntries((await Promise.all(lists)).filter(([, records]) => records.length))
 }
+
+/** Every company has accounts. They are written last, so where they are, all of its other lists are, too. */
+const FIRM = 'accounts'
+const isLast = (key: string) => key === 'meta' || key.includes(`|${FIRM}_`)
 
 const PAGE = 1000
 
@@ -143,8 +146,15 @@ export const accountCopy = ({ db, home, saved }: Account): Keeper => ({
       if (text === undefined) saved.delete(key)
       else saved.set(key, text)
     }
-    await four(changed, put)
-    // Not before everything stands in its new place.
+    // Each step stands on the one before, wherever the page or the network breaks off.
+    await four(
+      changed.filter(([key]) => !isLast(key)),
+      put,
+    )
+    await four(
+      changed.filter(([key]) => isLast(key)),
+      put,
+    )
     await four(
       [...gone].map((key): Piece => [key]),
       put,

@@ -1,10 +1,10 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { storeWith } from '../store'
 import { browserCopy, browserLoad } from './browser'
 import { idbGet, idbPut } from './database'
 
-const text = (name: string) => JSON.stringify({ meta: { companies: [], current: name }, cos: {} })
+const text = (name: string) => JSON.stringify({ meta: { companies: [], current: name }, cos: { co: {} } })
 
 beforeEach(async () => {
   localStorage.clear()
@@ -27,6 +27,12 @@ test.each([
     { t: 3, txt: '{"meta"' },
     'quick',
   ],
+  [
+    'the older one when the newer holds nothing',
+    { 'quarlo-erp': text('quick'), 'quarlo-erp-t': '2' },
+    { t: 3, txt: '{"meta":{"companies":[]},"cos":{"co":null}}' },
+    'quick',
+  ],
 ])('the program starts with %s', async (_, quick, indexed, name) => {
   for (const [key, value] of Object.entries(quick)) localStorage.setItem(key, value)
   await idbPut('st', indexed)
@@ -38,6 +44,18 @@ test('a text that can’t be read is kept before a new store takes its place', a
   localStorage.setItem('quarlo-erp-t', '7')
   expect(await browserLoad()).toBeUndefined()
   expect(await idbGet('unreadable-7')).toEqual({ t: 7, txt: '{"meta"' })
+})
+
+test('the newest copy is the newest even if the clock was set back', async () => {
+  await idbPut('st', { t: Date.now() + 3_600_000, txt: text('old') })
+  await browserLoad()
+  const broken = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new Error('no')
+  })
+  const store = storeWith(newCompany({}))
+  await browserCopy.write(store)
+  broken.mockRestore()
+  expect(await browserLoad()).toEqual(store)
 })
 
 test('a store that grows moves to the database, and no older copy is left', async () => {

@@ -1,8 +1,7 @@
 import type { Store } from '../store'
-import { putStore, putStoreNow } from './background'
 import { type Keeper, savedSteps } from './cycle'
-import { idbGet } from './database'
 import { keepUnreadable, readStore } from './loading'
+import { type Copy, getStore, putStore, putStoreNow } from './pieces'
 import { storeParts, storeText } from './text'
 
 /** The store in the quick storage, which holds little. */
@@ -20,35 +19,45 @@ const QUICK = 500_000
 export const browserCopy: Keeper = {
   wait: 50,
   async write(store) {
+    const t = later()
     const parts = await storeParts(store)
-    const t = Date.now()
-    clearTimeout(second)
-    if (putQuick(parts, t, QUICK)) {
-      second = setTimeout(() => putStore(parts, t).catch(console.warn), 600)
-      return
-    }
+    const quick = putQuick(parts, t, QUICK)
     try {
-      await putStore(parts, t)
+      await inTime(putStore(parts, t), PATIENCE)
     } catch (error) {
-      if (putQuick(parts, t, MOST)) return
+      if (quick || putQuick(parts, t, MOST)) return console.warn(error)
       throw new Error(
         `Your last changes could NOT be saved in this browser (${(error as Error).message || 'storage blocked'}). Download a backup now and use the desktop app or the web portal server.`,
       )
     }
     // Now it is old, and must not be taken for the newest when the database doesn't answer.
-    dropQuick()
+    if (!quick) dropQuick()
   },
   writeNow(store) {
+    const t = later()
     const parts = [...storeText(store)]
-    if (putQuick(parts, Date.now(), MOST)) return true
-    putStoreNow(parts, Date.now())
-    return false
+    const quick = putQuick(parts, t, MOST)
+    return putStoreNow(parts, t) || quick
   },
   failure: 'NOT SAVED – browser storage is full or blocked',
   steps: savedSteps,
 }
 
-let second: ReturnType<typeof setTimeout> | undefined
+/** The time of the newest copy. */
+let newest = 0
+
+/** The time now, but always later than the one before: somebody may set the clock back. */
+function later(): number {
+  newest = Math.max(Date.now(), newest + 1)
+  return newest
+}
+
+/** How long the database may take, in ms. */
+const PATIENCE = 30_000
+const LATE = new Error('The database of this browser doesn’t answer')
+
+const inTime = <Answer>(work: Promise<Answer>, ms: number) =>
+  Promise.race([work, new Promise<never>((_, fail) => setTimeout(fail, ms, LATE))])
 
 function putQuick(parts: readonly string[], t: number, most: number): boolean {
   if (parts.reduce((length, part) => length + part.length, 0) >= most) return false
@@ -70,18 +79,13 @@ function dropQuick() {
   }
 }
 
-interface Copy {
-  /** Time in ms. */
-  t: number
-  txt: string
-}
-
 /** The newest store in this browser that can be read. */
 export async function browserLoad(): Promise<Store | undefined> {
-  const quick = { t: Number(read(TIME)), txt: read(KEY) ?? read(OLD_KEY) ?? '' }
-  // Where something was saved before, a database that doesn't answer isn't an empty one.
-  const indexed = await indexedCopy(read(TIME) !== null && !quick.txt)
+  const time = read(TIME)
+  const quick = { t: Number(time), txt: read(KEY) ?? (time === null ? read(OLD_KEY) : '') ?? '' }
+  const indexed = await indexedCopy(quick.txt, time !== null)
   const copies = [indexed ?? { t: 0, txt: '' }, quick].filter(({ txt }) => txt).sort((a, b) => b.t - a.t)
+  newest = copies[0]?.t ?? 0
   for (const { t, txt } of copies) {
     const store = readStore(txt)
     if (store) return store
@@ -97,14 +101,12 @@ function read(key: string): string | null {
   }
 }
 
-async function indexedCopy(needed: boolean): Promise<Copy | undefined> {
-  const late = new Promise<never>((_, fail) =>
-    setTimeout(fail, needed ? 30_000 : 3000, new Error('The database of this browser doesn’t answer')),
-  )
+async function indexedCopy(quick: string, known: boolean): Promise<Copy | undefined> {
   try {
-    return (await Promise.race([idbGet('st'), late])) as Copy | undefined
+    return await inTime(getStore(), quick ? 3000 : PATIENCE)
   } catch (error) {
-    if (needed) throw error
+    // Where something may be, a database that doesn't answer isn't an empty one.
+    if (!quick && (known || error === LATE)) throw error
     console.warn(error)
   }
 }

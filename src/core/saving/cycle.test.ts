@@ -48,6 +48,9 @@ const change = (current: string) => chooseMeta({ current })
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 test('a burst of changes is saved once, and what comes while it is written is saved next', async () => {
+  changeListeners.push(() => {
+    throw new Error('no')
+  })
   keepSaved(dataFile(desktop), true)
   for (let i = 1; i <= 10; i++) {
     change(`co${i}`)
@@ -70,13 +73,20 @@ test('a burst of changes is saved once, and what comes while it is written is sa
   expect(written).toHaveLength(2)
 })
 
-test('what is left is saved when the page closes', async () => {
+test('what is left is saved when the page closes, once more if an older save ended since', async () => {
   const saveRest = keepSaved(dataFile(desktop), true)
   expect([saveRest(), written]).toEqual([true, []])
+  let saved = () => {}
+  answer = new Promise(done => {
+    saved = done
+  })
   change('co1')
-  expect([saveRest(), saveRest(), written]).toEqual([true, true, ['co1, closing']])
-  await wait(1000)
-  expect(written).toHaveLength(1)
+  await wait(300)
+  change('co2')
+  expect([saveRest(), written]).toEqual([true, ['co1', 'co2, closing']])
+  saved()
+  await wait(1)
+  expect([saveRest(), saveRest(), written]).toEqual([true, true, ['co1', 'co2, closing', 'co2, closing']])
 })
 
 test('a save that failed stays unsaved, is told once, and is tried again until it works', async () => {

@@ -9,7 +9,7 @@ export interface Keeper {
   wait: number
   /** Writes a store that nobody changes any more. When it can't, it throws what the user has to know. */
   write(store: Store): Promise<void>
-  /** Writes while the page closes. Answers whether everything is kept. */
+  /** Writes while the page closes. Answers whether everything is kept, as far as that can be told at once. */
   writeNow(store: Store): boolean
   /** The save state while there is something that couldn't be written. */
   failure: string
@@ -48,6 +48,8 @@ export function keepSaved(keeper: Keeper, saved: boolean) {
   let before = { ...saveState }
   /** The data version whose failure the user knows of. */
   let told: number | undefined
+  /** The data version that was written when the page seemed to close. */
+  let left: number | undefined
 
   function saveIn(wait: number) {
     clearTimeout(timer)
@@ -78,6 +80,7 @@ export function keepSaved(keeper: Keeper, saved: boolean) {
       wait = RETRY
     }
     busy = false
+    left = undefined
     if (kept !== JV_VER) saveIn(wait)
   }
 
@@ -88,13 +91,14 @@ export function keepSaved(keeper: Keeper, saved: boolean) {
   if (!saved) saveIn(0)
 
   return () => {
-    if (kept === JV_VER) return true
+    // Another save that ran since then, or still runs, puts an older store in its place.
+    if (kept === JV_VER || (left === JV_VER && !busy)) return true
+    left = undefined
     try {
-      if (keeper.writeNow(ST)) kept = JV_VER
+      if (keeper.writeNow(ST)) left = JV_VER
     } catch (error) {
       console.error(error)
     }
-    if (kept !== JV_VER) saveIn(keeper.wait)
-    return kept === JV_VER
+    return left === JV_VER
   }
 }

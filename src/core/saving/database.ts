@@ -1,27 +1,34 @@
-import { openDB } from 'idb'
+import { type IDBPDatabase, openDB } from 'idb'
 
-const open = () =>
-  openDB('quarlo-erp', 1, {
+/** The browser's database. It stays open: a page that closes has no time to open it. */
+export let database: IDBPDatabase | undefined
+
+/** Long texts that it holds for certain, and their keys. */
+export const pieces = new Map<string, number>()
+
+export async function open(): Promise<IDBPDatabase> {
+  database ??= await openDB('quarlo-erp', 1, {
     upgrade(database) {
       database.createObjectStore('kv')
     },
+    blocking: emptied,
+    terminated: emptied,
   })
-
-/** Writes one entry of the browser's database. */
-export async function idbPut(key: string, value: unknown) {
-  const database = await open()
-  try {
-    await database.put('kv', value, key)
-  } finally {
-    database.close()
-  }
+  return database
 }
 
-export async function idbGet(key: string): Promise<unknown> {
-  const database = await open()
-  try {
-    return await database.get('kv', key)
-  } finally {
-    database.close()
-  }
+/** After an error the connection may be good for nothing: whoever comes next opens another. */
+export function close() {
+  database?.close()
+  database = undefined
 }
+
+/** Somebody has the browser delete what it keeps for this page. */
+function emptied() {
+  close()
+  pieces.clear()
+}
+
+export const idbPut = async (key: string, value: unknown) => (await open()).put('kv', value, key)
+
+export const idbGet = async (key: string): Promise<unknown> => (await open()).get('kv', key)

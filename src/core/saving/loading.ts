@@ -9,7 +9,8 @@ export const storeLoaded: (() => void)[] = []
 export function readStore(text: string): Store | undefined {
   try {
     const store = JSON.parse(text)
-    if (Array.isArray(store?.meta?.companies) && store.cos) return store
+    const companies = Object.values(store?.cos ?? {})
+    if (Array.isArray(store?.meta?.companies) && companies.some(company => company instanceof Object)) return store
   } catch {
     // Whoever asks decides what happens to the text.
   }

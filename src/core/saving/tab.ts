@@ -7,5 +7,7 @@ export const claimData = () =>
       return new Promise(() => {})
     }
     // A page that is loaded again may find itself still there for a moment.
-    navigator.locks.request('quarlo-erp', { signal: AbortSignal.timeout(1000) }, held).catch(() => answer(false))
+    const signal = AbortSignal.timeout(1000)
+    // Where the browser keeps nothing for this page, it refuses a lock, too.
+    navigator.locks.request('quarlo-erp', { signal }, held).catch(() => answer(!signal.aborted))
   })
