@@ -4,7 +4,8 @@ import { preview } from 'vite'
 import { afterAll } from 'vitest'
 import { chromium as installed } from '../scripts/chromium'
 
-const server = await preview({ root: fileURLToPath(new URL('..', import.meta.url)), logLevel: 'silent' })
+const root = fileURLToPath(new URL('..', import.meta.url))
+const server = await preview({ root, preview: { port: 0 }, logLevel: 'silent' })
 const browser = await chromium.launch({ executablePath: installed(), args: ['--no-sandbox'] })
 
 afterAll(async () => {

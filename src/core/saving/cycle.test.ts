@@ -30,6 +30,8 @@ const desktop = {
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  // However slow the machine is, the text is made in one go.
+  vi.spyOn(performance, 'now').mockReturnValue(0)
   written = []
   told = []
   failing = false
