@@ -71,6 +71,18 @@ test('the program runs where the browser keeps nothing, and says so', async () =
   await vi.waitFor(() => expect(document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED'))
 })
 
+test('whoever leaves the page in the middle of typing is asked', async () => {
+  vi.stubGlobal('desktop', { load: async () => stored('Amal'), saveSync: () => true } satisfies Partial<DesktopBridge>)
+  await start()
+  const asks = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const [{ askText }, { render }] = await Promise.all([import('../core/ui/dialogs'), import('../core/ui/page')])
+  askText('New group', 'Name')
+  render()
+  expect(asks()).toBe(false)
+  document.querySelector('#answer')?.dispatchEvent(new Event('input', { bubbles: true }))
+  expect(asks()).toBe(true)
+})
+
 test('the user chooses between the account and changes that never got there', async () => {
   localStorage.setItem('quarlo-erp', stored('Browser'))
   localStorage.setItem('quarlo-erp-t', '1')

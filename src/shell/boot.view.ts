@@ -15,7 +15,7 @@ import { saveMessages, setSync } from '../core/saving/state'
 import { claimData } from '../core/saving/tab'
 import { openStore, ST, type Store } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
-import { closeAllModals, toast } from '../core/ui/dialogs'
+import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
 import { gates, listen, render } from '../core/ui/page'
 import { applyUI } from '../core/ui/prefs'
 import { forgetScreen, openCompany, S } from '../core/ui/state'
@@ -60,9 +60,12 @@ export async function boot() {
   saveMessages.push(toast)
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
-    if (!saveRest()) event.preventDefault()
+    // What is being typed is work, too.
+    if (!saveRest() || openDialogs().some(({ touched }) => touched)) event.preventDefault()
   })
   addEventListener('pagehide', () => saveRest())
+  // A phone may end a page that nobody sees without another word.
+  addEventListener('visibilitychange', () => saveRest())
   try {
     if (globalThis.desktop) await openDataFile(globalThis.desktop)
     else if (await claimData()) await openBrowserCopy()
