@@ -1,3 +1,4 @@
+import { deleteDB } from 'idb'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { storeWith } from '../store'
@@ -69,4 +70,12 @@ test('a store that grows moves to the database, and no older copy is left', asyn
     expect([localStorage.getItem('quarlo-erp'), localStorage.getItem('quarlo-erp-t')]).toEqual([null, '0'])
     expect(JSON.stringify(await browserLoad()) === JSON.stringify(large)).toBe(true)
   }
+})
+
+test('what the user had the browser delete is written anew', async () => {
+  const store = storeWith(newCompany({ customers: [{ id: 'cu', name: 'x'.repeat(1e6) }] }))
+  await browserCopy.write(store)
+  await deleteDB('quarlo-erp')
+  await browserCopy.write(store)
+  expect(await browserLoad()).toEqual(store)
 })

@@ -7,26 +7,24 @@ export let database: IDBPDatabase | undefined
 export const pieces = new Map<string, number>()
 
 export async function open(): Promise<IDBPDatabase> {
-  database ??= await openDB('quarlo-erp', 1, {
-    upgrade(database) {
-      database.createObjectStore('kv')
+  if (database) return database
+  const opened = await openDB('quarlo-erp', 1, {
+    upgrade(fresh) {
+      fresh.createObjectStore('kv')
     },
-    blocking: emptied,
-    terminated: emptied,
+    blocking: close,
+    terminated: close,
   })
-  return database
+  // Somebody may have had the browser delete what it keeps for this page.
+  const keys = new Set(await opened.getAllKeys('kv'))
+  for (const [text, key] of pieces) if (!keys.has(key)) pieces.delete(text)
+  database = opened
+  return opened
 }
 
-/** After an error the connection may be good for nothing: whoever comes next opens another. */
 export function close() {
   database?.close()
   database = undefined
-}
-
-/** Somebody has the browser delete what it keeps for this page. */
-function emptied() {
-  close()
-  pieces.clear()
 }
 
 export const idbPut = async (key: string, value: unknown) => (await open()).put('kv', value, key)

@@ -53,26 +53,32 @@ const missing = (parts: readonly string[]) => [...new Set(parts.filter(isMissing
 /** How many pieces are handed over without holding up the page. */
 const MANY = 4
 
+/** Whether the database took what it got last. */
+let works = true
+
 /** Writes the text of the store while the user goes on working. */
 export async function putStore(parts: readonly string[], t: number) {
+  // After an error, the connection may be good for nothing.
+  if (!works) close()
   try {
     const database = await open()
     const texts: string[] = []
     for await (const part of inSteps(parts))
       if (isMissing(part) && texts.push(part) === MANY) await hand(database, texts.splice(0))
     await hand(database, missing(parts), { parts, t })
+    works = true
   } catch (error) {
-    close()
+    works = false
     throw error
   }
 }
 
-/** The same at once, while the page closes. Answers whether the browser took it. */
+/** The same at once, while the page closes. Answers whether the browser took it, as far as that can be told. */
 export function putStoreNow(parts: readonly string[], t: number): boolean {
   if (!database) return false
   try {
     hand(database, missing(parts), { parts, t }).catch(console.warn)
-    return true
+    return works
   } catch (error) {
     console.warn(error)
     return false
