@@ -65,7 +65,7 @@ export async function boot() {
   })
   addEventListener('pagehide', () => saveRest())
   // A phone may end a page that nobody sees without another word.
-  addEventListener('visibilitychange', () => saveRest())
+  addEventListener('visibilitychange', () => document.hidden && saveRest())
   try {
     if (globalThis.desktop) await openDataFile(globalThis.desktop)
     else if (await claimData()) await openBrowserCopy()

@@ -1,3 +1,4 @@
+import { listenToArrows } from '../core/ui/arrows'
 import { openDialogs } from '../core/ui/dialogs'
 import { gateCard, leaveFront, perform, trigger } from '../core/ui/page'
 
@@ -46,6 +47,7 @@ function press(keys: string, target: Element): boolean {
 }
 
 export function install() {
+  listenToArrows()
   document.addEventListener('keydown', event => {
     const { target, defaultPrevented, isComposing, repeat } = event
     // A key that is held down would go on with what comes next: in the dialog that it opened, or on the next row.

@@ -8,7 +8,6 @@ import { byId } from '../core/records'
 import { A, action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
-import { listenToArrows } from '../core/ui/list/arrows'
 import { recordActions } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
 
@@ -116,7 +115,6 @@ export const rxDel = action(
 )
 
 export function install() {
-  listenToArrows()
   recordActions.push(
     name => ({ key: 'view', label: 'View', icon: 'eye', on: onClick(rxView, name, ROW) }),
     name => ({ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(rxEdit, name, ROW) }),

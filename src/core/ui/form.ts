@@ -2,7 +2,7 @@ import { type Html, html } from '../html'
 import { action } from './actions'
 import { forgetTyped } from './choose'
 import { demandFilled, drawInput, fill, type Input, maySee, type Place } from './input'
-import { wordsOf } from './list/columns'
+import { wordsOf } from './state'
 
 export interface Field<Row> extends Input<Row> {
   /** Takes two columns, or the whole row. */

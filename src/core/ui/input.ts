@@ -5,8 +5,7 @@ import { curDec } from '../money/money'
 import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { choose, unchosen } from './choose'
-import { wordsOf } from './list/columns'
-import { CO } from './state'
+import { CO, wordsOf } from './state'
 
 /** Something of a record that a user fills in, in a form or on a line. */
 export interface Input<Row> {

@@ -1,9 +1,9 @@
 import { type Html, html } from '../html'
 import { action, onClick, ROW } from './actions'
 import { demandFilled, drawInput, fill, type Input, isNumber, maySee } from './input'
-import { wordsOf } from './list/columns'
 import { drawButton, type RowAction } from './list/table'
 import { render } from './page'
+import { wordsOf } from './state'
 
 /** What follows from the rest of a line. */
 interface Told<Line> extends Pick<Input<Line>, 'label' | 'kind' | 'access' | 'when'> {

@@ -29,6 +29,9 @@ export const F = (key: string) => isOn(CO(), key)
 export const money = (amount: unknown, currency?: string) => moneyText(CO(), amount, currency)
 export const fdate = (date: unknown) => dateText(CO(), date)
 
+/** Texts that change with the company's settings are functions. */
+export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)
+
 /** What follows when a company was opened, created, restored, or took the place of a deleted one. */
 export const companyOpened: (() => void)[] = []
 

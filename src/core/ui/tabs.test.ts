@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../company'
 import { openStore, storeWith } from '../store'
 import { action } from './actions'
-import { listenToArrows } from './list/arrows'
+import { listenToArrows } from './arrows'
 import { frame, listen, render } from './page'
 import { drawTabs } from './tabs'
 

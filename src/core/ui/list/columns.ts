@@ -35,9 +35,6 @@ export interface Column<Row> {
   when?: () => boolean
 }
 
-/** Texts that change with the company's settings are functions. */
-export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)
-
 /** The columns that the user may see in this company. */
 export const seenColumns = <Row>(columns: readonly Column<Row>[]) =>
   columns.filter(({ access, when }) => !refusal(access ?? {}) && when?.() !== false)

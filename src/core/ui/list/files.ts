@@ -7,8 +7,8 @@ import { safeName } from '../../values'
 import { askConfirm } from '../dialogs'
 import { printHTML } from '../output/print'
 import { saveFile } from '../output/save'
-import { CO, fdate, SET } from '../state'
-import { type Column, isFigure, isName, sumsOf, textIn, valueIn, wordsOf } from './columns'
+import { CO, fdate, SET, wordsOf } from '../state'
+import { type Column, isFigure, isName, sumsOf, textIn, valueIn } from './columns'
 
 /** A figure is a number in the sheet, a date is a date, and a code stays text with its zeros. */
 function cellIn<Row>(column: Column<Row>, row: Row): Cell {

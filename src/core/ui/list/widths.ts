@@ -1,5 +1,6 @@
 import { type Html, html } from '../../html'
-import { type Column, isFigure, isName, textFor, wordsIn, wordsOf } from './columns'
+import { wordsOf } from '../state'
+import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
 import { stateOf } from './state'
 import type { Table } from './table'
 

@@ -1,4 +1,4 @@
-import { keyInChoice } from '../choose'
+import { keyInChoice } from './choose'
 
 /** Opens the tab beside the one that has the keys. */
 function turn(from: HTMLElement, key: string): boolean {
