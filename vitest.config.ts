@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
-import { chromium } from './scripts/chromium.ts'
+import { findBrowser } from './src/host/window/browser.ts'
 
 const views = ['src/**/*.view.test.ts', 'src/core/ui/**/*.test.ts']
 const pages = 'src/**/*.chromium.test.ts'
@@ -26,7 +26,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromium(), args: ['--no-sandbox'] } }),
+            provider: playwright({ launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] } }),
             instances: [{ browser: 'chromium' }],
           },
         },

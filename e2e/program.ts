@@ -2,11 +2,11 @@ import { fileURLToPath } from 'node:url'
 import { type BrowserContextOptions, chromium } from 'playwright'
 import { preview } from 'vite'
 import { afterAll } from 'vitest'
-import { chromium as installed } from '../scripts/chromium'
+import { findBrowser } from '../src/host/window/browser'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const server = await preview({ root, preview: { port: 0 }, logLevel: 'silent' })
-const browser = await chromium.launch({ executablePath: installed(), args: ['--no-sandbox'] })
+const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
 
 afterAll(async () => {
   await browser.close()

@@ -1,13 +1,124 @@
-/** What the window can ask of the program that opened it. Each module adds its own. */
+/**
+ * What the window can ask of the program that opened it. Arguments and answers are plain values or bytes; a request
+ * that can't be met fails with a text for the user.
+ */
 export interface HostRequests {
-  /** The text of the data file, or an empty text when there is none. */
+  /** The text of the data file, empty when there is none yet. Its lines are numbered from 0. */
   load(): string
-  /** Takes the text in pieces, to be packed one after another: a large one would hold up the page. */
-  save(parts: readonly string[]): boolean
+  /** Where it is. */
+  dataPath(): string
+  /**
+   * Writes the data file: lines that the host already has, by their numbers, and new ones, each with a number never used
+   * before. It keeps only the lines of the last file, and none after a failure.
+   */
+  save(lines: readonly number[], news: readonly NewLine[]): boolean
+  /** Takes new lines ahead of the file that needs them. */
+  take(news: readonly NewLine[]): void
+  /** Everything is saved that can be, so the page may go. With a doubt the user is asked first. */
+  leave(doubt: string): void
+  /** Loads the page again. */
+  reload(): void
+
+  /** The user chooses where the data is kept. Answers the folder, or an empty text when he changed his mind. */
+  chooseFolder(): string
+  openFolder(): void
+
+  backupInfo(): BackupInfo
+  /** These two answer the path of the new backup, or an empty text when none was made. */
+  backupNow(): string
+  safetyCopy(): string
+  /** The user chooses a second folder for backups; `clear` does without one. Answers the folder, if there is one. */
+  backupMirror(clear: boolean): string
+  /** Puts a listed backup, or a file that the user chooses, in place of the data. Answers whether it did. */
+  restoreBackup(name: string): boolean
+  restoreFile(): boolean
+
+  encryption(): EncryptionStatus
+  encrypt(on: boolean): Pick<EncryptionStatus, 'on' | 'sealed'>
+
   /** Asks where to save a file. Answers its name, or an empty text when the user changed his mind. */
   saveFile(name: string, bytes: Uint8Array): string
-  /** Answers why it wasn't printed, or true. */
-  print(page: string, request: PrintRequest): true | string
+  /** Draws a page as a PDF. */
+  pdf(page: string, request: PdfPages): Uint8Array
+
+  /** Answers the settings, after storing new ones if there are any. */
+  quickExport(settings?: QuickExport): Partial<QuickExport>
+  chooseExportFolder(): string
+  /** Answers the path of the file, or an empty text when the folder is gone. */
+  exportFile(name: string, bytes: Uint8Array): string
+
+  /** The folder where suppliers' invoices arrive. */
+  chooseInbox(): string
+  scanInbox(): InboxScan
+  inboxDone(name: string): boolean
+
+  /** Opens a link in the browser, mail program or wherever it belongs. */
+  openLink(address: string): boolean
+  http(request: ProxyRequest): ProxyAnswer
+  /** Asks the user whether the program may call an address. */
+  allowHost(address: string): boolean
+
+  /** Writes the summary that AI assistants read, or deletes it. */
+  aiSummary(text: string | null): boolean
+  aiConnection(): AiConnection
+}
+
+export type NewLine = readonly [number: number, text: string]
+
+export interface BackupInfo {
+  dir: string
+  /** The newest first. */
+  list: { name: string; size: number; time: number }[]
+  /** The second folder, when a copy last got there, and why the last one didn't. */
+  mirror: string
+  mirrorOk: number
+  mirrorErr: string
+  /** When the last backup was made. */
+  last: number
+}
+
+export interface EncryptionStatus {
+  on: boolean
+  /** Whether the data file is encrypted by now. */
+  sealed: boolean
+  available: boolean
+  /** What keeps the key. */
+  backend: string
+  /** Whether the user chose the data folder himself. */
+  custom: boolean
+}
+
+export interface QuickExport {
+  dir: string
+  overwrite: boolean
+  onPrint: boolean
+}
+
+export interface InboxScan {
+  dir: string
+  files: { name: string; size: number; b64: string }[]
+}
+
+export interface ProxyRequest {
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  body?: string
+}
+
+export interface ProxyAnswer {
+  status: number
+  headers: { link?: string; 'content-type'?: string }
+  text: string
+}
+
+export interface AiConnection {
+  /** What an assistant starts, with which program. */
+  exe: string
+  mcp: string
+  /** The summary, and whether there is one. */
+  snap: string
+  on: boolean
 }
 
 export interface PrintRequest {
@@ -18,19 +129,18 @@ export interface PrintRequest {
   landscape?: boolean
 }
 
-type Later<Requests> = {
-  [Name in keyof Requests]: Requests[Name] extends (...args: infer Args) => infer Answer
-    ? (...args: Args) => Promise<Answer>
-    : never
+/** Pages as they are printed: millimetres, and markup for the foot of each. */
+export interface PdfPages {
+  width: number
+  height: number
+  foot?: string
 }
 
 /** The host's side of the window. There is none in a plain browser. */
-export type DesktopBridge = Later<HostRequests> & {
-  /** The data file, whole and short. */
-  dataPath: string
-  shortPath: string
-  /** Saves before the page closes. */
-  saveSync(text: string): boolean
+export type DesktopBridge = {
+  [Name in keyof HostRequests]: (
+    ...args: Parameters<HostRequests[Name]>
+  ) => Promise<ReturnType<HostRequests[Name]>>
 }
 
 declare global {

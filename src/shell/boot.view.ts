@@ -8,9 +8,9 @@ import { freshState } from '../core/sample/sample'
 import { watchUnsent } from '../core/saving/account'
 import { connectCloud } from '../core/saving/account.view'
 import { browserCopy, browserLoad } from '../core/saving/browser'
-import { keepSaved } from '../core/saving/cycle'
+import { keepSaved, type Rest } from '../core/saving/cycle'
 import { dataFile } from '../core/saving/desktop'
-import { keepUnreadable, readStore, storeLoaded, upgradeV3 } from '../core/saving/loading'
+import { readStore, storeLoaded, upgradeV3 } from '../core/saving/loading'
 import { saveMessages, setSync } from '../core/saving/state'
 import { claimData } from '../core/saving/tab'
 import { openStore, ST, type Store } from '../core/store'
@@ -50,8 +50,26 @@ function stop(head: string, text: string) {
   render()
 }
 
-/** Saves what is left while the page closes. Answers whether everything is kept. */
-let saveRest = () => true
+/** Saves what is left before the page goes. */
+let rest: Rest = { now: () => true, soon: async () => {} }
+
+/** What is being typed is work, too. */
+const isTyping = () => openDialogs().some(({ touched }) => touched)
+
+/** How long the last save may keep a closing window, in ms. */
+const LAST_SAVE = 15_000
+
+/** The program holds its window until everything is kept, or the user gives it up. */
+async function leave(desktop: DesktopBridge) {
+  const late = new Promise<never>((_, fail) =>
+    setTimeout(fail, LAST_SAVE, new Error('Your last changes are still being saved')),
+  )
+  const problem = await Promise.race([rest.soon(), late]).then(
+    () => '',
+    error => `${error.message}.`,
+  )
+  await desktop.leave(problem || (isTyping() ? 'What you are typing isn’t saved yet.' : ''))
+}
 
 /** Turns the loaded page into a working window. */
 export async function boot() {
@@ -60,12 +78,14 @@ export async function boot() {
   saveMessages.push(toast)
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
-    // What is being typed is work, too.
-    if (!saveRest() || openDialogs().some(({ touched }) => touched)) event.preventDefault()
+    if (rest.now() && !isTyping()) return
+    event.preventDefault()
+    // If the page is still there by then, somebody held it.
+    if (globalThis.desktop) setTimeout(leave, 0, globalThis.desktop)
   })
-  addEventListener('pagehide', () => saveRest())
+  addEventListener('pagehide', () => rest.now())
   // A phone may end a page that nobody sees without another word.
-  addEventListener('visibilitychange', () => document.hidden && saveRest())
+  addEventListener('visibilitychange', () => document.hidden && rest.now())
   try {
     if (globalThis.desktop) await openDataFile(globalThis.desktop)
     else if (await claimData()) await openBrowserCopy()
@@ -97,11 +117,11 @@ function startWith(store: Store): boolean {
 }
 
 async function openDataFile(desktop: DesktopBridge) {
-  const text = await desktop.load()
+  const [text, path] = await Promise.all([desktop.load(), desktop.dataPath()])
   const stored = readStore(text)
-  if (text && !stored) await keepUnreadable(text)
+  if (text && !stored) throw new Error(`${path} holds no company.`)
   const upgraded = startWith(stored ?? freshState())
-  saveRest = keepSaved(dataFile(desktop), stored !== undefined && !upgraded)
+  rest = keepSaved(dataFile(desktop, text, path), stored !== undefined && !upgraded)
   setSync('ok', 'Saved on this computer')
 }
 
@@ -110,7 +130,7 @@ const PATIENCE = 12_000
 
 async function openBrowserCopy() {
   const upgraded = startWith((await browserLoad()) ?? freshState())
-  saveRest = keepSaved(browserCopy, !upgraded)
+  rest = keepSaved(browserCopy, !upgraded)
   // Else the browser may throw everything away when the disk gets full.
   navigator.storage?.persist().catch(console.warn)
   const late = new Promise(tooLong => setTimeout(tooLong, PATIENCE, 'late'))

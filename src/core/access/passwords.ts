@@ -1,3 +1,4 @@
+import { _b64, _unb64 } from '../base64'
 import { _hex, sha256Bytes } from '../sha256'
 import { Refusal } from './access'
 
@@ -12,9 +13,6 @@ function demandCrypto() {
   if (!pwCryptoOk())
     throw new Refusal('Secure passwords need https:// (or the desktop app). Open the portal from its https address.')
 }
-
-export const _b64 = (bytes: Uint8Array) => btoa(String.fromCharCode(...bytes))
-export const _unb64 = (text: string) => Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
 
 /** What is stored of a password. Salt and rounds are given to hash it as it was hashed before. */
 export async function pwHash(password: string, salt?: string, rounds?: number): Promise<string> {

@@ -9,8 +9,11 @@ export interface Keeper {
   wait: number
   /** Writes a store that nobody changes any more. When it can't, it throws what the user has to know. */
   write(store: Store): Promise<void>
-  /** Writes while the page closes. Answers whether everything is kept, as far as that can be told at once. */
-  writeNow(store: Store): boolean
+  /**
+   * Writes while the page closes, where it can't be held until `write` is done. Answers whether everything is kept, as
+   * far as that can be told at once.
+   */
+  writeNow?(store: Store): boolean
   /** The save state while there is something that couldn't be written. */
   failure: string
   /** What follows each save. */
@@ -35,15 +38,21 @@ export function quietly<Result>(changes: () => Result): Result {
 /** After how long a save that failed is tried again, in ms. */
 const RETRY = 5000
 
-/**
- * Saves every change from now on, a burst of them once; and the store as it is, unless it is `saved` there.
- * Answers how to save the rest while the page closes: that tells whether everything is kept.
- */
-export function keepSaved(keeper: Keeper, saved: boolean) {
+/** How to save what is left before the page goes. */
+export interface Rest {
+  /** Starts at once, and answers whether everything is kept. */
+  now(): boolean
+  /** Settles when everything is kept, and fails when it can't be. */
+  soon(): Promise<void>
+}
+
+/** Saves every change from now on, a burst of them once; and the store as it is, unless it is `saved` there. */
+export function keepSaved(keeper: Keeper, saved: boolean): Rest {
   /** The data version that the place holds. */
   let kept = saved ? JV_VER : -1
   let timer: ReturnType<typeof setTimeout> | undefined
-  let busy = false
+  let running: Promise<void> | undefined
+  let failed = false
   let allQuiet = true
   let before = { ...saveState }
   /** The data version whose failure the user knows of. */
@@ -53,19 +62,27 @@ export function keepSaved(keeper: Keeper, saved: boolean) {
 
   function saveIn(wait: number) {
     clearTimeout(timer)
-    timer = setTimeout(save, wait)
+    timer = setTimeout(() => kept !== JV_VER && save().catch(() => {}), wait)
   }
 
-  async function save() {
-    if (busy || kept === JV_VER) return
-    busy = true
+  /** Fails when nothing was written; the user knows of it by then. */
+  function save(): Promise<void> {
+    running ??= write().finally(() => {
+      running = undefined
+      left = undefined
+      if (kept !== JV_VER) saveIn(failed ? RETRY : keeper.wait)
+    })
+    return running
+  }
+
+  async function write() {
     const version = JV_VER
     const news = { quiet: allQuiet }
     allQuiet = true
-    let wait = keeper.wait
     try {
       await keeper.write(snapshot(ST))
       kept = version
+      failed = false
       if (saveState.text === keeper.failure) setSync(before.mode, before.text)
       runEach(keeper.steps ?? [], news)
     } catch (error) {
@@ -77,11 +94,9 @@ export function keepSaved(keeper: Keeper, saved: boolean) {
         tell((error as Error).message, 'bad')
       }
       told = version
-      wait = RETRY
+      failed = true
+      throw error
     }
-    busy = false
-    left = undefined
-    if (kept !== JV_VER) saveIn(wait)
   }
 
   changeListeners.push(() => {
@@ -90,15 +105,21 @@ export function keepSaved(keeper: Keeper, saved: boolean) {
   })
   if (!saved) saveIn(0)
 
-  return () => {
-    // Another save that ran since then, or still runs, puts an older store in its place.
-    if (kept === JV_VER || (left === JV_VER && !busy)) return true
-    left = undefined
-    try {
-      if (keeper.writeNow(ST)) left = JV_VER
-    } catch (error) {
-      console.error(error)
-    }
-    return left === JV_VER
+  return {
+    now() {
+      // Another save that ran since then, or still runs, puts an older store in its place.
+      if (kept === JV_VER || (left === JV_VER && !running)) return true
+      left = undefined
+      if (!keeper.writeNow) saveIn(0)
+      try {
+        if (keeper.writeNow?.(ST)) left = JV_VER
+      } catch (error) {
+        console.error(error)
+      }
+      return left === JV_VER
+    },
+    async soon() {
+      while (kept !== JV_VER) await save()
+    },
   }
 }

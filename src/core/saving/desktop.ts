@@ -1,21 +1,55 @@
-import type { DesktopBridge } from '../host'
+import type { DesktopBridge, NewLine } from '../host'
 import { type Keeper, savedSteps } from './cycle'
 import { setSync } from './state'
-import { storeParts, storeText } from './text'
+import { inSteps } from './steps'
+import { storeParts } from './text'
 
-/** The data file, which the host writes. */
-export const dataFile = (desktop: DesktopBridge): Keeper => ({
-  wait: 300,
-  async write(store) {
-    const parts = await storeParts(store)
-    try {
-      if (!(await desktop.save(parts))) throw new Error('the program refused it')
-    } catch (error) {
-      throw new Error(`Could not save data file: ${(error as Error).message}`)
+/** How many characters go to the host at once without holding up the page. */
+const MUCH = 1_000_000
+
+/**
+ * The data file, which the host writes. The window remembers which lines the host has: after a change in a large company
+ * a few of them travel, and the file is on the disk a moment later.
+ */
+export function dataFile(desktop: DesktopBridge, text: string, path: string): Keeper {
+  const known = new Map(text.split('\n').map((line, number) => [line, number]))
+  let next = known.size
+
+  async function write(lines: readonly string[]) {
+    const numbers: number[] = []
+    let news: NewLine[] = []
+    let size = 0
+    for await (const line of inSteps(lines)) {
+      const number = known.get(line) ?? next++
+      numbers.push(number)
+      if (known.has(line)) continue
+      known.set(line, number)
+      news.push([number, line])
+      size += line.length
+      if (size < MUCH) continue
+      await desktop.take(news)
+      news = []
+      size = 0
     }
-    setSync('ok', desktop.shortPath ? `Saved to ${desktop.shortPath}` : 'Saved to this computer')
-  },
-  writeNow: store => desktop.saveSync([...storeText(store)].join('')),
-  failure: 'Could not save file',
-  steps: savedSteps,
-})
+    await desktop.save(numbers, news)
+    const kept = new Set(numbers)
+    for (const [line, number] of known) if (!kept.has(number)) known.delete(line)
+  }
+
+  return {
+    wait: 300,
+    async write(store) {
+      const lines = await storeParts(store)
+      try {
+        await write(lines)
+      } catch (error) {
+        // What the host has now is anybody's guess.
+        known.clear()
+        throw new Error(`Could not save data file: ${(error as Error).message}`)
+      }
+      setSync('ok', `Saved to ${path.split(/[\\/]/).slice(-2).join('/')}`)
+    },
+    failure: 'Could not save file',
+    steps: savedSteps,
+  }
+}

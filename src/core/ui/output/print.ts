@@ -1,8 +1,8 @@
 import { Refusal } from '../../access/access'
-import type { PrintRequest } from '../../host'
+import { isDesktop, type PrintRequest } from '../../host'
 import type { Html } from '../../html'
 import { paperSize } from '../../output/pages'
-import { openPapers, standaloneHTML } from './paper'
+import { openPapers } from './paper'
 
 /** Prints papers, and nothing of the program around them. paper.css tells what they can be made of. */
 export async function printHTML(
@@ -10,10 +10,6 @@ export async function printHTML(
   title: string,
   request: PrintRequest = {},
 ): Promise<'desktop' | 'browser'> {
-  if (globalThis.desktop) {
-    await globalThis.desktop.print(standaloneHTML(papers, title, request).text, request)
-    return 'desktop'
-  }
   const { frame, main } = await openPapers(papers, title, request)
   // Some browsers go on reading it after the dialog has closed.
   setTimeout(() => frame.remove(), 60_000)
@@ -23,7 +19,7 @@ export async function printHTML(
   } catch {
     throw new Refusal('Printing is blocked here – use Download PDF')
   }
-  return 'browser'
+  return isDesktop() ? 'desktop' : 'browser'
 }
 
 /** Makes the page as large as the paper, and what is too wide for it smaller. */

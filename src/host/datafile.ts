@@ -1,0 +1,104 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readConfig } from './config'
+import { copyWhole, exists, inTurn, writeWhole } from './files'
+import { DOCUMENTS } from './folders'
+import { seal, unseal } from './sealing'
+
+const NAME = 'quarlo-data.json'
+
+/** Where the user keeps his data; what an earlier version made stays in use. */
+export async function dataDir(): Promise<string> {
+  const { dataDir } = await readConfig()
+  if (dataDir) return dataDir
+  const earlier = join(DOCUMENTS, 'Quarlo Books')
+  return (await exists(join(earlier, NAME))) ? earlier : join(DOCUMENTS, 'Quarlo ERP')
+}
+
+export const dataFile = async () => join(await dataDir(), NAME)
+/** The data as it was a little earlier. */
+export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.json')
+
+/** A file that was read, but holds no store. */
+export class Damaged extends Error {
+  override message = 'It is damaged'
+}
+
+/** The text of the store in a file, encrypted or not. */
+export async function readStore(path: string): Promise<Buffer> {
+  const text = await unseal(await readFile(path))
+  demandStore(text.toString())
+  return text
+}
+
+export function demandStore(text: string) {
+  try {
+    const store = JSON.parse(text)
+    if (Array.isArray(store?.meta?.companies) && store.cos) return
+  } catch {
+    // Then it is none.
+  }
+  throw new Damaged()
+}
+
+/** The data file as this program last read or wrote it. */
+let seen: { path: string; stamp: string; hash: string } | undefined
+
+const hashOf = (content: Buffer) => createHash('sha1').update(content).digest('hex')
+
+async function stampOf(path: string): Promise<string> {
+  const { mtimeMs, size, ino } = await stat(path)
+  return `${mtimeMs} ${size} ${ino}`
+}
+
+async function remember(path: string, content: Buffer) {
+  seen = { path, stamp: await stampOf(path), hash: hashOf(content) }
+}
+
+/** Whether somebody else wrote the data file since this program last read or wrote it. */
+export const changedByOthers = () =>
+  inTurn(async () => {
+    const path = await dataFile()
+    if (!(await exists(path))) return false
+    if (seen?.path !== path) return true
+    // Network drives may correct the time of a file later.
+    return (await stampOf(path)) !== seen.stamp && hashOf(await readFile(path)) !== seen.hash
+  })
+
+/** Reads the data file to work with it. */
+export const readData = () =>
+  inTurn(async () => {
+    const path = await dataFile()
+    const content = await readFile(path)
+    const text = await unseal(content)
+    demandStore(text.toString())
+    await remember(path, content)
+    return text
+  })
+
+/** Whether the data file was written since the last backup. */
+export const news = { toBackUp: false }
+
+/** How often the file is copied before it is written over, in ms. */
+const COPY_EVERY = 60_000
+let copied = Number.NEGATIVE_INFINITY
+
+/** Writes the data file, encrypted if the user wants that. */
+export const writeData = (text: Buffer) =>
+  inTurn(async () => {
+    const path = await dataFile()
+    await mkdir(await dataDir(), { recursive: true })
+    if (performance.now() - copied > COPY_EVERY && (await exists(path))) {
+      await copyWhole(path, await fileBefore()).then(
+        () => {
+          copied = performance.now()
+        },
+        error => console.error('No copy of the data file was made:', error),
+      )
+    }
+    const content = (await readConfig()).encOn ? await seal(text) : text
+    await writeWhole(path, content)
+    await remember(path, content)
+    news.toBackUp = true
+  })

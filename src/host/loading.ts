@@ -1,0 +1,97 @@
+import { readFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { backupsDir, newestGood } from './backups'
+import { readConfig } from './config'
+import { Damaged, dataFile, readData, writeData } from './datafile'
+import { ask } from './dialogs'
+import { copyWhole, exists, inTurn } from './files'
+import { DOCUMENTS } from './folders'
+import { startLines } from './saving'
+import { ForeignKey, isSealed } from './sealing'
+
+/** The text of the data file for the page that just opened, or an empty one when there is no data yet. */
+export async function load(): Promise<Buffer> {
+  startLines()
+  const text = await findStore()
+  startLines(text)
+  return text
+}
+
+async function findStore(): Promise<Buffer> {
+  const path = await dataFile()
+  if (!(await patiently(() => exists(path)))) return startAnew(path)
+  try {
+    return await patiently(readData)
+  } catch (error) {
+    if (error instanceof ForeignKey) return giveUp(error.message)
+    // What can't be reached may be whole.
+    if (!(error instanceof Damaged)) throw error
+    return recover(path)
+  }
+}
+
+/** For how long a file may be busy, in ms: a virus scanner or a cloud drive holds it for a moment. */
+const PATIENCE = 5000
+
+async function patiently<Result>(work: () => Promise<Result>): Promise<Result> {
+  for (const end = Date.now() + PATIENCE; ; ) {
+    try {
+      return await work()
+    } catch (error) {
+      if (error instanceof Damaged || error instanceof ForeignKey || Date.now() > end) throw error
+    }
+    await new Promise(goOn => setTimeout(goOn, 250))
+  }
+}
+
+/** There is no data file. Only where there never was one, the program may start with an empty store. */
+async function startAnew(path: string): Promise<Buffer> {
+  const { dataDir, lastBackup } = await readConfig()
+  const first = !dataDir && !lastBackup
+  if (!(await exists(dirname(path)))) {
+    if (!first) throw new Error(`The data folder ${dirname(path)} isn’t there.`)
+  } else if (await newestGood()) return recover(path)
+  // The program had another name once.
+  const earlier = join(DOCUMENTS, 'Velmora Billing', 'velmora-data.json')
+  return first && (await exists(earlier)) ? readFile(earlier) : Buffer.alloc(0)
+}
+
+/** Offers the newest good copy in place of a data file that is damaged or gone. */
+async function recover(path: string): Promise<Buffer> {
+  const copy = await newestGood()
+  const there = await exists(path)
+  // With this key no other file opens either: the file is whole, but it belongs to somebody else.
+  if (there && isSealed(await readFile(path)) && !copy?.sealed) return giveUp('The key doesn’t fit')
+  if (!copy) {
+    await ask({
+      message: 'Your data file is damaged',
+      detail: `No backup copy was found in ${await backupsDir()}.\nNothing was changed. Contact support before doing anything else.`,
+      buttons: ['Close the program'],
+      warning: true,
+    })
+    process.exit(1)
+  }
+  const kept = join(dirname(path), 'quarlo-data.damaged.json')
+  const answer = await ask({
+    message: there ? 'Your data file is damaged or cannot be read' : 'Your data file is missing',
+    detail: `The newest good copy is from ${copy.time.toLocaleString()}\n${basename(copy.path)}\n\n${there ? 'The damaged file is kept beside it as quarlo-data.damaged.json. ' : ''}Work done after that copy must be entered again.`,
+    buttons: ['Restore this copy', 'Close the program'],
+    warning: true,
+  })
+  if (answer !== 0) process.exit(1)
+  return inTurn(async () => {
+    if (there) await copyWhole(path, kept)
+    await writeData(copy.text)
+    return copy.text
+  })
+}
+
+async function giveUp(reason: string): Promise<never> {
+  await ask({
+    message: 'Cannot open your data',
+    detail: `The data file is encrypted with a key that belongs to another Windows / Mac user or computer, or the file is damaged.\n\n${await dataFile()}\n\nNothing was changed. Sign in as the user who encrypted it, or restore a password-protected backup (.qlb).\n(${reason})`,
+    buttons: ['Close the program'],
+    warning: true,
+  })
+  process.exit(1)
+}

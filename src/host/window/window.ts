@@ -1,0 +1,200 @@
+import { spawn } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
+import { HOST, ORIGIN } from './bridge'
+import { findBrowser } from './browser'
+import { connect, type DevTools } from './devtools'
+import { LONG, pack, unpack } from './wire'
+
+export interface WindowWishes {
+  /** Where the browser keeps its own things. */
+  profile: string
+  /** The folder with the page and its files. */
+  pages: string
+  /** Answers a request of the page. */
+  answer(name: string, args: unknown[]): unknown
+  /** Opens what doesn't belong into the window. */
+  openLink(address: string): void
+}
+
+const START = `data:text/html,<title>Quarlo ERP</title><body style="background:%23eef4f3">`
+
+const flags = (profile: string) => [
+  `--user-data-dir=${profile}`,
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-background-mode',
+  '--disable-component-update',
+  '--disable-features=Translate',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--window-size=1440,900',
+  // The browser's own walls don't stand for the administrator of a Linux computer.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ...(process.env.QUARLO_BROWSER_FLAGS?.split(' ') ?? []),
+]
+
+/** Starts the browser without a page, ready to be told more. */
+export function startBrowser(profile: string, ...more: string[]): DevTools {
+  const browser = spawn(findBrowser(), [...flags(profile), ...more], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Whoever ends the program in its terminal doesn't end the window with it: what isn't saved yet has to be.
+    detached: process.platform !== 'win32',
+  })
+  const [, , , input, output] = browser.stdio
+  return connect(input as never, output as never)
+}
+
+let browser: DevTools
+let target: { targetId: string; sessionId: string }
+
+/** Tells the browser's tools something about the window. */
+export const inWindow: DevTools['send'] = (method, parameters) => browser.send(method, parameters, target.sessionId)
+
+/** The same without waiting: the window may be gone. */
+const tell = (method: string, parameters?: object) => void inWindow(method, parameters).catch(() => {})
+
+/** Whether the page may go although it holds on. */
+let free = false
+/** Hears whether the page went away, while somebody waits for that. */
+let leaving: ((gone: boolean) => void) | undefined
+
+/** Opens the window, still without its page. Settles when it is there, and tells when it is closed. */
+export async function openWindow({ profile, pages, answer, openLink }: WindowWishes): Promise<{ closed: Promise<void> }> {
+  browser = startBrowser(profile, `--app=${START}`)
+  const { targetInfos } = await browser.send('Target.getTargets')
+  const { targetId } = targetInfos.find(({ type }: { type: string }) => type === 'page')
+  target = { targetId, ...(await browser.send('Target.attachToTarget', { targetId, flatten: true })) }
+  const on = (method: string, hear: (event: never) => void) =>
+    browser.on(method, (event, session) => session === target.sessionId && hear(event as never))
+
+  browser.on('Target.targetCreated', ({ targetInfo: { type, targetId: id, url } }) => {
+    if (type === 'page' && id !== targetId && !url.startsWith('devtools:'))
+      browser.send('Target.closeTarget', { targetId: id }).catch(() => {})
+  })
+  // Elsewhere than on Linux, the browser would go on without a window.
+  browser.on('Target.targetDestroyed', ({ targetId: id }) => {
+    if (id === targetId) browser.send('Browser.close').catch(() => {})
+  })
+  on('Page.javascriptDialogOpening', ({ type }: { type: string }) =>
+    tell('Page.handleJavaScriptDialog', { accept: free || type !== 'beforeunload' }),
+  )
+  on('Page.domContentEventFired', () => {
+    free = false
+    // A page that nobody has touched yet can't hold on.
+    tell('Runtime.evaluate', { expression: '0', userGesture: true })
+  })
+  on('Fetch.requestPaused', async ({ requestId, frameId, request }: Paused) => {
+    const { origin, pathname } = new URL(request.url)
+    if (origin !== ORIGIN) {
+      openLink(request.url)
+      return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    }
+    const asked = request.method === 'POST' && pathname.startsWith(HOST) && frameId === targetId
+    const response = asked ? await reply(pathname.slice(HOST.length), request, answer) : await page(pages, pathname)
+    const { status, headers, body } = response
+    tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+      body: body.toString('base64'),
+    })
+  })
+  await Promise.all([
+    browser.send('Target.setDiscoverTargets', { discover: true }),
+    inWindow('Page.enable'),
+    inWindow('Fetch.enable', {
+      patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: 'http*', resourceType: 'Document' }],
+    }),
+  ])
+  return { closed: browser.closed }
+}
+
+export const loadPage = () => inWindow('Page.navigate', { url: `${ORIGIN}/index.html` })
+
+/**
+ * Takes the page away, so that nothing of it comes after what is done next. First it saves what isn't saved yet.
+ * Answers false when the user would rather stay.
+ */
+export function leavePage(): Promise<boolean> {
+  leaving?.(false)
+  return new Promise(left => {
+    leaving = left
+    goAway()
+  })
+}
+
+async function goAway() {
+  const { errorText } = await inWindow('Page.navigate', { url: START }).catch(({ message }) => ({ errorText: message }))
+  // If it holds on, it will say when it is done.
+  if (errorText) return
+  leaving?.(true)
+  leaving = undefined
+}
+
+/** Asks the page to go, as the user does who closes the window. */
+export const closeWindow = () => tell('Page.close')
+
+/** Lets a page go that held on, or leaves it where it is. */
+export function release(go: boolean) {
+  free = go
+  if (!go) leaving?.(false)
+  if (!go) leaving = undefined
+  else if (leaving) goAway()
+  else closeWindow()
+}
+
+export const showWindow = () => tell('Page.bringToFront')
+
+interface Paused {
+  requestId: string
+  frameId: string
+  request: { url: string; method: string; postDataEntries?: { bytes: string }[] }
+}
+
+interface Response {
+  status: number
+  headers: Record<string, string>
+  body: Buffer
+}
+
+const KINDS: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+}
+
+async function page(pages: string, path: string): Promise<Response> {
+  try {
+    // An address has no steps that lead out of the folder.
+    const body = await readFile(join(pages, path))
+    return { status: 200, headers: { 'content-type': KINDS[extname(path)] ?? 'application/octet-stream' }, body }
+  } catch {
+    return { status: 404, headers: {}, body: Buffer.alloc(0) }
+  }
+}
+
+const packed = promisify(gzip)
+
+async function reply(name: string, { postDataEntries = [] }: Paused['request'], answer: WindowWishes['answer']) {
+  const headers: Response['headers'] = { 'content-type': 'text/plain' }
+  try {
+    const args = unpack(Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes, 'base64'))).toString())
+    const value = await answer(name, args)
+    if (typeof value !== 'string' && !Buffer.isBuffer(value)) headers['content-type'] = 'application/json'
+    const body = Buffer.isBuffer(value) ? value : Buffer.from(typeof value === 'string' ? value : pack(value))
+    if (body.length < LONG) return { status: 200, headers, body }
+    return { status: 200, headers: { ...headers, packed: 'gzip' }, body: await packed(body, { level: 1 }) }
+  } catch (error) {
+    return { status: 500, headers, body: Buffer.from((error as Error).message) }
+  }
+}
