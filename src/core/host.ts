@@ -138,9 +138,7 @@ export interface PdfPages {
 
 /** The host's side of the window. There is none in a plain browser. */
 export type DesktopBridge = {
-  [Name in keyof HostRequests]: (
-    ...args: Parameters<HostRequests[Name]>
-  ) => Promise<ReturnType<HostRequests[Name]>>
+  [Name in keyof HostRequests]: (...args: Parameters<HostRequests[Name]>) => Promise<ReturnType<HostRequests[Name]>>
 }
 
 declare global {

@@ -6,13 +6,17 @@ import { fileURLToPath } from 'node:url'
 const home = homedir()
 
 /** Where the system keeps the settings of programs. */
-const apps = {
-  win32: process.env.APPDATA || join(home, 'AppData', 'Roaming'),
-  darwin: join(home, 'Library', 'Application Support'),
-}[process.platform as string] ?? join(home, '.config')
+const apps =
+  {
+    win32: process.env.APPDATA || join(home, 'AppData', 'Roaming'),
+    darwin: join(home, 'Library', 'Application Support'),
+  }[process.platform as string] ?? join(home, '.config')
 
 /** The program's own settings. They stay where an earlier version put them. */
-export const SETTINGS = join(apps, existsSync(join(apps, 'Quarlo Books', 'config.json')) ? 'Quarlo Books' : 'Quarlo ERP')
+export const SETTINGS = join(
+  apps,
+  existsSync(join(apps, 'Quarlo Books', 'config.json')) ? 'Quarlo Books' : 'Quarlo ERP',
+)
 
 export const DOCUMENTS = documents()
 

@@ -91,7 +91,10 @@ async function settle(text: Buffer) {
     warning: true,
   })
   if (answer === 1) {
-    const path = join(await dataDir(), `quarlo-data.copy-${new Date().toISOString().slice(0, 19).replace(/\D/g, '-')}.json`)
+    const path = join(
+      await dataDir(),
+      `quarlo-data.copy-${new Date().toISOString().slice(0, 19).replace(/\D/g, '-')}.json`,
+    )
     await inTurn(() => writeWhole(path, text))
     await tell('Your copy is saved', `${path}\n\nFile → Restore a backup… opens it.`)
   }

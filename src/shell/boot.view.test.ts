@@ -34,8 +34,8 @@ const stored = (name: string) =>
 const openCompany = () => document.querySelector<HTMLSelectElement>('#wsSel')?.value
 
 test('the first start on a computer writes the data file, whatever else fails', async () => {
-  const save = vi.fn(async (_: readonly string[]) => true)
-  const desktop: Partial<DesktopBridge> = { load: async () => '', save }
+  const save = vi.fn<DesktopBridge['save']>(async () => true)
+  const desktop: Partial<DesktopBridge> = { load: async () => '', dataPath: async () => '', save }
   vi.stubGlobal('desktop', desktop)
   const { storeLoaded } = await import('../core/saving/loading')
   storeLoaded.push(() => {
@@ -45,12 +45,14 @@ test('the first start on a computer writes the data file, whatever else fails', 
   const company = openCompany()
   expect(company).toBeTruthy()
   await vi.waitFor(() => expect(save).toHaveBeenCalled())
-  expect(JSON.parse(save.mock.calls[0]?.[0].join('') ?? '').meta.current).toBe(company)
+  const [numbers, news] = save.mock.calls[0] ?? []
+  const lines = new Map(news)
+  expect(JSON.parse(numbers?.map(number => lines.get(number)).join('') ?? '').meta.current).toBe(company)
 })
 
-test('a data file that can’t be read isn’t overwritten before its text is kept elsewhere', async () => {
+test('a data file that can’t be read is left alone', async () => {
   const save = vi.fn()
-  vi.stubGlobal('desktop', { load: async () => '{"meta":', save, saveSync: save })
+  vi.stubGlobal('desktop', { load: async () => '{"meta":', dataPath: async () => '', save })
   await start()
   expect(document.body.textContent).toContain('Nothing was changed')
   dispatchEvent(new Event('beforeunload'))
@@ -72,7 +74,10 @@ test('the program runs where the browser keeps nothing, and says so', async () =
 })
 
 test('whoever leaves the page in the middle of typing is asked', async () => {
-  vi.stubGlobal('desktop', { load: async () => stored('Amal'), saveSync: () => true } satisfies Partial<DesktopBridge>)
+  vi.stubGlobal('desktop', {
+    load: async () => stored('Amal'),
+    dataPath: async () => '',
+  } satisfies Partial<DesktopBridge>)
   await start()
   const asks = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const [{ askText }, { render }] = await Promise.all([import('../core/ui/dialogs'), import('../core/ui/page')])

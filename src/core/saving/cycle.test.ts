@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyCo } from '../company'
-import type { DesktopBridge } from '../host'
-import { changeListeners, chooseMeta, openStore, type Store, storeWith } from '../store'
-import { keepSaved, quietly, savedSteps } from './cycle'
-import { dataFile } from './desktop'
+import { changeListeners, chooseMeta, openStore, storeWith } from '../store'
+import { type Keeper, keepSaved, quietly, savedSteps } from './cycle'
 import { saveMessages, saveState } from './state'
 
 /** The companies that were open in what the host got, and how it got it. */
@@ -12,20 +10,21 @@ let told: string[]
 let failing: boolean
 let answer: Promise<void> | undefined
 
-const open = (text: string) => (JSON.parse(text) as Store).meta.current
-const desktop = {
-  shortPath: 'Quarlo/data.json',
-  async save(parts: string[]) {
+/** A place that takes what the page leaves behind. */
+const place: Keeper = {
+  wait: 300,
+  async write({ meta }) {
     if (failing) throw new Error('disk full')
-    written.push(open(parts.join('')))
+    written.push(meta.current)
     await answer
-    return true
   },
-  saveSync(text: string) {
-    if (!failing) written.push(`${open(text)}, closing`)
+  writeNow({ meta }) {
+    if (!failing) written.push(`${meta.current}, closing`)
     return !failing
   },
-} as unknown as DesktopBridge
+  failure: 'Could not save file',
+  steps: savedSteps,
+}
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -53,7 +52,7 @@ test('a burst of changes is saved once, and what comes while it is written is sa
   changeListeners.push(() => {
     throw new Error('no')
   })
-  keepSaved(dataFile(desktop), true)
+  keepSaved(place, true)
   for (let i = 1; i <= 10; i++) {
     change(`co${i}`)
     await wait(20)
@@ -70,14 +69,13 @@ test('a burst of changes is saved once, and what comes while it is written is sa
   written1()
   await wait(300)
   expect(written).toEqual(['co10', 'co11'])
-  expect(saveState).toEqual({ mode: 'ok', text: 'Saved to Quarlo/data.json' })
   await wait(10_000)
   expect(written).toHaveLength(2)
 })
 
 test('what is left is saved when the page closes, once more if an older save ended since', async () => {
-  const saveRest = keepSaved(dataFile(desktop), true)
-  expect([saveRest(), written]).toEqual([true, []])
+  const rest = keepSaved(place, true)
+  expect([rest.now(), written]).toEqual([true, []])
   let saved = () => {}
   answer = new Promise(done => {
     saved = done
@@ -85,23 +83,23 @@ test('what is left is saved when the page closes, once more if an older save end
   change('co1')
   await wait(300)
   change('co2')
-  expect([saveRest(), written]).toEqual([true, ['co1', 'co2, closing']])
+  expect([rest.now(), written]).toEqual([true, ['co1', 'co2, closing']])
   saved()
   await wait(1)
-  expect([saveRest(), saveRest(), written]).toEqual([true, true, ['co1', 'co2, closing', 'co2, closing']])
+  expect([rest.now(), rest.now(), written]).toEqual([true, true, ['co1', 'co2, closing', 'co2, closing']])
 })
 
 test('a save that failed stays unsaved, is told once, and is tried again until it works', async () => {
   failing = true
-  const saveRest = keepSaved(dataFile(desktop), true)
+  const rest = keepSaved(place, true)
   change('co1')
   await wait(12_000)
   expect(saveState).toEqual({ mode: 'err', text: 'Could not save file' })
-  expect(told).toEqual(['Could not save data file: disk full'])
-  expect(saveRest()).toBe(false)
+  expect(told).toEqual(['disk full'])
+  expect(rest.now()).toBe(false)
   failing = false
   await wait(5000)
-  expect([written, saveState.mode, saveRest()]).toEqual([['co1'], 'ok', true])
+  expect([written, saveState.mode, rest.now()]).toEqual([['co1'], '', true])
 })
 
 test('others hear of a save, and whether its changes are news to them', async () => {
@@ -112,7 +110,7 @@ test('others hear of a save, and whether its changes are news to them', async ()
     },
     ({ quiet }) => heard.push(quiet),
   )
-  keepSaved(dataFile(desktop), true)
+  keepSaved(place, true)
   quietly(() => change('co1'))
   await wait(300)
   change('co2')

@@ -4,8 +4,8 @@ import { setSync } from './state'
 import { inSteps } from './steps'
 import { storeParts } from './text'
 
-/** How many characters go to the host at once without holding up the page. */
-const MUCH = 1_000_000
+/** How many characters travel at once: more take longer than the same in parts. */
+const MUCH = 200_000
 
 /**
  * The data file, which the host writes. The window remembers which lines the host has: after a change in a large company
@@ -17,6 +17,7 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
 
   async function write(lines: readonly string[]) {
     const numbers: number[] = []
+    const sent: Promise<void>[] = []
     let news: NewLine[] = []
     let size = 0
     for await (const line of inSteps(lines)) {
@@ -24,13 +25,15 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
       numbers.push(number)
       if (known.has(line)) continue
       known.set(line, number)
+      if (size + line.length > MUCH) {
+        sent.push(desktop.take(news))
+        news = []
+        size = 0
+      }
       news.push([number, line])
       size += line.length
-      if (size < MUCH) continue
-      await desktop.take(news)
-      news = []
-      size = 0
     }
+    await Promise.all(sent)
     await desktop.save(numbers, news)
     const kept = new Set(numbers)
     for (const [line, number] of known) if (!kept.has(number)) known.delete(line)

@@ -3,7 +3,9 @@ import { delimiter, join } from 'node:path'
 
 const { PATH = '', CHROMIUM = '', ProgramFiles = '', LOCALAPPDATA = '' } = process.env
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
-const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(name => `/Applications/${name}.app/Contents/MacOS/${name}`)
+const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
+  name => `/Applications/${name}.app/Contents/MacOS/${name}`,
+)
 const WINDOWS = [ProgramFiles, process.env['ProgramFiles(x86)'] ?? '', LOCALAPPDATA].flatMap(folder => [
   join(folder, 'Google/Chrome/Application/chrome.exe'),
   join(folder, 'Microsoft/Edge/Application/msedge.exe'),
@@ -20,6 +22,9 @@ export function findBrowser(): string {
       return false
     }
   })
-  if (!found) throw new Error('Quarlo ERP needs Chromium, Google Chrome or Microsoft Edge. Install one of them, then start again.')
+  if (!found)
+    throw new Error(
+      'Quarlo ERP needs Chromium, Google Chrome or Microsoft Edge. Install one of them, then start again.',
+    )
   return found
 }

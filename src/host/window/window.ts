@@ -65,7 +65,12 @@ let free = false
 let leaving: ((gone: boolean) => void) | undefined
 
 /** Opens the window, still without its page. Settles when it is there, and tells when it is closed. */
-export async function openWindow({ profile, pages, answer, openLink }: WindowWishes): Promise<{ closed: Promise<void> }> {
+export async function openWindow({
+  profile,
+  pages,
+  answer,
+  openLink,
+}: WindowWishes): Promise<{ closed: Promise<void> }> {
   browser = startBrowser(profile, `--app=${START}`)
   const { targetInfos } = await browser.send('Target.getTargets')
   const { targetId } = targetInfos.find(({ type }: { type: string }) => type === 'page')

@@ -1,0 +1,85 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type Browser, chromium, type Page } from 'playwright'
+import { afterAll } from 'vitest'
+
+const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
+
+const homes: string[] = []
+const running = new Set<Program>()
+
+afterAll(async () => {
+  await Promise.all([...running].map(program => program.end('SIGKILL')))
+  for (const home of homes) rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
+})
+
+/** A computer's user who never started the program. */
+export function newHome() {
+  const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
+  homes.push(home)
+  const path = (...parts: string[]) => join(home, ...parts)
+  return {
+    home,
+    path,
+    settings: path('.config', 'Quarlo ERP'),
+    folder: path('Documents', 'Quarlo ERP'),
+    dataFile: path('Documents', 'Quarlo ERP', 'quarlo-data.json'),
+    write(file: string, content: string | Uint8Array) {
+      mkdirSync(dirname(file), { recursive: true })
+      writeFileSync(file, content)
+    },
+  }
+}
+
+export interface Program {
+  page: Page
+  host: ChildProcess
+  /** What it wrote to its error output. */
+  errors(): string
+  /** The code that it ended with. */
+  ended: Promise<number | null>
+  /** Ends it with a signal, as the system does on logging out: SIGTERM, unless another is given. */
+  end(signal?: NodeJS.Signals): Promise<number | null>
+}
+
+/** Starts the built program with a window that nobody sees. */
+export async function start(home: string, environment: NodeJS.ProcessEnv = {}): Promise<Program> {
+  const port = join(home, '.config', 'Quarlo ERP', 'window', 'DevToolsActivePort')
+  rmSync(port, { force: true })
+  const env = {
+    ...process.env,
+    HOME: home,
+    QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0',
+    ...environment,
+  }
+  const host = spawn(process.execPath, [PROGRAM], { env, stdio: ['ignore', 'ignore', 'pipe'] })
+  let written = ''
+  host.stderr.on('data', data => {
+    written += data
+  })
+  const ended = new Promise<number | null>(done => host.on('exit', done))
+  let browser: Browser | undefined
+  while (!browser) {
+    if (host.exitCode !== null) throw new Error(`The program ended at once: ${written}`)
+    const [number, path] = existsSync(port) ? readFileSync(port, 'utf8').split('\n') : []
+    if (path) browser = await chromium.connectOverCDP(`http://127.0.0.1:${number}`)
+    else await new Promise(goOn => setTimeout(goOn, 20))
+  }
+  const page = browser.contexts()[0]?.pages()[0] as Page
+  const program: Program = {
+    page,
+    host,
+    errors: () => written,
+    ended,
+    end(signal = 'SIGTERM') {
+      host.kill(signal)
+      return ended
+    },
+  }
+  running.add(program)
+  ended.then(() => running.delete(program))
+  return program
+}
