@@ -31,12 +31,19 @@ const stored = (name: string) =>
     cos: { [name]: { settings: { name } } },
   })
 
+/** A host whose data file holds a text. */
+const hostWith = (text: string, save: DesktopBridge['save'] = async () => true): Partial<DesktopBridge> => ({
+  load: async () => text,
+  dataPath: async () => '',
+  leave: async () => {},
+  save,
+})
+
 const openCompany = () => document.querySelector<HTMLSelectElement>('#wsSel')?.value
 
 test('the first start on a computer writes the data file, whatever else fails', async () => {
   const save = vi.fn<DesktopBridge['save']>(async () => true)
-  const desktop: Partial<DesktopBridge> = { load: async () => '', dataPath: async () => '', save }
-  vi.stubGlobal('desktop', desktop)
+  vi.stubGlobal('desktop', hostWith('', save))
   const { storeLoaded } = await import('../core/saving/loading')
   storeLoaded.push(() => {
     throw new Error('no')
@@ -52,7 +59,7 @@ test('the first start on a computer writes the data file, whatever else fails', 
 
 test('a data file that can’t be read is left alone', async () => {
   const save = vi.fn()
-  vi.stubGlobal('desktop', { load: async () => '{"meta":', dataPath: async () => '', save })
+  vi.stubGlobal('desktop', hostWith('{"meta":', save))
   await start()
   expect(document.body.textContent).toContain('Nothing was changed')
   dispatchEvent(new Event('beforeunload'))
@@ -74,10 +81,7 @@ test('the program runs where the browser keeps nothing, and says so', async () =
 })
 
 test('whoever leaves the page in the middle of typing is asked', async () => {
-  vi.stubGlobal('desktop', {
-    load: async () => stored('Amal'),
-    dataPath: async () => '',
-  } satisfies Partial<DesktopBridge>)
+  vi.stubGlobal('desktop', hostWith(stored('Amal')))
   await start()
   const asks = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const [{ askText }, { render }] = await Promise.all([import('../core/ui/dialogs'), import('../core/ui/page')])
