@@ -14,8 +14,8 @@ interface Toast {
 let toasts: Toast[] = []
 let last = 0
 
-/** Hears when messages come or go, to show them. */
-export const toastsChanged: (() => void)[] = []
+/** Hears when messages come or go and when a dialog opens, to show them. */
+export const overChanged: (() => void)[] = []
 
 /** Tells the user something in passing. The two newest messages are shown. */
 export function toast(text: string, kind: ToastKind = '') {
@@ -26,7 +26,7 @@ export function toast(text: string, kind: ToastKind = '') {
 
 function setToasts(now: Toast[]) {
   toasts = now
-  for (const show of toastsChanged) show()
+  for (const show of overChanged) show()
 }
 
 const closeToast = action('closeToast', { signedOut: true }, (id: number) =>
@@ -72,6 +72,7 @@ export const dialogButtons: { dialog: string; draw: () => Html | false }[] = []
 /** Shows a dialog in front of those that are open. It is drawn anew whenever something changes. */
 export function openModal(title: string, body: () => Html, options: DialogOptions = {}) {
   dialogs.push({ ...options, id: ++last, title, body })
+  for (const show of overChanged) show()
 }
 
 export const closeModal = action('closeModal', {}, (yes = false) => dialogs.pop()?.closed?.(yes))

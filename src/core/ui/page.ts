@@ -2,7 +2,7 @@ import { type Html, html } from '../html'
 import { changeListeners } from '../store'
 import { A } from './actions'
 import { attempt, reason } from './attempt'
-import { closeLeftDialogs, drawOver, openDialogs, showDialogs, toast, toastsChanged, touchDialog } from './dialogs'
+import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
 import { keepFocus } from './focus'
 import { iconShapes } from './icons'
 import { redraw } from './redraw'
@@ -133,7 +133,7 @@ function isStray({ detail }: UIEvent, target: Element): boolean {
 /** Listens once for the whole page: drawn elements name their actions and have no listeners of their own. */
 export function listen() {
   document.documentElement.insertAdjacentHTML('beforeend', `<svg hidden>${iconShapes().text}</svg>`)
-  toastsChanged.push(renderSoon)
+  overChanged.push(renderSoon)
   changeListeners.push(renderSoon)
   for (const event of ['click', 'dblclick', 'change', 'input'] as const)
     document.addEventListener(event, happened => {
