@@ -19,7 +19,7 @@ import { snapshot, storeParts } from '../../core/saving/text'
 import { CLOUD } from '../../core/serverlink'
 import { chooseMeta, JV_VER, ST, type Store } from '../../core/store'
 import { action, FILES, onChange, onClick } from '../../core/ui/actions'
-import { askConfirm, cancelButton, closeModal, finish, openModal, toast } from '../../core/ui/dialogs'
+import { askConfirm, cancelButton, finish, openDialogs, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { saveFile } from '../../core/ui/output/save'
 import { CO } from '../../core/ui/state'
@@ -43,14 +43,19 @@ const backupGo = action('backupGo', EXPORT, async () => {
   if (password !== again) throw new Refusal('The two passwords are different')
   if (password && password.length < PW_MIN) throw new Refusal(`Backup password: ${PW_MIN}+ characters`)
   if (password) demandCrypto()
+  await finish(download(password))
+})
+
+async function download(password: string) {
+  const asked = openDialogs().at(-1)
   const file = await backupFile(ST, password)
   const name = `quarlo-backup-${today()}${password && '.encrypted'}.json`
-  if (!(await saveFile(name, file, 'application/json'))) return
+  // The user may have changed his mind.
+  if (openDialogs().at(-1) !== asked || !(await saveFile(name, file, 'application/json'))) return
   chooseMeta({ lastBackup: new Date().toISOString() })
   audit(CO(), 'Backup downloaded', password ? 'encrypted' : 'plain')
-  closeModal(true)
   toast(`Backup downloaded${password && ' (encrypted)'}`, 'ok')
-})
+}
 
 const drawDownload = () => html`
   <div class="stack">
