@@ -25,8 +25,7 @@ export const DOCUMENTS = documents()
 export const PROGRAM = fileURLToPath(new URL('.', import.meta.url))
 
 function documents(): string {
-  const usual = join(home, 'Documents')
-  if (process.platform === 'win32') return windowsFolder('Personal', usual)
+  const usual = windowsFolder('Personal', join(home, 'Documents'))
   if (process.platform !== 'linux') return usual
   try {
     const chosen = /^XDG_DOCUMENTS_DIR="(.+)"/m.exec(readFileSync(join(APPS, 'user-dirs.dirs'), 'utf8'))?.[1]
@@ -40,6 +39,7 @@ const REGISTRY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\
 
 /** One of the user's own folders. Windows may keep it on another drive or in the cloud. */
 export function windowsFolder(name: string, usual: string): string {
+  if (process.platform !== 'win32') return usual
   try {
     // Without the other code page, Arabic names would be lost.
     const command = `chcp 65001 >nul & reg query "${REGISTRY}" /v ${name}`
