@@ -70,6 +70,8 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     else await new Promise(goOn => setTimeout(goOn, 20))
   }
   const page = browser.contexts()[0]?.pages()[0] as Page
+  // The host answers whether the page may go.
+  page.on('dialog', () => {})
   const program: Program = {
     page,
     host,
