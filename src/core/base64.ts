@@ -5,4 +5,10 @@ export function _b64(bytes: Uint8Array): string {
   return btoa(slices.join(''))
 }
 
-export const _unb64 = (text: string) => Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+export function _unb64(text: string): Uint8Array<ArrayBuffer> {
+  const letters = atob(text)
+  const bytes = new Uint8Array(letters.length)
+  // Uint8Array.from would take thirty times as long.
+  for (let at = 0; at < bytes.length; at++) bytes[at] = letters.charCodeAt(at)
+  return bytes
+}
