@@ -58,11 +58,16 @@ test('invoices are read from the inbox and put aside', async () => {
   expect(await done('a.PDF')).toBe(true)
   expect(readdirSync(`${inbox}/Processed`).sort()).toEqual([expect.stringMatching(/^\d{13}-a\.PDF$/), 'a.PDF'])
 
-  // More than a text can hold comes in parts.
-  for (let number = 0; number < 41; number++)
-    write(`${inbox}/${number}.pdf`, Buffer.alloc(number < 10 ? 14_000_000 : 1))
+  for (let number = 0; number < 41; number++) write(`${inbox}/${number}.xml`, 'x')
   const { files } = await scan()
-  expect(files.length).toBeGreaterThan(3)
+  // The folder and the large file may be among the forty.
+  expect([38, 39, 40]).toContain(files.length)
+  for (const { name } of files) await done(name)
+
+  // Many large ones come one after the other.
+  for (const name of ['1.png', '2.png']) write(`${inbox}/${name}`, Buffer.alloc(11_000_000))
+  const some = await page.evaluate(async () => (await desktop.scanInbox()).files.map(({ name }) => name))
+  expect(some.filter(name => name.endsWith('.png'))).toHaveLength(1)
 })
 
 test('links open outside, and nothing else does', async () => {
@@ -75,9 +80,11 @@ test('links open outside, and nothing else does', async () => {
   for (const link of links) expect(await page.evaluate(link => desktop.openLink(link), link)).toBe(true)
   for (const link of ['file:///etc/passwd', 'javascript:alert(1)', '/usr/bin/true', '--help', ''])
     expect(await page.evaluate(link => desktop.openLink(link), link)).toBe(false)
+  await page.evaluate(() => void window.open('https://new.example/'))
   await expect
     .poll(() => readFileSync(opened, 'utf8').trim().split('\n').sort())
     .toEqual([
+      'https://new.example/',
       'https://shop.example/?q=%22%D9%81%D8%A7%D8%AA%D9%88%D8%B1%D8%A9%207%22',
       'mailto:a@b.example?body=a%20b',
       'tel:+92',

@@ -1,7 +1,8 @@
-/** Bytes as text. In slices: a call takes only so many arguments. */
+/** Bytes as text. In slices: a call takes only so many arguments, and spreading them would take three times as long. */
 export function _b64(bytes: Uint8Array): string {
   const slices: string[] = []
-  for (let at = 0; at < bytes.length; at += 8192) slices.push(String.fromCharCode(...bytes.subarray(at, at + 8192)))
+  for (let at = 0; at < bytes.length; at += 8192)
+    slices.push(String.fromCharCode.apply(null, bytes.subarray(at, at + 8192) as never))
   return btoa(slices.join(''))
 }
 

@@ -18,7 +18,7 @@ const FILES = 40
 /** The largest file that is read, in bytes. */
 const LARGEST = 15_000_000
 /** What travels to the window in one go, in bytes; the rest comes with the next scan. */
-const TOGETHER = 60_000_000
+const TOGETHER = 20_000_000
 
 export async function chooseInbox(): Promise<string> {
   const dir = await chooseFolder('Folder where supplier invoices arrive')
