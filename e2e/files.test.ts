@@ -92,6 +92,22 @@ test('links open outside, and nothing else does', async () => {
     ])
 })
 
+test('only the user allows the program to call a host', async () => {
+  const allow = (address: string) => page.evaluate(address => desktop.allowHost(address), address)
+  const asked = async (...keys: string[]) => {
+    const allowed = allow('https://ASP.example/invoices')
+    await page.locator('host-box').waitFor({ state: 'attached' })
+    for (const key of keys) await page.keyboard.press(key)
+    return allowed
+  }
+  const approved = () => JSON.parse(readFileSync(`${settings}/config.json`, 'utf8')).approvedHosts
+  expect([await asked('Enter'), await asked('Escape'), approved()]).toEqual([false, false, undefined])
+  expect([await asked('Tab', 'Enter'), approved()]).toEqual([true, ['asp.example']])
+  expect(await allow('https://asp.example')).toBe(true)
+  await expect(allow('https://192.168.0.10')).rejects.toThrow('This address is not allowed')
+  await expect(allow('asp.example')).rejects.toThrow('Use an https:// address')
+})
+
 test('AI assistants read a summary as long as the user wants it', async () => {
   const summary = (text: string | null) => page.evaluate(text => desktop.aiSummary(text), text)
   const { exe, mcp, snap, on } = await page.evaluate(() => desktop.aiConnection())

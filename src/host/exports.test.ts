@@ -1,20 +1,21 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 
 const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
 const documents = join(home, 'Documents')
 const shown = join(home, 'shown')
 mkdirSync(documents)
 process.env.HOME = home
-// A file manager that writes down what it is asked to show.
-writeFileSync(join(home, 'dbus-send'), `#!/bin/sh\necho "$@" >> "${shown}"`, { mode: 0o755 })
+const program = (name: string, script: string) =>
+  writeFileSync(join(home, name), `#!/bin/sh\n${script}`, { mode: 0o755 })
+// A user who takes the name that the dialog offers, unless he doesn't want the file.
+program('zenity', `for last; do :; done; case "$last" in *unwanted*) exit 1;; esac; echo "\${last#--filename=}"`)
+program('dbus-send', `echo "$@" >> "${shown}"`)
 process.env.PATH = `${home}:${process.env.PATH}`
 afterAll(() => rmSync(home, { recursive: true }))
 
-const { chooseNewFile } = vi.hoisted(() => ({ chooseNewFile: vi.fn(async (path: string) => path) }))
-vi.mock('./dialogs', () => ({ chooseNewFile }))
 const { saveFile } = await import('./exports')
 
 test.each([
@@ -35,12 +36,10 @@ test('a saved file is shown in its folder', async () => {
   await expect.poll(() => existsSync(shown) && readFileSync(shown, 'utf8')).toContain('/Documents/a%2C%20b.txt string:')
 })
 
-test('a file that can’t be saved leaves nothing behind', async () => {
+test('a file that isn’t saved leaves nothing behind', async () => {
+  mkdirSync(join(documents, 'folder'))
   const before = readdirSync(documents)
-  chooseNewFile.mockResolvedValueOnce('')
-  expect(await saveFile('never.txt', Buffer.from('x'))).toBe('')
-  chooseNewFile.mockResolvedValueOnce(documents)
-  await expect(saveFile('never.txt', Buffer.from('x'))).rejects.toThrow('EISDIR')
+  expect(await saveFile('unwanted.txt', Buffer.from('x'))).toBe('')
+  await expect(saveFile('folder', Buffer.from('x'))).rejects.toThrow('EISDIR')
   expect(readdirSync(documents)).toEqual(before)
-  expect(existsSync(`${documents}.tmp`)).toBe(false)
 })

@@ -4,14 +4,11 @@ import { Agent, createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 
 const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
 process.env.HOME = home
-const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
-vi.mock('./dialogs', () => ({ ask }))
-const { allowHost, call, http, isAllowed } = await import('./proxy')
-const { readConfig } = await import('./config')
+const { call, http, isAllowed } = await import('./proxy')
 
 test('only known services and allowed hosts are called, and never this computer or its network', () => {
   const shopAt = (host: string) => `https://${host}/wp-json/wc/v3/`
@@ -108,16 +105,4 @@ test('a name that leads to this computer isn’t followed', async () => {
   await expect(call({ url })).rejects.toThrow('This address is not allowed')
   await expect(http({ url: `${url}/wp-json/wc/v3/` })).rejects.toThrow('This address is not allowed')
   expect(connections).toBe(before)
-})
-
-test('only the user allows a host', async () => {
-  ask.mockResolvedValueOnce(1).mockResolvedValueOnce(0)
-  expect(await allowHost('https://ASP.example/invoices')).toBe(false)
-  expect(await readConfig()).toEqual({})
-  expect(await allowHost('https://ASP.example/invoices')).toBe(true)
-  expect(await allowHost('https://asp.example')).toBe(true)
-  expect(await readConfig()).toEqual({ approvedHosts: ['asp.example'] })
-  await expect(allowHost('https://192.168.0.10')).rejects.toThrow('This address is not allowed')
-  await expect(allowHost('asp.example')).rejects.toThrow('Use an https:// address')
-  expect(ask).toHaveBeenCalledTimes(2)
 })
