@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { delimiter } from 'node:path'
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '../src/core/host'
@@ -10,12 +10,25 @@ const { home, path, settings, write } = newHome()
 const opened = path('opened')
 // What the user opens links with here writes them down.
 write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
-chmodSync(path('bin', 'xdg-open'), 0o755)
+// There is no file manager that could show a file.
+write(path('bin', 'dbus-send'), '#!/bin/sh\nexit 1')
+// The user takes the name that the dialog offers.
+write(path('bin', 'zenity'), `#!/bin/sh\nfor last; do :; done; echo "\${last#--filename=}"`)
+for (const name of ['xdg-open', 'zenity', 'dbus-send']) chmodSync(path('bin', name), 0o755)
 const exports = path('USB stick')
 const inbox = path('Invoices')
 write(`${settings}/config.json`, JSON.stringify({ inboxDir: inbox, quickExport: { dir: exports } }))
 const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
 await page.locator('#wsSel').waitFor()
+
+test('a list is saved where the user wants it, and shown there', async () => {
+  await page.getByText('Customers', { exact: true }).first().click()
+  await page.getByRole('button', { name: 'Excel' }).first().click()
+  await page.getByText(/^Saved Customers_.*\.xlsx/).waitFor()
+  expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^Customers_.*\.xlsx$/))
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`${path('Documents')}\n`)
+  rmSync(opened)
+})
 
 test('PDFs go into the folder for exports', async () => {
   const save = (...names: string[]) =>

@@ -43,7 +43,9 @@ export async function scanInbox(): Promise<InboxScan> {
     if (size === undefined || size > LARGEST) continue
     if (size > room) break
     room -= size
-    files.push({ name, size, b64: await readFile(join(dir, name), 'base64') })
+    const b64 = await readFile(join(dir, name), 'base64').catch(error => console.error('In the inbox:', error.message))
+    // What is still arriving is empty or locked. The next scan finds it.
+    if (b64) files.push({ name, size, b64 })
   }
   return { dir, files }
 }

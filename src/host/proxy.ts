@@ -45,7 +45,7 @@ function isLocal({ hostname }: URL): boolean {
 /** The mail services that the program can send with. */
 const MAIL = ['api.brevo.com', 'api.sendgrid.com', 'api.mailgun.net', 'api.eu.mailgun.net']
 
-/** Whether the window may call an address: one of the services that the program works with, or a host that the user allowed. */
+/** Whether the window may call an address: a service that the program works with, or a host that the user allowed. */
 export function isAllowed(url: URL, approved: readonly string[]): boolean {
   const { protocol, hostname, pathname } = url
   if (protocol !== 'https:' || isLocal(url)) return false
