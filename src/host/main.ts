@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { readConfig } from './config'
 import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
+import { maybeInstall } from './install'
 import { openLink } from './links'
 import { loadAhead } from './loading'
 import { isOnlyOne } from './onlyone'
@@ -33,7 +34,7 @@ async function start() {
   loadAhead()
   const { closed } = await window
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
-  await loadPage()
+  if (!(await maybeInstall())) await loadPage()
   await closed
 }
 

@@ -3,6 +3,7 @@ import { dataFile } from './datafile'
 import { ask } from './dialogs'
 import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
 import { chooseInbox, inboxDone, scanInbox } from './inbox'
+import { createShortcut, installHere } from './install'
 import { openLink } from './links'
 import { load } from './loading'
 import { allowHost, http } from './proxy'
@@ -24,6 +25,8 @@ const requests: Partial<Answers> = {
   save,
   take,
   dataPath: dataFile,
+  createShortcut,
+  install: installHere,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
