@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { copyFile, open, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, open, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 /** Does work one after another, so that nothing meets another halfway. What the work itself asks for runs at once. */
@@ -34,18 +34,12 @@ export async function writeWhole(path: string, content: string | Uint8Array) {
   const draft = `${path}.tmp`
   const file = await open(draft, 'w')
   try {
-    try {
-      await file.writeFile(content)
-      await file.sync()
-    } finally {
-      await file.close()
-    }
-    await rename(draft, path)
-  } catch (error) {
-    // A part of it would only take room, on a disk that may be full.
-    await rm(draft, { force: true }).catch(() => {})
-    throw error
+    await file.writeFile(content)
+    await file.sync()
+  } finally {
+    await file.close()
   }
+  await rename(draft, path)
   await syncFolder(dirname(path))
 }
 
