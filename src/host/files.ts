@@ -2,19 +2,23 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { copyFile, open, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-const inside = new AsyncLocalStorage<true>()
-let last: Promise<unknown> = Promise.resolve()
+/** Does work one after another, so that nothing meets another halfway. What the work itself asks for runs at once. */
+export function queue() {
+  const inside = new AsyncLocalStorage<true>()
+  let last: Promise<unknown> = Promise.resolve()
+  return <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (inside.getStore()) return work()
+    const done = last.then(() => inside.run(true, work))
+    last = done.catch(() => {})
+    return done
+  }
+}
 
 /**
- * Does all work on the program's files one after another, so that nothing meets another halfway. Ask the user before,
- * never inside: everybody else waits, and so do his changes.
+ * All work on the program's files goes through this queue. Ask the user before, never inside: everybody else waits, and
+ * so do his changes.
  */
-export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (inside.getStore()) return work()
-  const done = last.then(() => inside.run(true, work))
-  last = done.catch(() => {})
-  return done
-}
+export const inTurn = queue()
 
 export const exists = (path: string) =>
   stat(path).then(

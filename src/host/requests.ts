@@ -1,9 +1,14 @@
 import type { HostRequests } from '../core/host'
 import { dataFile } from './datafile'
 import { ask } from './dialogs'
+import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
+import { chooseInbox, inboxDone, scanInbox } from './inbox'
 import { createShortcut, installHere } from './install'
+import { openLink } from './links'
 import { load } from './loading'
+import { allowHost, http } from './proxy'
 import { save, take } from './saving'
+import { aiConnection, aiSummary } from './summary'
 import { release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
@@ -25,6 +30,18 @@ const requests: Partial<Answers> = {
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
+  saveFile,
+  quickExport,
+  chooseExportFolder,
+  exportFile,
+  chooseInbox,
+  scanInbox,
+  inboxDone,
+  openLink,
+  http,
+  allowHost,
+  aiSummary,
+  aiConnection,
 }
 
 export function answer(name: string, args: unknown[]): unknown {
