@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readConfig } from './config'
-import { copyWhole, exists, inTurn, writeWhole } from './files'
+import { copyWhole, Damaged, exists, inTurn, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { seal, unseal } from './sealing'
 
@@ -19,11 +19,6 @@ export async function dataDir(): Promise<string> {
 export const dataFile = async () => join(await dataDir(), NAME)
 /** The data as it was a little earlier. */
 export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.json')
-
-/** A file that was read, but holds no store. */
-export class Damaged extends Error {
-  override message = 'It is damaged'
-}
 
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {

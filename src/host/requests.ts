@@ -1,6 +1,7 @@
 import type { HostRequests } from '../core/host'
 import { dataFile } from './datafile'
 import { ask } from './dialogs'
+import { encrypt, encryption } from './encryption'
 import { load } from './loading'
 import { save, take } from './saving'
 import { release } from './window/window'
@@ -19,6 +20,8 @@ const requests: Partial<Answers> = {
   save,
   take,
   dataPath: dataFile,
+  encryption,
+  encrypt,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
