@@ -59,6 +59,11 @@ test('the data file is encrypted and plain again, and only its own key opens it'
     await expect(unseal(content)).rejects.toThrow(ForeignKey)
   }
   await changeConfig({ encKey })
+
+  // The user's keyring was made anew: the next start couldn't open what is encrypted now.
+  Object.assign(process.env, await startKeyring(join(home, 'anew')))
+  await expect(encrypt(true)).rejects.toThrow(ForeignKey)
+  expect(await encryption()).toMatchObject({ on: false, sealed: false })
 })
 
 test('what somebody else wrote is not taken for the window’s own data', async () => {

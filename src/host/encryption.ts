@@ -5,7 +5,7 @@ import { changeConfig, readConfig } from './config'
 import { changedByOthers, dataFile, readData, writeData } from './datafile'
 import { exists, inTurn } from './files'
 import { keyStoreName } from './keystore'
-import { isSealed, makeDataKey } from './sealing'
+import { isSealed, proveKey } from './sealing'
 
 export async function encryption(): Promise<EncryptionStatus> {
   const { encOn = false, dataDir = '' } = await readConfig()
@@ -34,7 +34,7 @@ export async function encrypt(on: boolean) {
         'This computer has no protected key store (on Linux install a keyring such as GNOME Keyring or KWallet)',
       )
     }
-    await makeDataKey()
+    await proveKey()
   }
   return inTurn(async () => {
     const there = await exists(await dataFile())
@@ -43,7 +43,7 @@ export async function encrypt(on: boolean) {
       throw new Error('Somebody else has changed the data. Load it again, then try again')
     }
     const text = there && (await readData())
-    await backup('before-encryption-change').catch(error => console.error('No backup was made:', error))
+    await backup('before-encryption-change')
     const { encOn } = await readConfig()
     // Before the file: if the power fails in between, the next save does what the user wanted.
     await changeConfig({ encOn: on })

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { copyFile, open, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, open, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 const inside = new AsyncLocalStorage<true>()
@@ -33,14 +33,14 @@ export const exists = (path: string) =>
 /** Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. */
 export async function writeWhole(path: string, content: string | Uint8Array) {
   const draft = `${path}.tmp`
+  const file = await open(draft, 'w')
   try {
-    await writeFile(draft, content, { flush: true })
-    await rename(draft, path)
-  } catch (error) {
-    // On a full disk it takes the room that other files need.
-    await rm(draft, { force: true }).catch(() => {})
-    throw error
+    await file.writeFile(content)
+    await file.sync()
+  } finally {
+    await file.close()
   }
+  await rename(draft, path)
   await syncFolder(dirname(path))
 }
 

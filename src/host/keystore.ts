@@ -2,7 +2,10 @@ import { execFile } from 'node:child_process'
 import { createRequire } from 'node:module'
 
 /** The system's key store is there, but doesn't give the key: it may be locked. */
-export class KeyStoreClosed extends Error {}
+export class KeyStoreClosed extends Error {
+  override message =
+    'The key store of this computer, which keeps the key to your data, doesn’t open. Unlock it, then try again.'
+}
 
 /** What keeps the key: "none" where nothing can, and "basic_text" on Linux without a keyring. */
 export async function keyStoreName(): Promise<string> {
@@ -21,9 +24,8 @@ export async function keptSecret(make = false): Promise<string> {
     // The system may ask for a password first.
     return await atKeyStore(make ? 'make' : 'read', 60_000)
   } catch (error) {
-    throw new KeyStoreClosed(
-      `The key store of this computer, which keeps the key to your data, doesn’t open. Unlock it, then try again. (${(error as Error).message})`,
-    )
+    console.error('The key store failed:', error)
+    throw new KeyStoreClosed()
   }
 }
 

@@ -19,7 +19,10 @@ export class ForeignKey extends Error {}
 export const isSealed = (content: Buffer) => content.subarray(0, 9).toString() === '{"qlenc":'
 
 /** Encrypts the text of a file. */
-export const seal = async (text: Buffer) => lock(await makeDataKey(), text)
+export async function seal(text: Buffer): Promise<Buffer> {
+  if (!known) await proveKey()
+  return lock(await dataKey(), text)
+}
 
 /** The text of a file, encrypted or not. */
 export const unseal = async (content: Buffer) => (isSealed(content) ? open(await dataKey(), content) : content)
@@ -29,20 +32,24 @@ let known: { encKey: string; key: Buffer } | undefined
 
 async function dataKey(): Promise<Buffer> {
   const { encKey } = await readConfig()
-  if (!encKey) throw new ForeignKey('no key')
+  if (!encKey) throw new ForeignKey('There is no key')
   if (known?.encKey !== encKey) {
     const secret = await keptSecret()
-    if (!secret) throw new ForeignKey('this user’s key store doesn’t have the key')
+    if (!secret) throw new ForeignKey('This user’s key store doesn’t have the key to the data')
     const key = await open(Buffer.from(secret, 'hex'), Buffer.from(encKey, 'base64')).catch(() => {
-      throw new ForeignKey('the key belongs to another user or computer')
+      throw new ForeignKey('The key belongs to another user or computer')
     })
     known = { encKey, key: Buffer.from(key.toString(), 'hex') }
   }
   return known.key
 }
 
-/** The key, which is made once and stays for good: old backups need it. */
-export async function makeDataKey(): Promise<Buffer> {
+/**
+ * Reads the key back from where it is kept, so that no file is encrypted with a key that is lost at the next start. It
+ * is made only once: old backups need it.
+ */
+export async function proveKey() {
+  known = undefined
   if (!(await readConfig()).encKey) {
     // The system may ask the user, so nobody else waits for it.
     const secret = Buffer.from(await keptSecret(true), 'hex')
@@ -52,12 +59,15 @@ export async function makeDataKey(): Promise<Buffer> {
       await changeConfig({ encKey: (await lock(secret, key)).toString('base64') })
     })
   }
-  // Read back, so that nothing is ever encrypted with a key that wasn't kept.
-  return dataKey()
+  await dataKey()
 }
 
-/** How much is encrypted before others have their turn, in bytes. Whole groups of base64, so that the parts join. */
-const STEP = 3 << 19
+/**
+ * How much of a file is encrypted before others have their turn, in bytes. Whole groups of base64, so that the parts
+ * join, and small enough for memory that is used again: new memory takes longer than all the rest.
+ */
+const STEP = 3 << 14
+const SEALED_STEP = 4 << 14
 
 const head = (iv: string, tag: string) => `{"qlenc":1,"alg":"aes-256-gcm","iv":"${iv}","tag":"${tag}","ct":"`
 const HEAD = new RegExp(`^${head('(.{16})', '(.{24})')}`)
@@ -85,16 +95,17 @@ async function open(key: Buffer, content: Buffer): Promise<Buffer> {
   // It was cut off: no key opens it.
   if (!start || content.toString('latin1', end) !== FOOT) throw new Damaged()
   const cipher = createDecipheriv('aes-256-gcm', key, Buffer.from(iv, 'base64'), { authTagLength: 16 })
-  const parts: Buffer[] = []
-  for (let from = HEAD_LENGTH; from < end; from += (STEP / 3) * 4) {
-    const part = content.toString('latin1', from, Math.min(from + (STEP / 3) * 4, end))
-    parts.push(cipher.update(Buffer.from(part, 'base64')))
+  const text = Buffer.allocUnsafe(((end - HEAD_LENGTH) / 4) * 3)
+  let length = 0
+  for (let from = HEAD_LENGTH; from < end; from += SEALED_STEP) {
+    const part = content.toString('latin1', from, Math.min(from + SEALED_STEP, end))
+    length += cipher.update(Buffer.from(part, 'base64')).copy(text, length)
     await setImmediate()
   }
   try {
     cipher.setAuthTag(Buffer.from(tag, 'base64')).final()
   } catch {
-    throw new ForeignKey('the key doesn’t fit')
+    throw new ForeignKey('The key doesn’t fit')
   }
-  return Buffer.concat(parts)
+  return text.subarray(0, length)
 }
