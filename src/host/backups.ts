@@ -94,10 +94,13 @@ async function copyInto(folder: string, path: string) {
 }
 
 /** Makes the backups that nobody asks for. */
-export async function startBackups() {
+export function startBackups() {
   setInterval(() => news.toBackUp && backup('hourly'), HOUR)
-  const { lastBackup = 0 } = await readConfig()
-  if (Date.now() - lastBackup > 20 * HOUR) await backup('daily')
+  readConfig()
+    .then(({ lastBackup = 0 }) => {
+      if (Date.now() - lastBackup > 20 * HOUR) backup('daily')
+    })
+    .catch(console.error)
 }
 
 export async function backupAtEnd() {
@@ -165,8 +168,7 @@ export async function backupMirror(clear: boolean): Promise<string> {
 }
 
 export async function useMirror(folder: string) {
-  const [theirs, ours] = await Promise.all([folder, await dataDir()].map(path => realpath(path).catch(() => path)))
-  if (theirs?.toLowerCase().startsWith(ours?.toLowerCase() as string)) {
+  if ((await realPath(folder)).startsWith(await realPath(await dataDir()))) {
     await tell(
       'Choose another place',
       'The second backup folder must be outside the data folder – best on another disk or a cloud-drive folder.',
@@ -176,3 +178,6 @@ export async function useMirror(folder: string) {
   await changeConfig({ backupMirror: folder, mirrorOk: undefined, mirrorErr: undefined })
   await backupNow()
 }
+
+/** The same for each way to a folder. */
+const realPath = async (path: string) => (await realpath(path).catch(() => path)).toLowerCase()
