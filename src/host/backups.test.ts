@@ -64,7 +64,7 @@ test('the second folder gets a copy of its own, keeps 60, and tells why it got n
 
   rmSync(stick, { recursive: true })
   expect(existsSync(await backupNow())).toBe(true)
-  expect((await backupInfo()).mirrorErr).toBe('the folder isn’t there')
+  expect((await backupInfo()).mirrorErr).toBe('The folder isn’t there')
   expect(existsSync(stick)).toBe(false)
 })
 

@@ -88,7 +88,7 @@ async function copyToMirror(path: string) {
 
 async function copyInto(folder: string, path: string) {
   // Made anew, it could be on this disk, in place of the stick that is gone.
-  if (!(await exists(folder))) throw new Error('the folder isn’t there')
+  if (!(await exists(folder))) throw new Error('The folder isn’t there')
   await copySafely(path, join(folder, basename(path)), await hashOfFile(path))
   await removeAll(folder, (await ownCopies(folder)).slice(0, -60))
 }

@@ -19,7 +19,7 @@ export async function useFolder(folder: string): Promise<boolean> {
     // With data that doesn't open, the program would never start again.
     if (await exists(path)) await readStore(path)
   } catch (error) {
-    await tell('The data in this folder can’t be opened', `${path}: ${reasonOf(error)}.`)
+    await tell('The data in this folder can’t be opened', `${path}\n${reasonOf(error)}.`)
     return false
   }
   return replaceData('The data folder stays where it was', async () => {

@@ -88,13 +88,13 @@ async function syncFolder(path: string) {
 }
 
 const REASONS: Record<string, string> = {
-  ENOENT: 'it isn’t there',
-  ENOSPC: 'the disk is full',
-  EDQUOT: 'the disk is full',
-  EROFS: 'it can only be read',
-  EACCES: 'this user may not do that',
-  EPERM: 'this user may not do that',
-  EBUSY: 'another program is using it',
+  ENOENT: 'It isn’t there',
+  ENOSPC: 'The disk is full',
+  EDQUOT: 'The disk is full',
+  EROFS: 'It can only be read',
+  EACCES: 'This user may not do that',
+  EPERM: 'This user may not do that',
+  EBUSY: 'Another program is using it',
 }
 
 /** Why work on a file failed, in words for the user. */

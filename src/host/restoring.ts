@@ -18,7 +18,7 @@ export async function replaceData(failure: string, work: () => Promise<unknown>)
     await inTurn(work)
     return true
   } catch (error) {
-    await tell(failure, `Nothing was changed: ${reasonOf(error)}.`)
+    await tell(failure, `Nothing was changed. ${reasonOf(error)}.`)
     return false
   } finally {
     await loadPage()
@@ -47,7 +47,7 @@ async function restore(path: string): Promise<boolean> {
   if (answer !== 0) return false
   return replaceData('The backup wasn’t restored', async () => {
     await makeBackup('before-restore').catch(error => {
-      throw new Error(`no safety copy could be made (${reasonOf(error)})`)
+      throw new Error(`No safety copy of the current data could be made: ${reasonOf(error)}`)
     })
     await writeData(await forThisComputer(text))
   })
