@@ -4,26 +4,37 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
-/** What a program finds on a computer without a key store. */
-export const NO_KEYRING = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }
+/** What tells a user's programs where his key store is. */
+export const keyringOf = (home: string) => ({ DBUS_SESSION_BUS_ADDRESS: `unix:path=${join(home, 'run', 'bus')}` })
 
-/** Signs a user in to a desktop with a GNOME Keyring. Answers what his programs need to find it. */
+/** Starts a GNOME Keyring and unlocks it, as signing in to the desktop does. Answers how to end it. */
 export async function startKeyring(home: string) {
-  const runtime = join(home, 'run')
-  mkdirSync(runtime, { recursive: true, mode: 0o700 })
-  const env = { ...process.env, HOME: home, XDG_RUNTIME_DIR: runtime, XDG_DATA_HOME: join(home, 'keys') }
-  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
-    env,
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
+  const run = join(home, 'run')
+  mkdirSync(run, { recursive: true, mode: 0o700 })
+  const env = {
+    ...process.env,
+    HOME: home,
+    XDG_RUNTIME_DIR: run,
+    XDG_DATA_HOME: join(home, 'keys'),
+    ...keyringOf(home),
+  }
+  const bus = spawn(
+    'dbus-daemon',
+    ['--session', '--nofork', '--print-address', `--address=${env.DBUS_SESSION_BUS_ADDRESS}`],
+    { env, stdio: ['ignore', 'pipe', 'ignore'] },
+  )
+  const ended = once(bus, 'exit')
   // The keyring ends with it.
-  onTestFinished(() => void bus.kill())
-  const [address] = await once(bus.stdout, 'data')
-  const keyring = { DBUS_SESSION_BUS_ADDRESS: `${address}`.trim() }
+  const end = async () => {
+    bus.kill()
+    await ended
+  }
+  onTestFinished(end)
+  await once(bus.stdout, 'data')
   execFileSync('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
-    env: { ...env, ...keyring },
+    env,
     input: 'password',
     stdio: ['pipe', 'ignore', 'ignore'],
   })
-  return keyring
+  return end
 }

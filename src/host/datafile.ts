@@ -1,8 +1,7 @@
-import { createHash } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readConfig } from './config'
-import { copyWhole, Damaged, exists, inTurn, writeWhole } from './files'
+import { copySafely, copyWhole, Damaged, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { seal, unseal } from './sealing'
 
@@ -40,8 +39,6 @@ export function demandStore(text: string) {
 /** The data file as this program last read or wrote it. */
 let seen: { path: string; stamp: string; hash: string } | undefined
 
-const hashOf = (content: Buffer) => createHash('sha1').update(content).digest('hex')
-
 async function stampOf(path: string): Promise<string> {
   const { mtimeMs, size, ino } = await stat(path)
   return `${mtimeMs} ${size} ${ino}`
@@ -58,7 +55,7 @@ export const changedByOthers = () =>
     if (!(await exists(path))) return false
     if (seen?.path !== path) return true
     // Network drives may correct the time of a file later.
-    return (await stampOf(path)) !== seen.stamp && hashOf(await readFile(path)) !== seen.hash
+    return (await stampOf(path)) !== seen.stamp && (await hashOfFile(path)) !== seen.hash
   })
 
 /** Reads the data file to work with it. */
@@ -71,6 +68,21 @@ export const readData = () =>
     await remember(path, content)
     return text
   })
+
+/** Copies the data file as it is stored. Fails when it holds no store. */
+export const copyData = (to: string) =>
+  inTurn(async () => {
+    const path = await dataFile()
+    await copySafely(path, to, await hashOfStore(path))
+  })
+
+async function hashOfStore(path: string): Promise<string> {
+  // What this program read or wrote was tested then.
+  if (seen?.path === path && seen.stamp === (await stampOf(path))) return seen.hash
+  const content = await readFile(path)
+  demandStore((await unseal(content)).toString())
+  return hashOf(content)
+}
 
 /** Whether the data file was written since the last backup. */
 export const news = { toBackUp: false }

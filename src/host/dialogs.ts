@@ -1,3 +1,6 @@
+import { html } from '../core/html'
+import { inBox } from './window/box'
+
 /** A question in a box of the program's own, which the window's page can't press. */
 export interface Question {
   title?: string
@@ -11,8 +14,18 @@ export interface Question {
 }
 
 /** Answers the place of the button among the others. */
-export async function ask(question: Question): Promise<number> {
-  throw new Error(question.message)
+export async function ask({ title, message, detail = '', buttons, usual = 0, warning }: Question): Promise<number> {
+  const texts = [title && message, ...detail.split('\n')].filter(Boolean)
+  const button = (at: number) =>
+    html`<button class="btn ${at === usual && 'pri'}" value="${at}" ${at === usual && html`autofocus`}>${buttons[at]}</button>`
+  // Where the program's dialogs have theirs, too: the usual button stands at the end.
+  const places = [...buttons.keys()].sort((a, b) => Number(a === usual) - Number(b === usual) || b - a)
+  const content = html`
+    <header style="${warning && '--c: var(--bad)'}"><h2 id="head">${title ?? message}</h2></header>
+    ${texts.length > 0 && html`<div class="in stack">${texts.map(text => html`<p dir="auto">${text}</p>`)}</div>`}
+    <footer>${places.map(button)}</footer>`
+  const { value } = await inBox(draw => draw(content))
+  return value ? Number(value) : buttons.length - 1
 }
 
 /** Tells the user something. Settles when he has read it. */

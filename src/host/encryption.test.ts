@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { NO_KEYRING, startKeyring } from '../../e2e/keyring'
+import { keyringOf, startKeyring } from '../../e2e/keyring'
 
 const home = mkdtempSync(join(tmpdir(), 'encryption-'))
 afterAll(() => rmSync(home, { recursive: true }))
@@ -18,7 +18,7 @@ const text = JSON.stringify({ meta: { companies: [] }, cos: { amal: 'أمل'.rep
 await writeData(Buffer.from(text))
 
 test('without a keyring nothing is encrypted', async () => {
-  Object.assign(process.env, NO_KEYRING)
+  Object.assign(process.env, keyringOf(home))
   expect(await encryption()).toEqual({
     on: false,
     sealed: false,
@@ -31,7 +31,7 @@ test('without a keyring nothing is encrypted', async () => {
 })
 
 test('the data file is encrypted and plain again, and only its own key opens it', async () => {
-  Object.assign(process.env, await startKeyring(home))
+  await startKeyring(home)
   expect(await encrypt(true)).toEqual({ on: true, sealed: true })
   const content = readFileSync(path)
   const { iv, tag, ...rest } = JSON.parse(content.toString())
@@ -61,7 +61,9 @@ test('the data file is encrypted and plain again, and only its own key opens it'
   await changeConfig({ encKey })
 
   // The user's keyring was made anew: the next start couldn't open what is encrypted now.
-  Object.assign(process.env, await startKeyring(join(home, 'anew')))
+  const anew = join(home, 'anew')
+  await startKeyring(anew)
+  Object.assign(process.env, keyringOf(anew))
   await expect(encrypt(true)).rejects.toThrow(ForeignKey)
   expect(await encryption()).toMatchObject({ on: false, sealed: false })
 })

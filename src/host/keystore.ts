@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 /** The system's key store is there, but doesn't give the key: it may be locked. */
 export class KeyStoreClosed extends Error {
   override message =
-    'The key store of this computer, which keeps the key to your data, doesn’t open. Unlock it, then try again.'
+    'The key store of this computer, which keeps the key to your data, doesn’t open. Unlock it, then try again'
 }
 
 /** What keeps the key: "none" where nothing can, and "basic_text" on Linux without a keyring. */

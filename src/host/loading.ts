@@ -52,7 +52,7 @@ async function startAnew(path: string): Promise<Buffer> {
   const { dataDir, lastBackup } = await readConfig()
   const first = !dataDir && !lastBackup
   if (!(await exists(dirname(path)))) {
-    if (!first) throw new Error(`The data folder ${dirname(path)} isn’t there.`)
+    if (!first) throw new Error(`The data folder ${dirname(path)} isn’t there`)
   } else {
     const copy = await newestGood()
     if (copy) return recover(path, copy)

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { backupAtEnd, startBackups } from './backups'
 import { readConfig } from './config'
 import { PROGRAM, SETTINGS } from './folders'
 import { answer } from './requests'
@@ -13,5 +14,7 @@ const { closed } = await openWindow({
 await readConfig()
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
 await loadPage()
+startBackups()
 await closed
+await backupAtEnd()
 process.exit()

@@ -1,8 +1,11 @@
 import type { HostRequests } from '../core/host'
+import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
+import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
 import { encrypt, encryption } from './encryption'
 import { load } from './loading'
+import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
 import { release } from './window/window'
 
@@ -25,6 +28,14 @@ const requests: Partial<Answers> = {
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
+  chooseFolder: chooseDataFolder,
+  openFolder,
+  backupInfo,
+  backupNow,
+  safetyCopy: () => backup('before-restore'),
+  backupMirror,
+  restoreBackup,
+  restoreFile,
 }
 
 export function answer(name: string, args: unknown[]): unknown {
