@@ -49,7 +49,7 @@ test('a damaged file is replaced by a good copy, one with a foreign key is left 
   await page.evaluate(() => desktop?.backupNow())
 
   const damaged = readFileSync(dataFile)
-  damaged[500] = damaged[500] === 65 ? 66 : 65
+  damaged[150] = damaged[150] === 65 ? 66 : 65
   writeFileSync(dataFile, damaged)
   await answer()
   await opened(page)
