@@ -13,7 +13,7 @@ const running = new Set<Program>()
 
 afterAll(async () => {
   await Promise.all([...running].map(program => program.end('SIGKILL')))
-  for (const home of homes) rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
+  for (const home of homes) rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
 })
 
 /** A computer's user who never started the program. */

@@ -22,18 +22,17 @@ export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.js
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {
   const text = await unseal(await readFile(path))
-  demandStore(text.toString())
+  if (!isStore(text.toString())) throw new Damaged()
   return text
 }
 
-export function demandStore(text: string) {
+export function isStore(text: string): boolean {
   try {
     const store = JSON.parse(text)
-    if (Array.isArray(store?.meta?.companies) && store.cos) return
+    return Array.isArray(store?.meta?.companies) && Boolean(store.cos)
   } catch {
-    // Then it is none.
+    return false
   }
-  throw new Damaged()
 }
 
 /** The data file as this program last read or wrote it. */
@@ -64,7 +63,7 @@ export const readData = () =>
     const path = await dataFile()
     const content = await readFile(path)
     const text = await unseal(content)
-    demandStore(text.toString())
+    if (!isStore(text.toString())) throw new Damaged()
     await remember(path, content)
     return text
   })
@@ -80,7 +79,7 @@ async function hashOfStore(path: string): Promise<string> {
   // What this program read or wrote was tested then.
   if (seen?.path === path && seen.stamp === (await stampOf(path))) return seen.hash
   const content = await readFile(path)
-  demandStore((await unseal(content)).toString())
+  if (!isStore((await unseal(content)).toString())) throw new Damaged()
   return hashOf(content)
 }
 
@@ -91,7 +90,9 @@ export const news = { toBackUp: false }
 const COPY_EVERY = 60_000
 let copied = Number.NEGATIVE_INFINITY
 
-/** Writes the data file, encrypted if the user wants that. */
+/** The text as a file holds it: encrypted, if the user wants that. */
+export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? seal(text) : text)
+
 export const writeData = (text: Buffer) =>
   inTurn(async () => {
     const path = await dataFile()
@@ -104,7 +105,7 @@ export const writeData = (text: Buffer) =>
         error => console.error('No copy of the data file was made:', error),
       )
     }
-    const content = (await readConfig()).encOn ? await seal(text) : text
+    const content = await asStored(text)
     await writeWhole(path, content)
     await remember(path, content)
     news.toBackUp = true

@@ -44,6 +44,7 @@ function atKeyStore(task: Task, patience: number): Promise<string> {
   })
 }
 
+/** The process gets the text of this function: it knows nothing of this file. */
 function work(require: NodeJS.Require) {
   const [, module = '', task] = process.argv
   try {
