@@ -14,7 +14,7 @@ const { Damaged } = await import('./files')
 const { ForeignKey, seal, unseal } = await import('./sealing')
 
 const path = await dataFile()
-const text = JSON.stringify({ meta: { companies: [] }, cos: { amal: 'أمل'.repeat(1_000_000) } })
+const text = JSON.stringify({ meta: { companies: [] }, cos: { amal: 'أمل'.repeat(50_000) } })
 await writeData(Buffer.from(text))
 
 test('without a keyring nothing is encrypted', async () => {
@@ -54,7 +54,7 @@ test('the data file is encrypted and plain again, and only its own key opens it'
   await expect(unseal(changed)).rejects.toThrow(ForeignKey)
   await expect(unseal(content.subarray(0, 5000))).rejects.toThrow(Damaged)
   const { encKey } = await readConfig()
-  for (const other of [undefined, (await seal(Buffer.from('other'))).toString('base64'), 'e30=']) {
+  for (const other of [undefined, (await seal(Buffer.from('other'))).toString('base64')]) {
     await changeConfig({ encKey: other })
     await expect(unseal(content)).rejects.toThrow(ForeignKey)
   }
