@@ -3,6 +3,7 @@ import { backupAtEnd, startBackups } from './backups'
 import { readConfig } from './config'
 import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
+import { maybeInstall } from './install'
 import { loadAhead } from './loading'
 import { isOnlyOne } from './onlyone'
 import { answer } from './requests'
@@ -33,8 +34,10 @@ async function start() {
   loadAhead()
   const { closed } = await window
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
-  await loadPage()
-  startBackups()
+  if (!(await maybeInstall())) {
+    await loadPage()
+    startBackups()
+  }
   await closed
   await backupAtEnd()
 }

@@ -4,6 +4,7 @@ import { dataFile } from './datafile'
 import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
 import { encrypt, encryption } from './encryption'
+import { createShortcut, installHere } from './install'
 import { load } from './loading'
 import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
@@ -25,6 +26,8 @@ const requests: Partial<Answers> = {
   dataPath: dataFile,
   encryption,
   encrypt,
+  createShortcut,
+  install: installHere,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },

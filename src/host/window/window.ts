@@ -149,7 +149,11 @@ async function firstPage(exe: string, profile: string) {
   }
 }
 
-export const loadPage = () => inWindow('Page.navigate', { url: `${ORIGIN}/index.html` })
+/** Loads the page anew, whatever the one before still wants. */
+export function loadPage() {
+  free = true
+  return inWindow('Page.navigate', { url: `${ORIGIN}/index.html` })
+}
 
 /**
  * Takes the page away, so that nothing of it comes after what is done next. First it saves what isn't saved yet.
@@ -176,6 +180,8 @@ export const closeWindow = () => tell('Page.close')
 
 /** Lets a page go that held on, or leaves it where it is. */
 export function release(go: boolean) {
+  // It is on its way already.
+  if (free) return
   free = go
   if (!go) leaving?.(false)
   if (!go) leaving = undefined
