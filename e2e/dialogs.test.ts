@@ -63,6 +63,7 @@ test('one question follows another', async () => {
   const { home, dataFile, folder, write } = newHome()
   write(dataFile, twoCompanies)
   const { page } = await start(home)
+  page.on('dialog', () => {})
   await page.getByText('Saved on this computer').waitFor()
   const theirs = `${twoCompanies} `
   write(dataFile, theirs)

@@ -1,4 +1,8 @@
+import { basename, dirname } from 'node:path'
 import { html } from '../core/html'
+import { browse, isFolder } from './filebrowser'
+import { DOCUMENTS } from './folders'
+import { askSystem, type Wish } from './systemdialogs'
 import { inBox } from './window/box'
 
 /** A question in a box of the program's own, which the window's page can't press. */
@@ -34,16 +38,18 @@ export const tell = (message: string, detail?: string) => ask({ message, detail,
 // The following answer a path, or an empty text when the user changed his mind.
 
 /** The user may make a new folder. */
-export async function chooseFolder(title: string): Promise<string> {
-  throw new Error(title)
-}
+export const chooseFolder = (title: string) => choose({ what: 'folder', title, folder: DOCUMENTS })
 
 /** Starts in a folder and offers files with an ending, ".json" for one. */
-export async function chooseFile(title: string, folder: string, ending: string): Promise<string> {
-  throw new Error(title + folder + ending)
-}
+export const chooseFile = (title: string, folder: string, ending: string) =>
+  choose({ what: 'file', title, folder, ending })
 
 /** Starts with the path that the new file would have. The user has agreed if there is such a file already. */
-export async function chooseNewFile(path: string): Promise<string> {
-  throw new Error(path)
+export const chooseNewFile = (path: string) =>
+  choose({ what: 'new file', title: 'Save as', folder: dirname(path), name: basename(path) })
+
+async function choose(wish: Wish): Promise<string> {
+  let { folder } = wish
+  while (!(await isFolder(folder)) && folder !== dirname(folder)) folder = dirname(folder)
+  return (await askSystem({ ...wish, folder })) ?? browse({ ...wish, folder })
 }

@@ -58,6 +58,7 @@ async function drawBox(content: string, looks: string): Promise<Press> {
   if (!world.box) {
     const place = document.createElement('host-box')
     place.style.setProperty('--font-body', getComputedStyle(document.body).getPropertyValue('--font-body'))
+    place.style.position = 'fixed'
     const inside = place.attachShadow({ mode: 'closed' })
     inside.innerHTML = `<style>${looks.replaceAll(':root', ':host')}</style>`
     // The styles are those of a page, and this user may have chosen others than the usual ones.
@@ -76,16 +77,16 @@ async function drawBox(content: string, looks: string): Promise<Press> {
     box.onclose = () => world.answer('')
     world.box = box
     document.documentElement.append(place)
-    box.showModal()
     const press = (event: KeyboardEvent) => {
       if (!place.isConnected) return
       // What is pressed here isn't meant for the page.
       event.stopImmediatePropagation()
       const { type, key, repeat, shiftKey, isTrusted } = event
       if (type !== 'keydown' || !isTrusted) return
-      const all = [...box.querySelectorAll<HTMLElement>('button, input')]
+      const all = [...box.querySelectorAll<HTMLElement>('button:enabled, input')]
       const at = all.indexOf(inside.activeElement as HTMLElement)
-      if (key === 'Tab') all.at((at + (shiftKey ? -1 : 1)) % all.length)?.focus()
+      const step = { Tab: shiftKey ? -1 : 1, ArrowDown: 1, ArrowUp: -1 }[key]
+      if (step) all.at((at + step) % all.length)?.focus()
       else if (key !== 'Enter') return
       else if (all[at]?.matches('input')) world.answer(box.querySelector<HTMLButtonElement>('.pri')?.value ?? '')
       // Held down, the key was meant for what was there before.
@@ -96,7 +97,10 @@ async function drawBox(content: string, looks: string): Promise<Press> {
   }
   const { box } = world
   box.innerHTML = content
-  box.querySelector<HTMLElement>('[autofocus]')?.focus()
+  if (!box.open) box.showModal()
+  const first = box.querySelector<HTMLElement>('[autofocus]') ?? box.querySelector<HTMLElement>('.entry, .btn')
+  first?.focus()
+  if (first instanceof HTMLInputElement) first.select()
   return new Promise(done => {
     world.answer = value => done({ value, typed: box.querySelector('input')?.value ?? '' })
   })
