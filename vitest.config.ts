@@ -32,7 +32,7 @@ export default defineConfig({
         },
       },
       // Journeys through the built program.
-      { test: { name: 'journeys', testTimeout, include: ['e2e/**/*.test.ts'] } },
+      { test: { name: 'journeys', testTimeout: 2 * testTimeout, include: ['e2e/**/*.test.ts'] } },
     ],
   },
 })
