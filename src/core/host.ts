@@ -19,6 +19,10 @@ export interface HostRequests {
   /** Loads the page again. */
   reload(): void
 
+  // On Windows only.
+  createShortcut(): void
+  install(): void
+
   /** The user chooses where the data is kept. Answers the folder, or an empty text when he changed his mind. */
   chooseFolder(): string
   openFolder(): void

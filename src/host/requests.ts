@@ -3,6 +3,7 @@ import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
 import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
+import { createShortcut, installHere } from './install'
 import { load } from './loading'
 import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
@@ -22,6 +23,8 @@ const requests: Partial<Answers> = {
   save,
   take,
   dataPath: dataFile,
+  createShortcut,
+  install: installHere,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },

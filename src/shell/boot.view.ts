@@ -99,6 +99,8 @@ export async function boot() {
   if (!globalThis.desktop) watchUnsent()
   card = undefined
   runEach([openStartScreen, render, runJobs])
+  // For the benchmark.
+  requestAnimationFrame(() => setTimeout(() => performance.mark('usable')))
 }
 
 function openStartScreen() {
