@@ -70,7 +70,7 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     else await new Promise(goOn => setTimeout(goOn, 20))
   }
   const page = browser.contexts()[0]?.pages()[0] as Page
-  // Else Playwright lets every page go that holds on.
+  // The host answers whether the page may go.
   page.on('dialog', () => {})
   const program: Program = {
     page,

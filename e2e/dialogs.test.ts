@@ -17,8 +17,6 @@ const focused = (page: Page) => page.evaluate(() => document.activeElement?.id)
 
 test('only the user answers a question of the program, and then goes on where he was', async () => {
   const { page, host, ended } = await start(newHome().home)
-  // The host answers whether the page may go.
-  page.on('dialog', () => {})
   await page.getByRole('button', { name: 'Edit' }).first().click()
   await page.getByLabel('Address', { exact: true }).fill('Souk 4')
   host.kill()
@@ -63,7 +61,6 @@ test('one question follows another', async () => {
   const { home, dataFile, folder, write } = newHome()
   write(dataFile, twoCompanies)
   const { page } = await start(home)
-  page.on('dialog', () => {})
   await page.getByText('Saved on this computer').waitFor()
   const theirs = `${twoCompanies} `
   write(dataFile, theirs)
