@@ -78,9 +78,9 @@ export const copyData = (to: string) =>
 async function hashOfStore(path: string): Promise<string> {
   // What this program read or wrote was tested then.
   if (seen?.path === path && seen.stamp === (await stampOf(path))) return seen.hash
-  const content = await readFile(path)
-  if (!isStore((await unseal(content)).toString())) throw new Damaged()
-  return hashOf(content)
+  const hash = await hashOfFile(path)
+  await readStore(path)
+  return hash
 }
 
 /** Whether the data file was written since the last backup. */

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { copyFile, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-const inside = new AsyncLocalStorage<boolean>()
+const inside = new AsyncLocalStorage<true>()
 let last: Promise<unknown> = Promise.resolve()
 
 /**
@@ -18,7 +18,7 @@ export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 }
 
 /** Starts work that may take long beside the queue, even from inside. What has to wait for its turn there, waits. */
-export const outOfTurn = <Result>(work: () => Result): Result => inside.run(false, work)
+export const outOfTurn = AsyncLocalStorage.snapshot()
 
 /** A file that was read, but doesn't hold what it should. */
 export class Damaged extends Error {

@@ -34,10 +34,8 @@ async function start() {
   loadAhead()
   const { closed } = await window
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
-  if (!(await maybeInstall())) {
-    await loadPage()
-    startBackups()
-  }
+  if (!(await maybeInstall())) await loadPage()
+  startBackups()
   await closed
   await backupAtEnd()
 }

@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { backupsDir, makeBackup } from './backups'
 import { dataFile, readData, readStore, writeData } from './datafile'
 import { ask, chooseFile, tell } from './dialogs'
@@ -64,14 +65,22 @@ async function complain(error: unknown) {
   else await tell('Cannot open this backup', `${reasonOf(error)}.`)
 }
 
-/** What the store's `meta` knows of this computer: two that write the same audit chain would break it. */
-const OF_COMPUTER = ['devId', 'aiKey']
+/** What of a store belongs to its computer: two with one `devId` would write the same chain of audit lines. */
+const ofComputer = ({ sync, meta: { devId, aiKey } }: StoreOfComputer): StoreOfComputer => ({
+  sync,
+  meta: { devId, aiKey },
+})
+
+interface StoreOfComputer {
+  /** The link to the company server. */
+  sync?: unknown
+  meta: { devId?: string; aiKey?: string }
+}
 
 /** The text of a backup, which may come from another computer. */
 async function forThisComputer(text: Buffer): Promise<Buffer> {
-  const { meta } = (await exists(await dataFile())) ? JSON.parse((await readData()).toString()) : { meta: {} }
+  const now = ofComputer((await exists(await dataFile())) ? JSON.parse((await readData()).toString()) : { meta: {} })
   const store = JSON.parse(text.toString())
-  if (OF_COMPUTER.every(key => store.meta[key] === meta[key])) return text
-  for (const key of OF_COMPUTER) store.meta[key] = meta[key]
-  return Buffer.from(JSON.stringify(store))
+  if (isDeepStrictEqual(ofComputer(store), now)) return text
+  return Buffer.from(JSON.stringify({ ...store, ...now, meta: { ...store.meta, ...now.meta } }))
 }
