@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { backupAtEnd, startBackups } from './backups'
 import { readConfig } from './config'
 import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
@@ -35,7 +36,9 @@ async function start() {
   const { closed } = await window
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
   if (!(await maybeInstall())) await loadPage()
+  startBackups()
   await closed
+  await backupAtEnd()
 }
 
 start().then(

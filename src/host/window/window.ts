@@ -190,7 +190,8 @@ export function release(go: boolean) {
   else closeWindow()
 }
 
-export const showWindow = () => tell('Page.bringToFront')
+/** Fails when there is no window any more. */
+export const showWindow = () => inWindow('Page.bringToFront')
 
 interface Paused {
   requestId: string
