@@ -1,9 +1,18 @@
 import type { HostRequests } from '../core/host'
+import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
+import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
+import { encrypt, encryption } from './encryption'
+import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
+import { chooseInbox, inboxDone, scanInbox } from './inbox'
 import { createShortcut, installHere } from './install'
+import { openLink } from './links'
 import { load } from './loading'
+import { allowHost, http } from './proxy'
+import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
+import { aiConnection, aiSummary } from './summary'
 import { release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
@@ -20,11 +29,33 @@ const requests: Partial<Answers> = {
   save,
   take,
   dataPath: dataFile,
+  encryption,
+  encrypt,
   createShortcut,
   install: installHere,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
+  saveFile,
+  quickExport,
+  chooseExportFolder,
+  exportFile,
+  chooseInbox,
+  scanInbox,
+  inboxDone,
+  openLink,
+  http,
+  allowHost,
+  aiSummary,
+  aiConnection,
+  chooseFolder: chooseDataFolder,
+  openFolder,
+  backupInfo,
+  backupNow,
+  safetyCopy: () => backup('before-restore'),
+  backupMirror,
+  restoreBackup,
+  restoreFile,
 }
 
 export function answer(name: string, args: unknown[]): unknown {

@@ -93,6 +93,7 @@ export async function openWindow({
     if (type === 'page' && id !== targetId && !url.startsWith('devtools:'))
       browser.send('Target.closeTarget', { targetId: id }).catch(() => {})
   })
+  on('Page.windowOpen', ({ url }: { url: string }) => openLink(url))
   // Elsewhere than on Linux, the browser would go on without a window.
   browser.on('Target.targetDestroyed', ({ targetId: id }) => {
     if (id === targetId) browser.send('Browser.close').catch(() => {})
@@ -189,7 +190,8 @@ export function release(go: boolean) {
   else closeWindow()
 }
 
-export const showWindow = () => tell('Page.bringToFront')
+/** Fails when there is no window any more. */
+export const showWindow = () => inWindow('Page.bringToFront')
 
 interface Paused {
   requestId: string
