@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
-import { HOST, ORIGIN } from './bridge'
+import { AHEAD, HOST, ORIGIN } from './bridge'
 import { connect, type DevTools } from './devtools'
 import { LONG, pack, unpack } from './wire'
 
@@ -103,6 +103,7 @@ export async function openWindow({
   )
   on('Page.domContentEventFired', () => {
     free = false
+    ahead.clear()
     // A page that nobody has touched yet can't hold on.
     tell('Runtime.evaluate', { expression: '0', userGesture: true })
   })
@@ -235,10 +236,25 @@ export function packAnswer(body: Buffer): Promise<Buffer> {
   return ready
 }
 
+/** Bytes that came ahead of the request that needs them, in parts. */
+const ahead = new Map<string, Buffer[]>()
+
+function arrived(arg: { ahead?: string } | null) {
+  const name = arg?.ahead ?? ''
+  const parts = ahead.get(name)
+  ahead.delete(name)
+  return parts ? Buffer.concat(parts) : arg
+}
+
 async function reply(name: string, { postDataEntries = [] }: Paused['request'], answer: WindowWishes['answer']) {
   const headers: Response['headers'] = { 'content-type': 'text/plain' }
   try {
-    const args = unpack(Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes, 'base64'))).toString())
+    const sent = Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes, 'base64')))
+    if (name.startsWith(AHEAD)) {
+      ahead.set(name, [...(ahead.get(name) ?? []), sent])
+      return { status: 200, headers, body: Buffer.alloc(0) }
+    }
+    const args = unpack(sent.toString()).map(arrived)
     const value = await answer(name, args)
     if (typeof value !== 'string' && !Buffer.isBuffer(value)) headers['content-type'] = 'application/json'
     const body = Buffer.isBuffer(value) ? value : Buffer.from(typeof value === 'string' ? value : pack(value))
