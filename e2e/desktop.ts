@@ -9,10 +9,10 @@ import { afterAll, vi } from 'vitest'
 const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
 
 const homes: string[] = []
-const running = new Set<Program>()
+const running = new Set<ChildProcess>()
 
 afterAll(async () => {
-  await Promise.all([...running].map(program => program.end('SIGKILL')))
+  for (const host of running) host.kill('SIGKILL')
   // The browser ends a moment after the host, and writes until then.
   for (const home of homes) await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), 10_000)
 })
@@ -57,11 +57,13 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     ...environment,
   }
   const host = spawn(process.execPath, [PROGRAM], { env, stdio: ['ignore', 'ignore', 'pipe'] })
+  running.add(host)
   let written = ''
   host.stderr.on('data', data => {
     written += data
   })
   const ended = new Promise<number | null>(done => host.on('exit', done))
+  ended.then(() => running.delete(host))
   let browser: Browser | undefined
   while (!browser) {
     if (host.exitCode !== null) throw new Error(`The program ended at once: ${written}`)
@@ -72,7 +74,7 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
   const page = browser.contexts()[0]?.pages()[0] as Page
   // The host answers whether the page may go.
   page.on('dialog', () => {})
-  const program: Program = {
+  return {
     page,
     host,
     errors: () => written,
@@ -82,7 +84,4 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
       return ended
     },
   }
-  running.add(program)
-  ended.then(() => running.delete(program))
-  return program
 }

@@ -1,9 +1,9 @@
-import { spawn } from 'node:child_process'
 import { basename, join } from 'node:path'
 import { changeConfig } from './config'
 import { copyData, dataDir, dataFile, readStore } from './datafile'
 import { chooseFolder, tell } from './dialogs'
 import { exists, reasonOf } from './files'
+import { openFolder } from './links'
 import { replaceData } from './restoring'
 
 /** The user chooses where the data is kept. */
@@ -28,15 +28,8 @@ export async function useFolder(folder: string): Promise<boolean> {
   })
 }
 
-const FILE_MANAGERS: Partial<Record<NodeJS.Platform, string>> = { win32: 'explorer', darwin: 'open' }
-
-export async function openFolder() {
+export async function openDataFolder() {
   const folder = await dataDir()
   if (!(await exists(folder))) throw new Error(`The data folder ${folder} isn’t there`)
-  const manager = spawn(FILE_MANAGERS[process.platform] ?? 'xdg-open', [folder], { stdio: 'ignore', detached: true })
-  manager.unref()
-  await new Promise<void>((done, failed) => {
-    manager.on('spawn', done)
-    manager.on('error', () => failed(new Error(`No program opens folders here. The data folder is ${folder}`)))
-  })
+  if (!(await openFolder(folder))) throw new Error(`No program opens folders here. The data folder is ${folder}`)
 }

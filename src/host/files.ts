@@ -3,19 +3,23 @@ import { createHash } from 'node:crypto'
 import { copyFile, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-const inside = new AsyncLocalStorage<true>()
-let last: Promise<unknown> = Promise.resolve()
+/** Does work one after another, so that nothing meets another halfway. What the work itself asks for runs at once. */
+export function queue() {
+  const inside = new AsyncLocalStorage<true>()
+  let last: Promise<unknown> = Promise.resolve()
+  return <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (inside.getStore()) return work()
+    const done = last.then(() => inside.run(true, work))
+    last = done.catch(() => {})
+    return done
+  }
+}
 
 /**
- * Does all work on the program's files one after another, so that nothing meets another halfway. Ask the user before,
- * never inside: everybody else waits, and so do his changes.
+ * All work on the program's files goes through this queue. Ask the user before, never inside: everybody else waits, and
+ * so do his changes.
  */
-export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (inside.getStore()) return work()
-  const done = last.then(() => inside.run(true, work))
-  last = done.catch(() => {})
-  return done
-}
+export const inTurn = queue()
 
 /** Starts work that may take long beside the queue, even from inside. What has to wait for its turn there, waits. */
 export const outOfTurn = AsyncLocalStorage.snapshot()
@@ -56,7 +60,7 @@ export async function copySafely(from: string, to: string, hash: string) {
   await copyWhole(from, to)
   if ((await hashOfFile(to)) === hash) return
   await rm(to)
-  throw new Error('the copy differs from the original')
+  throw new Error('The copy differs from the original')
 }
 
 export const hashOf = (content: Buffer) => createHash('sha1').update(content).digest('hex')

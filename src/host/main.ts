@@ -4,6 +4,7 @@ import { readConfig } from './config'
 import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
 import { maybeInstall } from './install'
+import { openLink } from './links'
 import { loadAhead } from './loading'
 import { isOnlyOne } from './onlyone'
 import { answer } from './requests'
@@ -18,7 +19,7 @@ async function start() {
     profile: join(SETTINGS, 'window'),
     pages: join(PROGRAM, 'window'),
     answer,
-    openLink: () => {},
+    openLink,
   })
   try {
     await readConfig()

@@ -1,12 +1,17 @@
 import type { HostRequests } from '../core/host'
 import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
-import { chooseDataFolder, openFolder } from './datafolder'
+import { chooseDataFolder, openDataFolder } from './datafolder'
 import { ask } from './dialogs'
+import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
+import { chooseInbox, inboxDone, scanInbox } from './inbox'
 import { createShortcut, installHere } from './install'
+import { openLink } from './links'
 import { load } from './loading'
+import { allowHost, http } from './proxy'
 import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
+import { aiConnection, aiSummary } from './summary'
 import { release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
@@ -29,13 +34,25 @@ const requests: Partial<Answers> = {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
   chooseFolder: chooseDataFolder,
-  openFolder,
+  openFolder: openDataFolder,
   backupInfo,
   backupNow,
   safetyCopy: () => backup('before-restore'),
   backupMirror,
   restoreBackup,
   restoreFile,
+  saveFile,
+  quickExport,
+  chooseExportFolder,
+  exportFile,
+  chooseInbox,
+  scanInbox,
+  inboxDone,
+  openLink,
+  http,
+  allowHost,
+  aiSummary,
+  aiConnection,
 }
 
 export function answer(name: string, args: unknown[]): unknown {

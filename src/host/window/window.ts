@@ -93,6 +93,7 @@ export async function openWindow({
     if (type === 'page' && id !== targetId && !url.startsWith('devtools:'))
       browser.send('Target.closeTarget', { targetId: id }).catch(() => {})
   })
+  on('Page.windowOpen', ({ url }: { url: string }) => openLink(url))
   // Elsewhere than on Linux, the browser would go on without a window.
   browser.on('Target.targetDestroyed', ({ targetId: id }) => {
     if (id === targetId) browser.send('Browser.close').catch(() => {})
