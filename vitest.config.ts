@@ -31,8 +31,8 @@ export default defineConfig({
           },
         },
       },
+      // Journeys through the built program. Each starts browsers of its own, so they come last and few at a time.
       {
-        // Journeys through the built program. Each starts browsers of its own, so they come last and few at a time.
         test: {
           name: 'journeys',
           testTimeout,
