@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, symlinkSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { newHome, type Program, start } from './desktop'
@@ -47,16 +47,16 @@ test('a full disk loses nothing: the file stays as it was, and whoever closes th
   write(dataFile, storeOf('Amal'))
   const program = await start(home)
   await program.page.locator('#wsSel').waitFor()
-  // For the next save: its draft is removed when it fails.
-  const fillDisk = () => symlinkSync('/dev/full', `${dataFile}.tmp`)
-  fillDisk()
+  // The program clears away what it couldn't finish.
+  const full = setInterval(() => existsSync(`${dataFile}.tmp`) || symlinkSync('/dev/full', `${dataFile}.tmp`), 10)
   await open(program, 'Bashir')
   await program.page.getByText('no space left').waitFor()
-  fillDisk()
   await program.page.close({ runBeforeUnload: true })
   await new Promise(goOn => setTimeout(goOn, 1000))
   expect([program.host.exitCode, currentIn(dataFile)]).toEqual([null, 'Amal'])
   await program.page.keyboard.press('Enter')
+  clearInterval(full)
+  rmSync(`${dataFile}.tmp`, { force: true })
   await expect.poll(() => currentIn(dataFile), { timeout: 20_000 }).toBe('Bashir')
   await program.end()
 })

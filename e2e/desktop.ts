@@ -9,10 +9,10 @@ import { afterAll, vi } from 'vitest'
 const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
 
 const homes: string[] = []
-const running = new Set<ChildProcess>()
+const running = new Set<Program['end']>()
 
 afterAll(async () => {
-  for (const host of running) host.kill('SIGKILL')
+  await Promise.all([...running].map(end => end('SIGKILL')))
   // The browser ends a moment after the host, and writes until then.
   for (const home of homes) await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), 10_000)
 })
@@ -57,16 +57,20 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     ...environment,
   }
   const host = spawn(process.execPath, [PROGRAM], { env, stdio: ['ignore', 'ignore', 'pipe'] })
-  running.add(host)
   let written = ''
   host.stderr.on('data', data => {
     written += data
   })
   const ended = new Promise<number | null>(done => host.on('exit', done))
-  ended.then(() => running.delete(host))
+  const end = (signal: NodeJS.Signals = 'SIGTERM') => {
+    host.kill(signal)
+    return ended
+  }
+  running.add(end)
+  ended.then(() => running.delete(end))
   let browser: Browser | undefined
   while (!browser) {
-    if (host.exitCode !== null) throw new Error(`The program ended at once: ${written}`)
+    if (host.exitCode !== null || host.signalCode) throw new Error(`The program ended at once: ${written}`)
     const [number, path] = existsSync(port) ? readFileSync(port, 'utf8').split('\n') : []
     if (path) browser = await chromium.connectOverCDP(`http://127.0.0.1:${number}`)
     else await new Promise(goOn => setTimeout(goOn, 20))
@@ -74,14 +78,5 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
   const page = browser.contexts()[0]?.pages()[0] as Page
   // The host answers whether the page may go.
   page.on('dialog', () => {})
-  return {
-    page,
-    host,
-    errors: () => written,
-    ended,
-    end(signal = 'SIGTERM') {
-      host.kill(signal)
-      return ended
-    },
-  }
+  return { page, host, errors: () => written, ended, end }
 }

@@ -75,3 +75,39 @@ test('one question follows another', async () => {
   expect(readFileSync(dataFile, 'utf8')).toBe(theirs)
   expect(JSON.parse(readFileSync(join(folder, copy() ?? ''), 'utf8')).meta.current).toBe('Bashir')
 })
+
+test('without dialogs of the system, folders and files are chosen in the program’s own', async () => {
+  const { home, path, write } = newHome()
+  const report = path('Documents', 'Report.pdf')
+  write(report, 'old')
+  const { page } = await start(home, { DISPLAY: '', WAYLAND_DISPLAY: '' })
+  await page.locator('#wsSel').waitFor()
+  const tools = await page.context().newCDPSession(page)
+  const shows = (text: string) =>
+    vi.waitFor(
+      async () => expect(JSON.stringify(await tools.send('Accessibility.getFullAXTree'))).toContain(text),
+      10_000,
+    )
+
+  const saved = page.evaluate(() => globalThis.desktop?.saveFile('Report.pdf', new Uint8Array([55])))
+  await shows('File name')
+  await page.keyboard.press('Enter')
+  await shows('Replace “Report.pdf”?')
+  // Nobody loses a file by pressing Enter twice.
+  await page.keyboard.press('Enter')
+  await shows('File name')
+  await page.keyboard.type('July')
+  await page.keyboard.press('Enter')
+  expect(await saved).toBe('July.pdf')
+  expect([report, path('Documents', 'July.pdf')].map(file => readFileSync(file, 'utf8'))).toEqual(['old', '7'])
+
+  const chosen = page.evaluate(() => globalThis.desktop?.chooseInbox())
+  await shows('Choose this folder')
+  for (const key of ['ArrowUp', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await shows('Make folder')
+  await page.keyboard.type('فواتير')
+  await page.keyboard.press('Enter')
+  await shows('Nothing to choose here')
+  await page.keyboard.press('Enter')
+  expect(await chosen).toBe(path('Documents', 'فواتير'))
+})

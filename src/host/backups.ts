@@ -5,6 +5,7 @@ import { changeConfig, readConfig } from './config'
 import { copyData, dataDir, dataFile, fileBefore, news, readStore } from './datafile'
 import { chooseFolder, tell } from './dialogs'
 import { copySafely, exists, hashOfFile, inTurn, outOfTurn, reasonOf } from './files'
+import { KeyStoreClosed } from './keystore'
 import { isSealed } from './sealing'
 
 declare module './config' {
@@ -149,6 +150,8 @@ export const newestGood = (): Promise<{ path: string; time: Date; text: Buffer; 
         const text = await readStore(path)
         return { path, time: new Date(time), text, sealed: isSealed(await readFile(path)) }
       } catch (error) {
+        // It opens none of the others either, and may ask for a password each time.
+        if (error instanceof KeyStoreClosed) throw error
         console.error(`${path} can’t be used:`, error)
       }
     }

@@ -1,7 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readConfig } from './config'
-import { copySafely, copyWhole, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
+import { copySafely, copyWhole, Damaged, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { seal, unseal } from './sealing'
 
@@ -18,11 +18,6 @@ export async function dataDir(): Promise<string> {
 export const dataFile = async () => join(await dataDir(), NAME)
 /** The data as it was a little earlier. */
 export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.json')
-
-/** A file that was read, but holds no store. */
-export class Damaged extends Error {
-  override message = 'It is damaged'
-}
 
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {
@@ -95,7 +90,9 @@ export const news = { toBackUp: false }
 const COPY_EVERY = 60_000
 let copied = Number.NEGATIVE_INFINITY
 
-/** Writes the data file, encrypted if the user wants that. */
+/** The text as a file holds it: encrypted, if the user wants that. */
+export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? seal(text) : text)
+
 export const writeData = (text: Buffer) =>
   inTurn(async () => {
     const path = await dataFile()
@@ -108,7 +105,7 @@ export const writeData = (text: Buffer) =>
         error => console.error('No copy of the data file was made:', error),
       )
     }
-    const content = (await readConfig()).encOn ? await seal(text) : text
+    const content = await asStored(text)
     await writeWhole(path, content)
     await remember(path, content)
     news.toBackUp = true

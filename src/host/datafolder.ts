@@ -3,7 +3,7 @@ import { changeConfig } from './config'
 import { copyData, dataDir, dataFile, readStore } from './datafile'
 import { chooseFolder, tell } from './dialogs'
 import { exists, reasonOf } from './files'
-import { openFolder } from './links'
+import { showFolder } from './links'
 import { replaceData } from './restoring'
 
 /** The user chooses where the data is kept. */
@@ -28,8 +28,8 @@ export async function useFolder(folder: string): Promise<boolean> {
   })
 }
 
-export async function openDataFolder() {
+export async function openFolder() {
   const folder = await dataDir()
   if (!(await exists(folder))) throw new Error(`The data folder ${folder} isn’t there`)
-  if (!(await openFolder(folder))) throw new Error(`No program opens folders here. The data folder is ${folder}`)
+  if (!(await showFolder(folder))) throw new Error(`No program opens folders here. The data folder is ${folder}`)
 }

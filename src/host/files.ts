@@ -24,6 +24,11 @@ export const inTurn = queue()
 /** Starts work that may take long beside the queue, even from inside. What has to wait for its turn there, waits. */
 export const outOfTurn = AsyncLocalStorage.snapshot()
 
+/** A file that was read, but doesn't hold what it should. */
+export class Damaged extends Error {
+  override message = 'It is damaged'
+}
+
 export const exists = (path: string) =>
   stat(path).then(
     () => true,

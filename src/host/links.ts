@@ -33,7 +33,7 @@ export async function openLink(address: string): Promise<boolean> {
   return WINDOWS ? start('rundll32.exe', ['url.dll,FileProtocolHandler', link]) : start(OPEN, [link])
 }
 
-export const openFolder = (path: string) => start(WINDOWS ? 'explorer.exe' : OPEN, [path])
+export const showFolder = (path: string) => start(WINDOWS ? 'explorer.exe' : OPEN, [path])
 
 /** Shows a file in its folder. */
 export async function showFile(path: string) {
@@ -44,6 +44,6 @@ export async function showFile(path: string) {
   const manager = ['--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1']
   const show = ['org.freedesktop.FileManager1.ShowItems', `array:string:${file}`, 'string:']
   return promisify(execFile)('dbus-send', ['--session', '--print-reply', ...manager, ...show]).catch(() =>
-    openFolder(dirname(path)),
+    showFolder(dirname(path)),
   )
 }

@@ -1,8 +1,9 @@
 import type { HostRequests } from '../core/host'
 import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
-import { chooseDataFolder, openDataFolder } from './datafolder'
+import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
+import { encrypt, encryption } from './encryption'
 import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
 import { chooseInbox, inboxDone, scanInbox } from './inbox'
 import { createShortcut, installHere } from './install'
@@ -28,19 +29,13 @@ const requests: Partial<Answers> = {
   save,
   take,
   dataPath: dataFile,
+  encryption,
+  encrypt,
   createShortcut,
   install: installHere,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
-  chooseFolder: chooseDataFolder,
-  openFolder: openDataFolder,
-  backupInfo,
-  backupNow,
-  safetyCopy: () => backup('before-restore'),
-  backupMirror,
-  restoreBackup,
-  restoreFile,
   saveFile,
   quickExport,
   chooseExportFolder,
@@ -53,6 +48,14 @@ const requests: Partial<Answers> = {
   allowHost,
   aiSummary,
   aiConnection,
+  chooseFolder: chooseDataFolder,
+  openFolder,
+  backupInfo,
+  backupNow,
+  safetyCopy: () => backup('before-restore'),
+  backupMirror,
+  restoreBackup,
+  restoreFile,
 }
 
 export function answer(name: string, args: unknown[]): unknown {
