@@ -79,7 +79,9 @@ async function drawBox(content: string, looks: string): Promise<Press> {
     world.box = box
     document.documentElement.append(place)
     const press = (event: KeyboardEvent) => {
-      if (!place.isConnected) return
+      // The page may have opened a dialog in front of this one meanwhile.
+      const isFront = [place, document.body].includes(document.activeElement as HTMLElement)
+      if (!place.isConnected || !isFront) return
       // What is pressed here isn't meant for the page.
       event.stopImmediatePropagation()
       const { type, key, repeat, shiftKey, isTrusted } = event
