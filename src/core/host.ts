@@ -38,8 +38,8 @@ export interface HostRequests {
 
   /** Asks where to save a file. Answers its name, or an empty text when the user changed his mind. */
   saveFile(name: string, bytes: Uint8Array): string
-  /** Draws a page as a PDF. */
-  pdf(page: string, request: PdfPages): Uint8Array
+  /** Draws a page as a PDF. Its own rules tell how large the paper is. */
+  pdf(page: string): Uint8Array
 
   /** Answers the settings, after storing new ones if there are any. */
   quickExport(settings?: QuickExport): Partial<QuickExport>
@@ -127,13 +127,6 @@ export interface PrintRequest {
   /** Paper size; A4 if none is given. */
   paper?: string
   landscape?: boolean
-}
-
-/** Pages as they are printed: millimetres, and markup for the foot of each. */
-export interface PdfPages {
-  width: number
-  height: number
-  foot?: string
 }
 
 /** The host's side of the window. There is none in a plain browser. */

@@ -1,8 +1,11 @@
+import { join } from 'node:path'
 import type { HostRequests } from '../core/host'
 import { dataFile } from './datafile'
 import { ask } from './dialogs'
+import { PROGRAM, SETTINGS } from './folders'
 import { load } from './loading'
 import { save, take } from './saving'
+import { drawPDF } from './window/pdf'
 import { release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
@@ -22,6 +25,8 @@ const requests: Partial<Answers> = {
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
+
+  pdf: page => drawPDF(page, { profile: join(SETTINGS, 'pdf'), pages: join(PROGRAM, 'window') }),
 }
 
 export function answer(name: string, args: unknown[]): unknown {

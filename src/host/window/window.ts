@@ -101,14 +101,8 @@ export async function openWindow({
       return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     const asked = request.method === 'POST' && pathname.startsWith(HOST) && frameId === targetId
-    const response = asked ? await reply(pathname.slice(HOST.length), request, answer) : await page(pages, pathname)
-    const { status, headers, body } = response
-    tell('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: status,
-      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
-      body: body.toString('base64'),
-    })
+    const response = asked ? await reply(pathname.slice(HOST.length), request, answer) : await pageFile(pages, pathname)
+    tell('Fetch.fulfillRequest', fulfill(requestId, response))
   })
   await Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true }),
@@ -168,6 +162,14 @@ interface Response {
   body: Buffer
 }
 
+/** Tells the browser what answers a request. */
+export const fulfill = (requestId: string, { status, headers, body }: Response) => ({
+  requestId,
+  responseCode: status,
+  responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+  body: body.toString('base64'),
+})
+
 const KINDS: Record<string, string> = {
   '.html': 'text/html',
   '.js': 'text/javascript',
@@ -178,7 +180,7 @@ const KINDS: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
-async function page(pages: string, path: string): Promise<Response> {
+export async function pageFile(pages: string, path: string): Promise<Response> {
   try {
     // An address has no steps that lead out of the folder.
     const body = await readFile(join(pages, path))

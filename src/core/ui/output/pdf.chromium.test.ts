@@ -5,7 +5,8 @@ import { choose } from '../../records'
 import { freshState } from '../../sample/sample'
 import { openStore } from '../../store'
 import { CO } from '../state'
-import { htmlToPDF, type PdfRequest, pdfBlob } from './pdf'
+import { htmlToPDF, pdfBlob } from './pdf'
+import type { PdfRequest } from './pdfpages'
 
 const list = html`<h1>Items</h1><table>${Array.from({ length: 90 }, (_, at) => html`<tr><td>${at}</td></tr>`)}</table>`
 
