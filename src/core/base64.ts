@@ -5,4 +5,10 @@ export function _b64(bytes: Uint8Array): string {
   return btoa(slices.join(''))
 }
 
-export const _unb64 = (text: string) => Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+export function _unb64(text: string) {
+  const letters = atob(text)
+  const bytes = new Uint8Array(letters.length)
+  // `Uint8Array.from` takes ten times as long.
+  for (let i = 0; i < letters.length; i++) bytes[i] = letters.charCodeAt(i)
+  return bytes
+}
