@@ -16,8 +16,16 @@ export interface HostRequests {
   take(news: readonly NewLine[]): void
   /** Everything is saved that can be, so the page may go. With a doubt the user is asked first. */
   leave(doubt: string): void
-  /** Loads the page again. */
+  /** Loads the page again, after it has saved everything. */
   reload(): void
+  /** Closes the window, as the user does with its button. */
+  quit(): void
+  /** Changes how the window looks, as the browser's own keys do. */
+  look(change: WindowLook): void
+
+  // On Windows only.
+  createShortcut(): void
+  install(): void
 
   /** The user chooses where the data is kept. Answers the folder, or an empty text when he changed his mind. */
   chooseFolder(): string
@@ -62,6 +70,8 @@ export interface HostRequests {
   aiSummary(text: string | null): boolean
   aiConnection(): AiConnection
 }
+
+export type WindowLook = 'larger' | 'smaller' | 'actualSize' | 'fullScreen' | 'developerTools'
 
 export type NewLine = readonly [number: number, text: string]
 

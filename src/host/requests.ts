@@ -6,7 +6,7 @@ import { PROGRAM, SETTINGS } from './folders'
 import { load } from './loading'
 import { save, take } from './saving'
 import { drawPDF } from './window/pdf'
-import { release } from './window/window'
+import { changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
 
@@ -25,6 +25,11 @@ const requests: Partial<Answers> = {
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
+  async reload() {
+    if (await leavePage()) await loadPage()
+  },
+  quit: closeWindow,
+  look: changeLook,
 
   pdf: page => drawPDF(page, { profile: join(SETTINGS, 'pdf'), pages: join(PROGRAM, 'window') }),
 }

@@ -49,7 +49,11 @@ export async function drawPDF(page: string, place: Pick<WindowWishes, 'profile' 
     await tell('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] })
     await tell('Page.navigate', { url: ADDRESS })
     await tell('Runtime.evaluate', { expression: READY, awaitPromise: true })
-    const { data } = await tell('Page.printToPDF', { preferCSSPageSize: true, printBackground: true, generateTaggedPDF: false })
+    const { data } = await tell('Page.printToPDF', {
+      preferCSSPageSize: true,
+      printBackground: true,
+      generateTaggedPDF: false,
+    })
     return new Uint8Array(Buffer.from(data, 'base64'))
   } finally {
     papers.delete(sessionId)

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
+import type { WindowLook } from '../../core/host'
 import { HOST, ORIGIN } from './bridge'
 import { findBrowser } from './browser'
 import { connect, type DevTools } from './devtools'
@@ -93,6 +94,8 @@ export async function openWindow({
     free = false
     // A page that nobody has touched yet can't hold on.
     tell('Runtime.evaluate', { expression: '0', userGesture: true })
+    // There is nothing to go back to.
+    tell('Page.resetNavigationHistory')
   })
   on('Fetch.requestPaused', async ({ requestId, frameId, request }: Paused) => {
     const { origin, pathname } = new URL(request.url)
@@ -146,6 +149,23 @@ export function release(go: boolean) {
   if (!go) leaving = undefined
   else if (leaving) goAway()
   else closeWindow()
+}
+
+/** The browser's own keys, each with its code. */
+const LOOKS: Record<WindowLook, readonly [key: string, code: number, ctrl?: true]> = {
+  larger: ['=', 187, true],
+  smaller: ['-', 189, true],
+  actualSize: ['0', 48, true],
+  fullScreen: ['F11', 122],
+  developerTools: ['F12', 123],
+}
+
+/** Presses the key that does it: there is no other way to zoom. */
+export async function changeLook(change: WindowLook) {
+  const [key, code, ctrl] = LOOKS[change]
+  const pressed = { key, windowsVirtualKeyCode: code, nativeVirtualKeyCode: code, modifiers: ctrl ? 2 : 0 }
+  await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'rawKeyDown' })
+  await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'keyUp' })
 }
 
 export const showWindow = () => tell('Page.bringToFront')
