@@ -15,6 +15,8 @@ function startPrinter({ profile, pages }: Pick<WindowWishes, 'profile' | 'pages'
   const papers = new Map<string, string>()
   const browser = startBrowser(profile, '--headless=new', '--host-resolver-rules=MAP * ~NOTFOUND')
   browser.on('Fetch.requestPaused', async ({ requestId, request: { url } }, session = '') => {
+    const tell = (method: string, parameters: object) => browser.send(method, parameters, session).catch(() => {})
+    if (new URL(url).origin !== ORIGIN) return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     const response =
       url === ADDRESS
         ? {
@@ -23,7 +25,7 @@ function startPrinter({ profile, pages }: Pick<WindowWishes, 'profile' | 'pages'
             body: Buffer.from(papers.get(session) ?? ''),
           }
         : await pageFile(pages, new URL(url).pathname)
-    browser.send('Fetch.fulfillRequest', fulfill(requestId, response), session).catch(() => {})
+    tell('Fetch.fulfillRequest', fulfill(requestId, response))
   })
   const started = { browser, papers }
   browser.closed.then(() => {
@@ -46,7 +48,7 @@ export async function drawPDF(page: string, place: Pick<WindowWishes, 'profile' 
   const tell = (method: string, parameters?: object) => browser.send(method, parameters, sessionId)
   papers.set(sessionId, page)
   try {
-    await tell('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] })
+    await tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
     await tell('Page.navigate', { url: ADDRESS })
     await tell('Runtime.evaluate', { expression: READY, awaitPromise: true })
     const { data } = await tell('Page.printToPDF', {
