@@ -40,8 +40,8 @@ export default defineConfig({
           },
         },
       },
-      // Journeys through the built program.
-      { test: { name: 'journeys', testTimeout, include: ['e2e/**/*.test.ts'] } },
+      // Journeys through the built program. Each starts browsers of its own.
+      { test: { name: 'journeys', testTimeout, maxWorkers: 3, include: ['e2e/**/*.test.ts'] } },
     ],
   },
 })

@@ -1,14 +1,119 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { newHome, start } from './desktop'
+import { newHome, type Program, start } from './desktop'
 
-test('what was changed right before closing is in the data file', async () => {
+const names = ['Amal', 'Bashir']
+/** A store with two companies, of which one is open. */
+const storeOf = (current: string, documents: object[] = []) =>
+  JSON.stringify({
+    v: 3,
+    meta: { v: 3, companies: names.map(name => ({ id: name, name })), current },
+    cos: Object.fromEntries(names.map(name => [name, { settings: { name }, docs: documents }])),
+  })
+
+/** The company that was open when a file was written. */
+const currentIn = (file: string) => JSON.parse(readFileSync(file, 'utf8')).meta.current
+
+const open = ({ page }: Program, name: string) => page.locator('#wsSel').selectOption(name)
+const shown = ({ page }: Program) => page.locator('#wsSel').inputValue()
+
+test('a change in a large company is in the file when the window is closed at once, and nothing else has changed', async () => {
   const { home, dataFile, write } = newHome()
-  const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))
-  const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
-  write(dataFile, JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos }))
-  const { page, end } = await start(home)
-  await page.locator('#wsSel').selectOption('Bashir')
-  expect(await end()).toBe(0)
-  expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Bashir')
+  const line = { desc: 'Cement 50 kg – أسمنت', qty: 12, price: 14.75, tax: 5 }
+  const documents = Array.from({ length: 50_000 }, (_, at) => ({
+    id: `doc${at}`,
+    type: 'tax_invoice',
+    number: `INV-${at}`,
+    date: '2026-03-14',
+    lines: [line, line, line],
+  }))
+  write(dataFile, storeOf('Amal', documents))
+  const program = await start(home)
+  for (const name of ['Bashir', 'Amal']) {
+    await open(program, name)
+    await expect.poll(() => currentIn(dataFile), { timeout: 20_000 }).toBe(name)
+  }
+  await open(program, 'Bashir')
+  await program.page.close({ runBeforeUnload: true })
+  expect(await program.ended).toBe(0)
+  const { meta, cos } = JSON.parse(readFileSync(dataFile, 'utf8'))
+  expect([meta.current, cos.Amal.docs.length, cos.Bashir.docs]).toEqual(['Bashir', 50_000, cos.Amal.docs])
+  expect(cos.Amal.docs[49_999]).toMatchObject(documents[49_999] as object)
+}, 90_000)
+
+test('a full disk loses nothing: the file stays as it was, and whoever closes the window is asked', async () => {
+  const { home, dataFile, write } = newHome()
+  write(dataFile, storeOf('Amal'))
+  const program = await start(home)
+  await program.page.locator('#wsSel').waitFor()
+  symlinkSync('/dev/full', `${dataFile}.tmp`)
+  await open(program, 'Bashir')
+  await program.page.getByText('no space left').waitFor()
+  await program.page.close({ runBeforeUnload: true })
+  await new Promise(goOn => setTimeout(goOn, 1000))
+  expect([program.host.exitCode, currentIn(dataFile)]).toEqual([null, 'Amal'])
+  await program.page.keyboard.press('Enter')
+  rmSync(`${dataFile}.tmp`)
+  await expect.poll(() => currentIn(dataFile), { timeout: 20_000 }).toBe('Bashir')
+  await program.end()
+})
+
+test('where the data can’t be reached, the program waits and writes nothing', async () => {
+  const { home, path, settings, write } = newHome()
+  const folder = path('drive', 'books')
+  write(join(settings, 'config.json'), JSON.stringify({ dataDir: folder }))
+  const program = await start(home)
+  await program.page.getByText('isn’t there').waitFor()
+  await program.page.getByText('Choose folder').waitFor()
+  expect(existsSync(folder)).toBe(false)
+  write(join(folder, 'quarlo-data.json'), storeOf('Bashir'))
+  await program.page.getByText('Try again').click()
+  expect(await shown(program)).toBe('Bashir')
+  await program.end()
+})
+
+test('damaged settings fall back to the ones before, and without any the program leaves all as it is', async () => {
+  const { home, path, settings, write } = newHome()
+  const [config, before] = ['config.json', 'config.prev.json'].map(name => join(settings, name)) as [string, string]
+  write(join(path('books'), 'quarlo-data.json'), storeOf('Bashir'))
+  write(before, JSON.stringify({ dataDir: path('books') }))
+  write(config, '{"dataDir":')
+  const program = await start(home)
+  expect(await shown(program)).toBe('Bashir')
+  await program.end()
+  for (const file of [config, before]) write(file, '{"dataDir":')
+  const { page, ended } = await start(home)
+  await new Promise(goOn => setTimeout(goOn, 1000))
+  await page.keyboard.press('Enter')
+  expect([await ended, readFileSync(config, 'utf8')]).toEqual([1, '{"dataDir":'])
+})
+
+test('what another program saved meanwhile is never overwritten', async () => {
+  const { home, folder, dataFile, write } = newHome()
+  write(dataFile, storeOf('Amal'))
+  const program = await start(home)
+  await program.page.locator('#wsSel').waitFor()
+  const theirs = storeOf('Amal', [{ id: 'doc1', type: 'tax_invoice', number: 'INV-1', lines: [] }])
+  write(dataFile, theirs)
+  await open(program, 'Bashir')
+  await new Promise(goOn => setTimeout(goOn, 1500))
+  expect(readFileSync(dataFile, 'utf8')).toBe(theirs)
+  await program.page.keyboard.press('Escape')
+  await new Promise(goOn => setTimeout(goOn, 500))
+  await program.page.keyboard.press('Enter')
+  await expect.poll(() => shown(program)).toBe('Amal')
+  expect(readFileSync(dataFile, 'utf8')).toBe(theirs)
+  await program.end()
+  expect(folder).toBeTruthy()
+})
+
+test('a second start shows the window that is there', async () => {
+  const { home } = newHome()
+  const first = await start(home)
+  await first.page.locator('#wsSel').waitFor()
+  await expect(start(home)).rejects.toThrow('ended at once')
+  expect(first.host.exitCode).toBeNull()
+  await first.end()
+  expect(statSync(home).isDirectory()).toBe(true)
 })

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright'
-import { afterAll } from 'vitest'
+import { afterAll, vi } from 'vitest'
 
 const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
 
@@ -13,7 +13,8 @@ const running = new Set<Program>()
 
 afterAll(async () => {
   await Promise.all([...running].map(program => program.end('SIGKILL')))
-  for (const home of homes) rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
+  // The browser ends a moment after the host, and writes until then.
+  for (const home of homes) await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), 10_000)
 })
 
 /** A computer's user who never started the program. */
@@ -69,6 +70,8 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     else await new Promise(goOn => setTimeout(goOn, 20))
   }
   const page = browser.contexts()[0]?.pages()[0] as Page
+  // The host answers whether the page may go.
+  page.on('dialog', () => {})
   const program: Program = {
     page,
     host,

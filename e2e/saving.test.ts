@@ -79,6 +79,6 @@ test('a second tab leaves the data alone', async () => {
   const first = await open(browser)
   const second = await open(browser, 'Open in another tab')
   await first.close()
-  await second.getByText('Load again').click()
+  await second.getByText('Try again').click()
   await second.locator('#wsSel').waitFor()
 })

@@ -28,18 +28,17 @@ export class Damaged extends Error {
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {
   const text = await unseal(await readFile(path))
-  demandStore(text.toString())
+  if (!isStore(text.toString())) throw new Damaged()
   return text
 }
 
-export function demandStore(text: string) {
+export function isStore(text: string): boolean {
   try {
     const store = JSON.parse(text)
-    if (Array.isArray(store?.meta?.companies) && store.cos) return
+    return Array.isArray(store?.meta?.companies) && Boolean(store.cos)
   } catch {
-    // Then it is none.
+    return false
   }
-  throw new Damaged()
 }
 
 /** The data file as this program last read or wrote it. */
@@ -72,7 +71,7 @@ export const readData = () =>
     const path = await dataFile()
     const content = await readFile(path)
     const text = await unseal(content)
-    demandStore(text.toString())
+    if (!isStore(text.toString())) throw new Damaged()
     await remember(path, content)
     return text
   })

@@ -8,13 +8,25 @@ import { copyWhole, exists, inTurn } from './files'
 import { DOCUMENTS } from './folders'
 import { startLines } from './saving'
 import { ForeignKey, isSealed } from './sealing'
+import { packAnswer } from './window/window'
+
+let ahead: Promise<Buffer> | undefined
+
+/** Reads the data file while the browser is still starting. */
+export function loadAhead() {
+  ahead = load()
+  ahead.then(packAnswer).catch(() => {})
+}
 
 /** The text of the data file for the page that just opened, or an empty one when there is no data yet. */
 export async function load(): Promise<Buffer> {
+  const text = ahead
+  ahead = undefined
+  if (text) return text
   startLines()
-  const text = await findStore()
-  startLines(text)
-  return text
+  const found = await findStore()
+  startLines(found)
+  return found
 }
 
 async function findStore(): Promise<Buffer> {

@@ -1,17 +1,46 @@
 import { join } from 'node:path'
 import { readConfig } from './config'
+import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
+import { maybeInstall } from './install'
+import { loadAhead } from './loading'
+import { isOnlyOne } from './onlyone'
 import { answer } from './requests'
-import { closeWindow, loadPage, openWindow } from './window/window'
+import { findBrowser } from './window/browser'
+import { closeWindow, loadPage, openWindow, showWindow } from './window/window'
 
-const { closed } = await openWindow({
-  profile: join(SETTINGS, 'window'),
-  pages: join(PROGRAM, 'window'),
-  answer,
-  openLink: () => {},
-})
-await readConfig()
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
-await loadPage()
-await closed
-process.exit()
+async function start() {
+  const exe = findBrowser()
+  if (!(await isOnlyOne(showWindow))) return
+  const window = openWindow({
+    exe,
+    profile: join(SETTINGS, 'window'),
+    pages: join(PROGRAM, 'window'),
+    answer,
+    openLink: () => {},
+  })
+  try {
+    await readConfig()
+  } catch (error) {
+    await ask({
+      message: 'Quarlo ERP can’t start',
+      detail: `${(error as Error).message}\n\nNothing was changed. Mend the file, or move it away to start with new settings.`,
+      buttons: ['Close the program'],
+      warning: true,
+    })
+    process.exit(1)
+  }
+  loadAhead()
+  const { closed } = await window
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
+  if (!(await maybeInstall())) await loadPage()
+  await closed
+}
+
+start().then(
+  () => process.exit(),
+  error => {
+    console.error(error.message)
+    process.exit(1)
+  },
+)

@@ -3,6 +3,7 @@ import type { HostRequests } from '../core/host'
 import { dataFile } from './datafile'
 import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
+import { createShortcut, installHere } from './install'
 import { load } from './loading'
 import { save, take } from './saving'
 import { drawPDF } from './window/pdf'
@@ -22,6 +23,8 @@ const requests: Partial<Answers> = {
   save,
   take,
   dataPath: dataFile,
+  createShortcut,
+  install: installHere,
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },

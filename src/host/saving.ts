@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { NewLine } from '../core/host'
-import { changedByOthers, dataDir, demandStore, writeData } from './datafile'
+import { changedByOthers, dataDir, isStore, writeData } from './datafile'
 import { ask, tell } from './dialogs'
 import { inTurn, writeWhole } from './files'
 import { loadPage } from './window/window'
@@ -67,12 +67,9 @@ async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
     written.set(number, line)
   }
   const all = numbers.map(number => written.get(number) as Line)
-  try {
-    demandStore(all.map(({ short }) => short).join('\n'))
-  } catch {
-    throw new Error('refused to save damaged data')
-  }
   const text = Buffer.concat(all.flatMap(({ bytes }) => [bytes, NEW_LINE]).slice(0, -1))
+  if (!isStore(all.map(({ short }) => short).join('\n')) && !isStore(text.toString()))
+    throw new Error('refused to save damaged data')
   if (await changedByOthers()) return text
   await writeData(text)
   lines = written

@@ -1,5 +1,5 @@
 import { firstCompany } from '../core/access/signin'
-import type { DesktopBridge } from '../core/host'
+import { type DesktopBridge, isDesktop } from '../core/host'
 import { type Html, html } from '../core/html'
 import { runJobs } from '../core/jobs'
 import { runEach } from '../core/lists'
@@ -23,6 +23,8 @@ import { startScreen } from './menu.view'
 import { brand } from './window.view'
 
 const loadAgain = action('loadAgain', { signedOut: true }, () => location.reload())
+/** The page is loaded again with what is in the folder. */
+const lookElsewhere = action('lookElsewhere', { signedOut: true }, () => globalThis.desktop?.chooseFolder())
 
 const drawWait = () => html`
   <section class="card late"><div class="in stack">
@@ -35,7 +37,10 @@ const drawReason = (head: string, text: string) => html`
     ${brand()}
     <h3>${head}</h3>
     <p>${text}</p>
-    <button class="btn pri" ${onClick(loadAgain)}>Load again</button>
+    <div class="row">
+      <button class="btn pri" ${onClick(loadAgain)}>Try again</button>
+      ${isDesktop() && html`<button class="btn" ${onClick(lookElsewhere)}>Choose folder</button>`}
+    </div>
   </div></section>`
 
 const ONE_TAB = 'Go on there, or close that tab and load this one again. Two tabs would overwrite each other’s changes.'
@@ -102,6 +107,8 @@ export async function boot() {
   if (!globalThis.desktop) watchUnsent()
   card = undefined
   runEach([openStartScreen, render, runJobs])
+  // For the benchmark.
+  requestAnimationFrame(() => setTimeout(() => performance.mark('usable')))
 }
 
 function openStartScreen() {

@@ -3,6 +3,10 @@ import type { Readable, Writable } from 'node:stream'
 // biome-ignore lint/suspicious/noExplicitAny: the browser's own protocol, of which we use a dozen messages
 type Message = any
 
+export class WindowClosed extends Error {
+  override message = 'The window is closed'
+}
+
 /** The browser's tools for developers, over a pipe that nobody else can reach. */
 export interface DevTools {
   send(method: string, parameters?: object, session?: string): Promise<Message>
@@ -45,7 +49,7 @@ export function connect(input: Writable, output: Readable): DevTools {
   return {
     send: (method, params = {}, sessionId) =>
       new Promise((done, failed) => {
-        if (!open) return failed(new Error('The window is closed'))
+        if (!open) return failed(new WindowClosed())
         waiting.set(++last, { done, failed })
         input.write(`${JSON.stringify({ id: last, method, params, sessionId })}\0`)
       }),
@@ -53,7 +57,7 @@ export function connect(input: Writable, output: Readable): DevTools {
     closed: new Promise(gone =>
       output.on('close', () => {
         open = false
-        for (const { failed } of waiting.values()) failed(new Error('The window is closed'))
+        for (const { failed } of waiting.values()) failed(new WindowClosed())
         gone()
       }),
     ),

@@ -1,4 +1,5 @@
 import { ORIGIN } from './bridge'
+import { findBrowser } from './browser'
 import type { DevTools } from './devtools'
 import { fulfill, pageFile, startBrowser, type WindowWishes } from './window'
 
@@ -13,7 +14,7 @@ let printer: { browser: DevTools; papers: Map<string, string> } | undefined
 
 function startPrinter({ profile, pages }: Pick<WindowWishes, 'profile' | 'pages'>) {
   const papers = new Map<string, string>()
-  const browser = startBrowser(profile, '--headless=new', '--host-resolver-rules=MAP * ~NOTFOUND')
+  const browser = startBrowser(findBrowser(), profile, '--headless=new', '--host-resolver-rules=MAP * ~NOTFOUND')
   browser.on('Fetch.requestPaused', async ({ requestId, request: { url } }, session = '') => {
     const tell = (method: string, parameters: object) => browser.send(method, parameters, session).catch(() => {})
     if (new URL(url).origin !== ORIGIN) return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })

@@ -5,11 +5,12 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { WindowLook } from '../../core/host'
 import { HOST, ORIGIN } from './bridge'
-import { findBrowser } from './browser'
 import { connect, type DevTools } from './devtools'
 import { LONG, pack, unpack } from './wire'
 
 export interface WindowWishes {
+  /** The browser that draws it. */
+  exe: string
   /** Where the browser keeps its own things. */
   profile: string
   /** The folder with the page and its files. */
@@ -41,8 +42,8 @@ const flags = (profile: string) => [
 ]
 
 /** Starts the browser without a page, ready to be told more. */
-export function startBrowser(profile: string, ...more: string[]): DevTools {
-  const browser = spawn(findBrowser(), [...flags(profile), ...more], {
+export function startBrowser(exe: string, profile: string, ...more: string[]): DevTools {
+  const browser = spawn(exe, [...flags(profile), ...more], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // Whoever ends the program in its terminal doesn't end the window with it: what isn't saved yet has to be.
     detached: process.platform !== 'win32',
@@ -51,11 +52,21 @@ export function startBrowser(profile: string, ...more: string[]): DevTools {
   return connect(input as never, output as never)
 }
 
-let browser: DevTools
-let target: { targetId: string; sessionId: string }
+interface Opened {
+  browser: DevTools
+  sessionId: string
+}
 
-/** Tells the browser's tools something about the window. */
-export const inWindow: DevTools['send'] = (method, parameters) => browser.send(method, parameters, target.sessionId)
+let setOpened: (opened: Opened) => void
+const opened = new Promise<Opened>(done => {
+  setOpened = done
+})
+
+/** Tells the browser's tools something about the window, as soon as it is there. */
+export const inWindow: DevTools['send'] = async (method, parameters) => {
+  const { browser, sessionId } = await opened
+  return browser.send(method, parameters, sessionId)
+}
 
 /** The same without waiting: the window may be gone. */
 const tell = (method: string, parameters?: object) => void inWindow(method, parameters).catch(() => {})
@@ -67,17 +78,17 @@ let leaving: ((gone: boolean) => void) | undefined
 
 /** Opens the window, still without its page. Settles when it is there, and tells when it is closed. */
 export async function openWindow({
+  exe,
   profile,
   pages,
   answer,
   openLink,
 }: WindowWishes): Promise<{ closed: Promise<void> }> {
-  browser = startBrowser(profile, `--app=${START}`)
-  const { targetInfos } = await browser.send('Target.getTargets')
-  const { targetId } = targetInfos.find(({ type }: { type: string }) => type === 'page')
-  target = { targetId, ...(await browser.send('Target.attachToTarget', { targetId, flatten: true })) }
+  const { browser, targetId } = await firstPage(exe, profile)
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  setOpened({ browser, sessionId })
   const on = (method: string, hear: (event: never) => void) =>
-    browser.on(method, (event, session) => session === target.sessionId && hear(event as never))
+    browser.on(method, (event, session) => session === sessionId && hear(event as never))
 
   browser.on('Target.targetCreated', ({ targetInfo: { type, targetId: id, url } }) => {
     if (type === 'page' && id !== targetId && !url.startsWith('devtools:'))
@@ -117,7 +128,29 @@ export async function openWindow({
   return { closed: browser.closed }
 }
 
-export const loadPage = () => inWindow('Page.navigate', { url: `${ORIGIN}/index.html` })
+/** How long the window of a program that was killed may take to disappear, in ms. */
+const OLD_WINDOW = 10_000
+
+/** While an older browser still ends, a new one gives up at once. */
+async function firstPage(exe: string, profile: string) {
+  for (const end = Date.now() + OLD_WINDOW; ; ) {
+    const browser = startBrowser(exe, profile, `--app=${START}`)
+    try {
+      const { targetInfos } = await browser.send('Target.getTargets')
+      const { targetId } = targetInfos.find(({ type }: { type: string }) => type === 'page')
+      return { browser, targetId }
+    } catch (error) {
+      if (Date.now() > end) throw error
+    }
+    await new Promise(goOn => setTimeout(goOn, 300))
+  }
+}
+
+/** Loads the page anew, whatever the one before still wants. */
+export function loadPage() {
+  free = true
+  return inWindow('Page.navigate', { url: `${ORIGIN}/index.html` })
+}
 
 /**
  * Takes the page away, so that nothing of it comes after what is done next. First it saves what isn't saved yet.
@@ -144,6 +177,8 @@ export const closeWindow = () => tell('Page.close')
 
 /** Lets a page go that held on, or leaves it where it is. */
 export function release(go: boolean) {
+  // It is on its way already.
+  if (free) return
   free = go
   if (!go) leaving?.(false)
   if (!go) leaving = undefined
@@ -210,7 +245,15 @@ export async function pageFile(pages: string, path: string): Promise<Response> {
   }
 }
 
-const packed = promisify(gzip)
+const zip = promisify(gzip)
+const packed = new WeakMap<Buffer, Promise<Buffer>>()
+
+/** Packs a long answer, also before it is asked for. */
+export function packAnswer(body: Buffer): Promise<Buffer> {
+  const ready = packed.get(body) ?? zip(body, { level: 1 })
+  packed.set(body, ready)
+  return ready
+}
 
 async function reply(name: string, { postDataEntries = [] }: Paused['request'], answer: WindowWishes['answer']) {
   const headers: Response['headers'] = { 'content-type': 'text/plain' }
@@ -220,7 +263,7 @@ async function reply(name: string, { postDataEntries = [] }: Paused['request'], 
     if (typeof value !== 'string' && !Buffer.isBuffer(value)) headers['content-type'] = 'application/json'
     const body = Buffer.isBuffer(value) ? value : Buffer.from(typeof value === 'string' ? value : pack(value))
     if (body.length < LONG) return { status: 200, headers, body }
-    return { status: 200, headers: { ...headers, packed: 'gzip' }, body: await packed(body, { level: 1 }) }
+    return { status: 200, headers: { ...headers, packed: 'gzip' }, body: await packAnswer(body) }
   } catch (error) {
     return { status: 500, headers, body: Buffer.from((error as Error).message) }
   }

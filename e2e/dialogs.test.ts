@@ -1,0 +1,77 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, test, vi } from 'vitest'
+import { newHome, start } from './desktop'
+
+/** A question of the program, of which the page sees nothing but its place. */
+const question = (page: Page) => page.locator('host-box')
+const asked = (page: Page) => question(page).waitFor({ state: 'attached' })
+const answered = (page: Page) => question(page).waitFor({ state: 'detached' })
+
+const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))
+const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
+const twoCompanies = JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos })
+
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.id)
+
+test('only the user answers a question of the program, and then goes on where he was', async () => {
+  const { page, host, ended } = await start(newHome().home)
+  await page.getByRole('button', { name: 'Edit' }).first().click()
+  await page.getByLabel('Address', { exact: true }).fill('Souk 4')
+  host.kill()
+  await asked(page)
+  const seen = await question(page).evaluate(place => {
+    const keys: string[] = []
+    document.addEventListener('keydown', ({ key }) => keys.push(key), true)
+    Object.assign(globalThis, { keys })
+    for (const target of [place, document.body, document.documentElement]) {
+      target.dispatchEvent(new MouseEvent('click', { bubbles: true, composed: true }))
+      for (const key of ['Tab', 'Enter', 'Escape'])
+        target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, composed: true }))
+    }
+    return [place.shadowRoot, place.innerHTML, keys.length]
+  })
+  expect(seen).toEqual([null, '', 0])
+  await page.keyboard.press('Escape')
+  await answered(page)
+  expect(await focused(page)).toBe('record-address')
+  expect(await page.evaluate('keys')).toEqual([])
+
+  host.kill()
+  await asked(page)
+  // Staying is the usual answer. The keys go round inside.
+  for (const key of ['Tab', 'Tab', 'Shift+Tab', 'Enter']) await page.keyboard.press(key)
+  expect(await ended).toBe(0)
+})
+
+test('a question outlives the page that it was asked on', async () => {
+  const { home, dataFile, write } = newHome()
+  write(dataFile, '{"torn')
+  const { page, ended } = await start(home)
+  await asked(page)
+  await page.reload()
+  await asked(page)
+  await page.keyboard.press('Enter')
+  expect(await ended).toBe(1)
+  expect(readFileSync(dataFile, 'utf8')).toBe('{"torn')
+})
+
+test('one question follows another', async () => {
+  const { home, dataFile, folder, write } = newHome()
+  write(dataFile, twoCompanies)
+  const { page } = await start(home)
+  await page.getByText('Saved on this computer').waitFor()
+  const theirs = `${twoCompanies} `
+  write(dataFile, theirs)
+  await page.locator('#wsSel').selectOption('Bashir')
+  await asked(page)
+  await page.keyboard.press('Enter')
+  const copy = () => readdirSync(folder).find(name => name.includes('copy'))
+  await vi.waitFor(() => expect(copy()).toBeTruthy(), 10_000)
+  await asked(page)
+  await page.keyboard.press('Enter')
+  await page.locator('#wsSel option:checked', { hasText: 'Amal' }).waitFor({ state: 'attached' })
+  expect(readFileSync(dataFile, 'utf8')).toBe(theirs)
+  expect(JSON.parse(readFileSync(join(folder, copy() ?? ''), 'utf8')).meta.current).toBe('Bashir')
+})
