@@ -9,30 +9,27 @@ const ADDRESS = `${ORIGIN}/paper`
 /** Texts from outside get into papers: they run nothing, and load nothing but the program's files. */
 const POLICY = "default-src 'none'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; img-src 'self' data:"
 
-/** A browser that nobody sees, as long as it lives, and what it draws in each of its tabs. */
-let printer: { browser: DevTools; papers: Map<string, string> } | undefined
+type Place = Pick<WindowWishes, 'profile' | 'pages'>
 
-function startPrinter({ profile, pages }: Pick<WindowWishes, 'profile' | 'pages'>) {
-  const papers = new Map<string, string>()
+/** A browser that nobody sees. It ends with the program. */
+let printer: DevTools | undefined
+/** What is drawn in each of its tabs. */
+const papers = new Map<string, string>()
+
+function startPrinter({ profile, pages }: Place): DevTools {
   const browser = startBrowser(findBrowser(), profile, '--headless=new', '--host-resolver-rules=MAP * ~NOTFOUND')
   browser.on('Fetch.requestPaused', async ({ requestId, request: { url } }, session = '') => {
     const tell = (method: string, parameters: object) => browser.send(method, parameters, session).catch(() => {})
-    if (new URL(url).origin !== ORIGIN) return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    const response =
-      url === ADDRESS
-        ? {
-            status: 200,
-            headers: { 'content-type': 'text/html', 'content-security-policy': POLICY },
-            body: Buffer.from(papers.get(session) ?? ''),
-          }
-        : await pageFile(pages, new URL(url).pathname)
-    tell('Fetch.fulfillRequest', fulfill(requestId, response))
+    const { origin, pathname } = new URL(url)
+    if (origin !== ORIGIN) return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    const headers = { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': POLICY }
+    const paper = url === ADDRESS && { status: 200, headers, body: Buffer.from(papers.get(session) ?? '') }
+    tell('Fetch.fulfillRequest', fulfill(requestId, paper || (await pageFile(pages, pathname))))
   })
-  const started = { browser, papers }
   browser.closed.then(() => {
-    if (printer === started) printer = undefined
+    if (printer === browser) printer = undefined
   })
-  return started
+  return browser
 }
 
 /** What is drawn later may still need its fonts. */
@@ -41,9 +38,9 @@ const READY = `new Promise(done => document.readyState === 'complete' ? done() :
   .then(() => {})`
 
 /** Draws a page as a PDF. Its own rules tell how large the paper is. */
-export async function drawPDF(page: string, place: Pick<WindowWishes, 'profile' | 'pages'>): Promise<Uint8Array> {
+export async function drawPDF(page: string, place: Place): Promise<Uint8Array> {
   printer ??= startPrinter(place)
-  const { browser, papers } = printer
+  const browser = printer
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   const tell = (method: string, parameters?: object) => browser.send(method, parameters, sessionId)
@@ -55,6 +52,7 @@ export async function drawPDF(page: string, place: Pick<WindowWishes, 'profile' 
     const { data } = await tell('Page.printToPDF', {
       preferCSSPageSize: true,
       printBackground: true,
+      // Tags would make a long list twenty times as large.
       generateTaggedPDF: false,
     })
     return new Uint8Array(Buffer.from(data, 'base64'))
