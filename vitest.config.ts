@@ -40,8 +40,16 @@ export default defineConfig({
           },
         },
       },
-      // Journeys through the built program. Each starts browsers of its own.
-      { test: { name: 'journeys', testTimeout, maxWorkers: 3, include: ['e2e/**/*.test.ts'] } },
+      // Journeys through the built program. Each starts browsers of its own, so they come last and few at a time.
+      {
+        test: {
+          name: 'journeys',
+          testTimeout,
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+          include: ['e2e/**/*.test.ts'],
+        },
+      },
     ],
   },
 })

@@ -9,10 +9,10 @@ import { afterAll, vi } from 'vitest'
 const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
 
 const homes: string[] = []
-const running = new Set<Program>()
+const running = new Set<Program['end']>()
 
 afterAll(async () => {
-  await Promise.all([...running].map(program => program.end('SIGKILL')))
+  await Promise.all([...running].map(end => end('SIGKILL')))
   // The browser ends a moment after the host, and writes until then.
   for (const home of homes) await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), 10_000)
 })
@@ -62,9 +62,15 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     written += data
   })
   const ended = new Promise<number | null>(done => host.on('exit', done))
+  const end = (signal: NodeJS.Signals = 'SIGTERM') => {
+    host.kill(signal)
+    return ended
+  }
+  running.add(end)
+  ended.then(() => running.delete(end))
   let browser: Browser | undefined
   while (!browser) {
-    if (host.exitCode !== null) throw new Error(`The program ended at once: ${written}`)
+    if (host.exitCode !== null || host.signalCode) throw new Error(`The program ended at once: ${written}`)
     const [number, path] = existsSync(port) ? readFileSync(port, 'utf8').split('\n') : []
     if (path) browser = await chromium.connectOverCDP(`http://127.0.0.1:${number}`)
     else await new Promise(goOn => setTimeout(goOn, 20))
@@ -72,17 +78,5 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
   const page = browser.contexts()[0]?.pages()[0] as Page
   // The host answers whether the page may go.
   page.on('dialog', () => {})
-  const program: Program = {
-    page,
-    host,
-    errors: () => written,
-    ended,
-    end(signal = 'SIGTERM') {
-      host.kill(signal)
-      return ended
-    },
-  }
-  running.add(program)
-  ended.then(() => running.delete(program))
-  return program
+  return { page, host, errors: () => written, ended, end }
 }

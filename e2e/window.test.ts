@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { chmodSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -51,11 +51,15 @@ test('PDFs are drawn side by side, load nothing from outside, and survive their 
 })
 
 test('the menu comes with Alt alone, reloads and quits without losing a change, and links stay outside', async () => {
-  const { home, dataFile, write } = newHome()
+  const { home, path, dataFile, write } = newHome()
+  const opened = path('opened')
+  write(opened, '')
+  write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
+  chmodSync(path('bin', 'xdg-open'), 0o755)
   const companies = ['Amal', 'Bashir', 'Chand'].map(name => ({ id: name, name }))
   const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
   write(dataFile, JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos }))
-  const { page, ended } = await start(home)
+  const { page, ended } = await start(home, { PATH: `${path('bin')}:${process.env.PATH}` })
   const company = page.locator('#wsSel')
   const menu = page.locator('#fileMenu')
   await company.waitFor()
@@ -71,10 +75,16 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   expect(await company.inputValue()).toBe('Bashir')
 
   await page.evaluate(() => {
-    document.body.insertAdjacentHTML('beforeend', '<a id="away" href="https://example.com" target="_blank">Away</a>')
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<a id="away" href="https://example.com/link" target="_blank">Away</a>',
+    )
     document.querySelector<HTMLElement>('#away')?.click()
-    window.open('https://example.com')
+    window.open('mailto:sara@example.com')
   })
+  await expect
+    .poll(() => readFileSync(opened, 'utf8').split('\n').sort())
+    .toEqual(['', 'https://example.com/link', 'mailto:sara@example.com'])
   expect(page.context().pages()).toEqual([page])
 
   await company.selectOption('Chand')

@@ -1,8 +1,7 @@
-import { createHash } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readConfig } from './config'
-import { copyWhole, exists, inTurn, writeWhole } from './files'
+import { copySafely, copyWhole, Damaged, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { seal, unseal } from './sealing'
 
@@ -19,11 +18,6 @@ export async function dataDir(): Promise<string> {
 export const dataFile = async () => join(await dataDir(), NAME)
 /** The data as it was a little earlier. */
 export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.json')
-
-/** A file that was read, but holds no store. */
-export class Damaged extends Error {
-  override message = 'It is damaged'
-}
 
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {
@@ -44,8 +38,6 @@ export function isStore(text: string): boolean {
 /** The data file as this program last read or wrote it. */
 let seen: { path: string; stamp: string; hash: string } | undefined
 
-const hashOf = (content: Buffer) => createHash('sha1').update(content).digest('hex')
-
 async function stampOf(path: string): Promise<string> {
   const { mtimeMs, size, ino } = await stat(path)
   return `${mtimeMs} ${size} ${ino}`
@@ -62,7 +54,7 @@ export const changedByOthers = () =>
     if (!(await exists(path))) return false
     if (seen?.path !== path) return true
     // Network drives may correct the time of a file later.
-    return (await stampOf(path)) !== seen.stamp && hashOf(await readFile(path)) !== seen.hash
+    return (await stampOf(path)) !== seen.stamp && (await hashOfFile(path)) !== seen.hash
   })
 
 /** Reads the data file to work with it. */
@@ -76,6 +68,21 @@ export const readData = () =>
     return text
   })
 
+/** Copies the data file as it is stored. Fails when it holds no store. */
+export const copyData = (to: string) =>
+  inTurn(async () => {
+    const path = await dataFile()
+    await copySafely(path, to, await hashOfStore(path))
+  })
+
+async function hashOfStore(path: string): Promise<string> {
+  // What this program read or wrote was tested then.
+  if (seen?.path === path && seen.stamp === (await stampOf(path))) return seen.hash
+  const hash = await hashOfFile(path)
+  await readStore(path)
+  return hash
+}
+
 /** Whether the data file was written since the last backup. */
 export const news = { toBackUp: false }
 
@@ -83,7 +90,9 @@ export const news = { toBackUp: false }
 const COPY_EVERY = 60_000
 let copied = Number.NEGATIVE_INFINITY
 
-/** Writes the data file, encrypted if the user wants that. */
+/** The text as a file holds it: encrypted, if the user wants that. */
+export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? seal(text) : text)
+
 export const writeData = (text: Buffer) =>
   inTurn(async () => {
     const path = await dataFile()
@@ -96,7 +105,7 @@ export const writeData = (text: Buffer) =>
         error => console.error('No copy of the data file was made:', error),
       )
     }
-    const content = (await readConfig()).encOn ? await seal(text) : text
+    const content = await asStored(text)
     await writeWhole(path, content)
     await remember(path, content)
     news.toBackUp = true

@@ -1,19 +1,32 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { copyFile, open, rename, stat } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { copyFile, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-const inside = new AsyncLocalStorage<true>()
-let last: Promise<unknown> = Promise.resolve()
+/** Does work one after another, so that nothing meets another halfway. What the work itself asks for runs at once. */
+export function queue() {
+  const inside = new AsyncLocalStorage<true>()
+  let last: Promise<unknown> = Promise.resolve()
+  return <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (inside.getStore()) return work()
+    const done = last.then(() => inside.run(true, work))
+    last = done.catch(() => {})
+    return done
+  }
+}
 
 /**
- * Does all work on the program's files one after another, so that nothing meets another halfway. Ask the user before,
- * never inside: everybody else waits, and so do his changes.
+ * All work on the program's files goes through this queue. Ask the user before, never inside: everybody else waits, and
+ * so do his changes.
  */
-export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (inside.getStore()) return work()
-  const done = last.then(() => inside.run(true, work))
-  last = done.catch(() => {})
-  return done
+export const inTurn = queue()
+
+/** Starts work that may take long beside the queue, even from inside. What has to wait for its turn there, waits. */
+export const outOfTurn = AsyncLocalStorage.snapshot()
+
+/** A file that was read, but doesn't hold what it should. */
+export class Damaged extends Error {
+  override message = 'It is damaged'
 }
 
 export const exists = (path: string) =>
@@ -26,26 +39,51 @@ export const exists = (path: string) =>
   )
 
 /** Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. */
-export async function writeWhole(path: string, content: string | Uint8Array) {
+export const writeWhole = (path: string, content: string | Uint8Array) =>
+  replace(path, draft => writeFile(draft, content))
+
+/** Copies a file so that a power cut leaves the old copy or the new one. */
+export const copyWhole = (from: string, to: string) => replace(to, draft => copyFile(from, draft))
+
+async function replace(path: string, write: (draft: string) => Promise<void>) {
   const draft = `${path}.tmp`
-  const file = await open(draft, 'w')
   try {
-    await file.writeFile(content)
-    await file.sync()
-  } finally {
-    await file.close()
+    await write(draft)
+    const file = await open(draft, 'r+')
+    await file.sync().finally(() => file.close())
+    await rename(draft, path)
+  } catch (error) {
+    // A full disk needs the room.
+    await rm(draft, { force: true }).catch(() => {})
+    throw error
   }
-  await rename(draft, path)
   await syncFolder(dirname(path))
 }
 
-/** Copies a file so that a power cut leaves the old copy or the new one. */
-export async function copyWhole(from: string, to: string) {
-  await copyFile(from, `${to}.tmp`)
-  const file = await open(`${to}.tmp`, 'r+')
-  await file.sync().finally(() => file.close())
-  await rename(`${to}.tmp`, to)
-  await syncFolder(dirname(to))
+/** Copies a file and reads the copy back: it has to have this hash. */
+export async function copySafely(from: string, to: string, hash: string) {
+  await copyWhole(from, to)
+  if ((await hashOfFile(to)) === hash) return
+  await rm(to)
+  throw new Error('the copy differs from the original')
+}
+
+export const hashOf = (content: Buffer) => createHash('sha1').update(content).digest('hex')
+
+/** The same in small steps: a large file would hold up everything else. */
+export async function hashOfFile(path: string): Promise<string> {
+  const hash = createHash('sha1')
+  const file = await open(path)
+  try {
+    const part = Buffer.alloc(1 << 20)
+    for (let size = -1; size; ) {
+      size = (await file.read(part)).bytesRead
+      hash.update(part.subarray(0, size))
+    }
+  } finally {
+    await file.close()
+  }
+  return hash.digest('hex')
 }
 
 /** Without it a power cut may undo the renaming. Windows does it by itself, and some network drives can't. */
@@ -57,3 +95,17 @@ async function syncFolder(path: string) {
     .catch(() => {})
     .finally(() => folder.close())
 }
+
+const REASONS: Record<string, string> = {
+  ENOENT: 'It isn’t there',
+  ENOSPC: 'The disk is full',
+  EDQUOT: 'The disk is full',
+  EROFS: 'It can only be read',
+  EACCES: 'This user may not do that',
+  EPERM: 'This user may not do that',
+  EBUSY: 'Another program is using it',
+}
+
+/** Why work on a file failed, in words for the user. */
+export const reasonOf = (error: unknown) =>
+  REASONS[(error as NodeJS.ErrnoException).code ?? ''] ?? (error as Error).message

@@ -1,13 +1,13 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { backupsDir, newestGood } from './backups'
 import { readConfig } from './config'
-import { Damaged, dataFile, readData, writeData } from './datafile'
+import { dataFile, readData, writeData } from './datafile'
 import { ask } from './dialogs'
-import { copyWhole, exists, inTurn } from './files'
+import { Damaged, exists, inTurn } from './files'
 import { DOCUMENTS } from './folders'
 import { startLines } from './saving'
-import { ForeignKey, isSealed } from './sealing'
+import { ForeignKey } from './sealing'
 import { packAnswer } from './window/window'
 
 let ahead: Promise<Buffer> | undefined
@@ -35,10 +35,12 @@ async function findStore(): Promise<Buffer> {
   try {
     return await patiently(readData)
   } catch (error) {
-    if (error instanceof ForeignKey) return giveUp(error.message)
     // What can't be reached may be whole.
-    if (!(error instanceof Damaged)) throw error
-    return recover(path)
+    if (!(error instanceof Damaged || error instanceof ForeignKey)) throw error
+    const copy = await newestGood()
+    // Where the key opens other files, it isn't the key that is wrong.
+    if (error instanceof ForeignKey && !copy?.sealed) return giveUp(error.message)
+    return recover(path, copy)
   }
 }
 
@@ -50,7 +52,8 @@ async function patiently<Result>(work: () => Promise<Result>): Promise<Result> {
     try {
       return await work()
     } catch (error) {
-      if (error instanceof Damaged || error instanceof ForeignKey || Date.now() > end) throw error
+      // Only what the system couldn't do may work a moment later.
+      if (!(error as NodeJS.ErrnoException).syscall || Date.now() > end) throw error
     }
     await new Promise(goOn => setTimeout(goOn, 250))
   }
@@ -61,19 +64,19 @@ async function startAnew(path: string): Promise<Buffer> {
   const { dataDir, lastBackup } = await readConfig()
   const first = !dataDir && !lastBackup
   if (!(await exists(dirname(path)))) {
-    if (!first) throw new Error(`The data folder ${dirname(path)} isn’t there.`)
-  } else if (await newestGood()) return recover(path)
+    if (!first) throw new Error(`The data folder ${dirname(path)} isn’t there`)
+  } else {
+    const copy = await newestGood()
+    if (copy) return recover(path, copy)
+  }
   // The program had another name once.
   const earlier = join(DOCUMENTS, 'Velmora Billing', 'velmora-data.json')
   return first && (await exists(earlier)) ? readFile(earlier) : Buffer.alloc(0)
 }
 
 /** Offers the newest good copy in place of a data file that is damaged or gone. */
-async function recover(path: string): Promise<Buffer> {
-  const copy = await newestGood()
+async function recover(path: string, copy: Awaited<ReturnType<typeof newestGood>>): Promise<Buffer> {
   const there = await exists(path)
-  // With this key no other file opens either: the file is whole, but it belongs to somebody else.
-  if (there && isSealed(await readFile(path)) && !copy?.sealed) return giveUp('The key doesn’t fit')
   if (!copy) {
     await ask({
       message: 'Your data file is damaged',
@@ -92,7 +95,8 @@ async function recover(path: string): Promise<Buffer> {
   })
   if (answer !== 0) process.exit(1)
   return inTurn(async () => {
-    if (there) await copyWhole(path, kept)
+    // Moved, not copied: before it is written over, it would take the place of the copy from before.
+    if (there) await rename(path, kept)
     await writeData(copy.text)
     return copy.text
   })

@@ -1,8 +1,10 @@
 import { join } from 'node:path'
+import { backupAtEnd, startBackups } from './backups'
 import { readConfig } from './config'
 import { ask } from './dialogs'
 import { PROGRAM, SETTINGS } from './folders'
 import { maybeInstall } from './install'
+import { openLink } from './links'
 import { loadAhead } from './loading'
 import { isOnlyOne } from './onlyone'
 import { answer } from './requests'
@@ -17,7 +19,7 @@ async function start() {
     profile: join(SETTINGS, 'window'),
     pages: join(PROGRAM, 'window'),
     answer,
-    openLink: () => {},
+    openLink,
   })
   try {
     await readConfig()
@@ -34,7 +36,9 @@ async function start() {
   const { closed } = await window
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
   if (!(await maybeInstall())) await loadPage()
+  startBackups()
   await closed
+  await backupAtEnd()
 }
 
 start().then(

@@ -11,29 +11,39 @@ const PLACE =
  * Whether this is the only program with these settings. If another is running already, it hears of the second start:
  * two would overwrite each other's changes.
  */
-export async function isOnlyOne(startedAgain: () => void): Promise<boolean> {
+export async function isOnlyOne(startedAgain: () => Promise<unknown>): Promise<boolean> {
   await mkdir(SETTINGS, { recursive: true, mode: 0o700 })
-  if (await listen(startedAgain)) return true
-  if (await call()) return false
-  // Nobody answers: a program that was killed left it behind.
-  await rm(PLACE, { force: true })
-  return listen(startedAgain)
+  while (!(await listen(startedAgain))) {
+    // Where nobody listens, a program that was killed left it behind.
+    if (await call().catch(() => rm(PLACE, { force: true }))) return false
+  }
+  return true
 }
 
-const listen = (startedAgain: () => void) =>
+const listen = (startedAgain: () => Promise<unknown>) =>
   new Promise<boolean>((done, failed) => {
     const server = createServer(caller => {
-      caller.on('error', () => {}).end()
-      startedAgain()
+      caller.on('error', () => {})
+      // Without its window, this program is about to end: the other one waits for that, and starts.
+      startedAgain().then(
+        () => caller.end('here'),
+        () => {},
+      )
     })
     server.on('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? done(false) : failed(error)))
     server.listen(PLACE, () => done(true))
     server.unref()
+    process.on('exit', () => server.close())
   })
 
+/** Answers whether the other program shows its window. */
 const call = () =>
-  new Promise<boolean>(done => {
-    const caller = connect(PLACE, () => caller.end())
-    caller.on('error', () => done(false))
-    caller.on('close', failed => done(!failed))
+  new Promise<boolean>((done, failed) => {
+    let here = false
+    const caller = connect(PLACE)
+    caller.on('data', () => {
+      here = true
+    })
+    caller.on('error', failed)
+    caller.on('close', () => done(here))
   })

@@ -1,11 +1,20 @@
 import { join } from 'node:path'
 import type { HostRequests } from '../core/host'
+import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
+import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
+import { encrypt, encryption } from './encryption'
+import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
 import { PROGRAM, SETTINGS } from './folders'
+import { chooseInbox, inboxDone, scanInbox } from './inbox'
 import { createShortcut, installHere } from './install'
+import { openLink } from './links'
 import { load } from './loading'
+import { allowHost, http } from './proxy'
+import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
+import { aiConnection, aiSummary } from './summary'
 import { drawPDF } from './window/pdf'
 import { changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
 
@@ -18,11 +27,13 @@ type Answers = {
   ) => Later<ReturnType<HostRequests[Name]> | (ReturnType<HostRequests[Name]> extends string ? Buffer : never)>
 }
 
-const requests: Partial<Answers> = {
+const requests: Answers = {
   load,
   save,
   take,
   dataPath: dataFile,
+  encryption,
+  encrypt,
   createShortcut,
   install: installHere,
   async leave(doubt) {
@@ -35,6 +46,26 @@ const requests: Partial<Answers> = {
   look: changeLook,
 
   pdf: page => drawPDF(page, { profile: join(SETTINGS, 'pdf'), pages: join(PROGRAM, 'window') }),
+  saveFile,
+  quickExport,
+  chooseExportFolder,
+  exportFile,
+  chooseInbox,
+  scanInbox,
+  inboxDone,
+  openLink,
+  http,
+  allowHost,
+  aiSummary,
+  aiConnection,
+  chooseFolder: chooseDataFolder,
+  openFolder,
+  backupInfo,
+  backupNow,
+  safetyCopy: () => backup('before-restore'),
+  backupMirror,
+  restoreBackup,
+  restoreFile,
 }
 
 export function answer(name: string, args: unknown[]): unknown {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { NewLine } from '../core/host'
-import { changedByOthers, dataDir, isStore, writeData } from './datafile'
+import { asStored, changedByOthers, dataDir, isStore, writeData } from './datafile'
 import { ask, tell } from './dialogs'
 import { inTurn, writeWhole } from './files'
 import { loadPage } from './window/window'
@@ -92,7 +92,7 @@ async function settle(text: Buffer) {
       await dataDir(),
       `quarlo-data.copy-${new Date().toISOString().slice(0, 19).replace(/\D/g, '-')}.json`,
     )
-    await inTurn(() => writeWhole(path, text))
+    await inTurn(async () => writeWhole(path, await asStored(text)))
     await tell('Your copy is saved', `${path}\n\nFile → Restore a backup… opens it.`)
   }
   startLines()

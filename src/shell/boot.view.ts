@@ -100,7 +100,7 @@ export async function boot() {
     else return stop('Open in another tab', ONE_TAB)
   } catch (error) {
     console.error(error)
-    return stop('Your data can’t be read now', `Nothing was changed. ${(error as Error).message}`)
+    return stop('Your data can’t be read now', `Nothing was changed. ${(error as Error).message}.`)
   }
   runEach(storeLoaded)
   // What the program did until now, it would do to the account's data as well: only the user's work counts.
@@ -129,7 +129,7 @@ function startWith(store: Store): boolean {
 async function openDataFile(desktop: DesktopBridge) {
   const [text, path] = await Promise.all([desktop.load(), desktop.dataPath()])
   const stored = readStore(text)
-  if (text && !stored) throw new Error(`${path} holds no company.`)
+  if (text && !stored) throw new Error(`${path} holds no company`)
   const upgraded = startWith(stored ?? freshState())
   rest = keepSaved(dataFile(desktop, text, path), stored !== undefined && !upgraded)
   setSync('ok', 'Saved on this computer')

@@ -74,7 +74,8 @@ async function drawBox(content: string, looks: string): Promise<Press> {
       // The second half of a double click meets what the first half brought.
       if (isTrusted && button && detail < 2) world.answer(button.value)
     }
-    box.onclose = () => world.answer('')
+    // Heard a moment later, when the next question may be there already.
+    box.onclose = () => world.box === box && world.answer('')
     world.box = box
     document.documentElement.append(place)
     const press = (event: KeyboardEvent) => {

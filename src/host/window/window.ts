@@ -94,6 +94,7 @@ export async function openWindow({
     if (type === 'page' && id !== targetId && !url.startsWith('devtools:'))
       browser.send('Target.closeTarget', { targetId: id }).catch(() => {})
   })
+  on('Page.windowOpen', ({ url }: { url: string }) => openLink(url))
   // Elsewhere than on Linux, the browser would go on without a window.
   browser.on('Target.targetDestroyed', ({ targetId: id }) => {
     if (id === targetId) browser.send('Browser.close').catch(() => {})
@@ -203,7 +204,8 @@ export async function changeLook(change: WindowLook) {
   await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'keyUp' })
 }
 
-export const showWindow = () => tell('Page.bringToFront')
+/** Fails when there is no window any more. */
+export const showWindow = () => inWindow('Page.bringToFront')
 
 interface Paused {
   requestId: string

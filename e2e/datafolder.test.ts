@@ -1,0 +1,49 @@
+import { chmodSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { newHome, start } from './desktop'
+
+const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))
+const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
+const twoCompanies = JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos })
+
+const currentIn = (folder: string) => JSON.parse(readFileSync(join(folder, 'quarlo-data.json'), 'utf8')).meta.current
+
+test('the data moves to another folder, and its copies to a second one', async () => {
+  const { home, path, folder, dataFile, write } = newHome()
+  const [shared, torn, stick] = ['shared', 'torn', 'stick'].map(name => path(name)) as [string, string, string]
+  for (const folder of [shared, stick]) mkdirSync(folder)
+  write(join(torn, 'quarlo-data.json'), '{"torn')
+  write(dataFile, twoCompanies)
+
+  // The system's dialog, in which somebody chooses what stands in a file.
+  write(path('bin', 'zenity'), '#!/bin/sh\ncat "$HOME/choice"\n')
+  chmodSync(path('bin', 'zenity'), 0o755)
+  const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
+  const refused = async () => {
+    await page.locator('host-box').waitFor({ state: 'attached' })
+    await page.keyboard.press('Enter')
+  }
+
+  await page.locator('#wsSel').selectOption('Bashir')
+  write(path('choice'), shared)
+  page.evaluate(() => globalThis.desktop?.chooseFolder()).catch(() => {})
+  await vi.waitFor(() => expect(currentIn(shared)).toBe('Bashir'), 10_000)
+  await page.locator('#wsSel').selectOption('Amal')
+  await vi.waitFor(() => expect(currentIn(shared)).toBe('Amal'), 10_000)
+  expect(currentIn(folder)).toBe('Bashir')
+
+  // With a folder that can't be opened, the program would never start again.
+  write(path('choice'), torn)
+  const damaged = page.evaluate(() => globalThis.desktop?.chooseFolder())
+  await refused()
+  expect(await damaged).toBe('')
+
+  write(path('choice'), join(shared, 'backups'))
+  const inside = page.evaluate(() => globalThis.desktop?.backupMirror(false))
+  await refused()
+  expect(await inside).toBe('')
+  write(path('choice'), stick)
+  expect(await page.evaluate(() => globalThis.desktop?.backupMirror(false))).toBe(stick)
+  expect(readdirSync(stick)).toEqual([expect.stringMatching(/-manual\.json$/)])
+})

@@ -1,0 +1,65 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { newHome, start } from './desktop'
+import { keyringOf, startKeyring } from './keyring'
+
+const companies = [{ id: 'amal', name: 'Amal Trading' }]
+const store = JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'amal' }, cos: { amal: { settings: {} } } })
+
+const opened = (page: Page) => page.locator('#wsSel', { hasText: 'Amal Trading' }).waitFor()
+const encrypt = (page: Page, on: boolean) => page.evaluate(on => desktop?.encrypt(on), on)
+
+test('an encrypted data file opens again as soon as the keyring does', async () => {
+  const { home, dataFile, write } = newHome()
+  write(dataFile, store)
+  const endKeyring = await startKeyring(home)
+  const first = await start(home, keyringOf(home))
+  await opened(first.page)
+  expect(await encrypt(first.page, true)).toEqual({ on: true, sealed: true })
+  await first.end()
+  const sealed = readFileSync(dataFile, 'utf8')
+  expect(sealed.slice(0, 37)).toBe('{"qlenc":1,"alg":"aes-256-gcm","iv":"')
+
+  await endKeyring()
+  const { page, end } = await start(home, keyringOf(home))
+  await page.getByText('The key store of this computer').waitFor()
+  expect(readFileSync(dataFile, 'utf8')).toBe(sealed)
+  await startKeyring(home)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await opened(page)
+  expect(await encrypt(page, false)).toEqual({ on: false, sealed: false })
+  await end()
+  expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.companies).toMatchObject(companies)
+})
+
+test('a damaged file is replaced by a good copy, one with a foreign key is left alone', async () => {
+  const { home, folder, settings, dataFile, write } = newHome()
+  write(dataFile, store)
+  await startKeyring(home)
+  const { page, ended } = await start(home, keyringOf(home))
+  const answer = async () => {
+    await page.reload()
+    await page.locator('host-box').waitFor({ state: 'attached' })
+    await page.keyboard.press('Enter')
+  }
+  await opened(page)
+  await encrypt(page, true)
+  await page.evaluate(() => desktop?.backupNow())
+
+  const damaged = readFileSync(dataFile)
+  damaged[150] = damaged[150] === 65 ? 66 : 65
+  writeFileSync(dataFile, damaged)
+  await answer()
+  await opened(page)
+  expect(readFileSync(join(folder, 'quarlo-data.damaged.json')).equals(damaged)).toBe(true)
+  const restored = readFileSync(dataFile, 'utf8')
+  expect(restored.slice(0, 9)).toBe('{"qlenc":')
+
+  const config = join(settings, 'config.json')
+  writeFileSync(config, JSON.stringify({ ...JSON.parse(readFileSync(config, 'utf8')), encKey: 'e30=' }))
+  await answer()
+  expect(await ended).toBe(1)
+  expect(readFileSync(dataFile, 'utf8')).toBe(restored)
+})

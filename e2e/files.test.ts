@@ -1,0 +1,132 @@
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { delimiter } from 'node:path'
+import { expect, test } from 'vitest'
+import type { DesktopBridge } from '../src/core/host'
+import { newHome, start } from './desktop'
+
+declare const desktop: DesktopBridge
+
+const { home, path, settings, write } = newHome()
+const opened = path('opened')
+// What the user opens links with here writes them down.
+write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
+// There is no file manager that could show a file.
+write(path('bin', 'dbus-send'), '#!/bin/sh\nexit 1')
+// The user takes the name that the dialog offers.
+write(path('bin', 'zenity'), `#!/bin/sh\nfor last; do :; done; echo "\${last#--filename=}"`)
+for (const name of ['xdg-open', 'zenity', 'dbus-send']) chmodSync(path('bin', name), 0o755)
+const exports = path('USB stick')
+const inbox = path('Invoices')
+write(`${settings}/config.json`, JSON.stringify({ inboxDir: inbox, quickExport: { dir: exports } }))
+const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
+await page.locator('#wsSel').waitFor()
+
+test('a list is saved where the user wants it, and shown there', async () => {
+  await page.getByText('Customers', { exact: true }).first().click()
+  await page.getByRole('button', { name: 'Excel' }).first().click()
+  await page.getByText(/^Saved Customers_.*\.xlsx/).waitFor()
+  expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^Customers_.*\.xlsx$/))
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`${path('Documents')}\n`)
+  rmSync(opened)
+})
+
+test('PDFs go into the folder for exports', async () => {
+  const save = (...names: string[]) =>
+    page.evaluate(
+      names => Promise.all(names.map(name => desktop.exportFile(name, new TextEncoder().encode(name)))),
+      names,
+    )
+  expect(await save('Invoice 7')).toEqual([''])
+  mkdirSync(exports)
+  expect(await save('Invoice 7', '../Invoice 7.PDF', '.pdf')).toEqual([
+    `${exports}/Invoice 7.pdf`,
+    `${exports}/Invoice 7.pdf`,
+    `${exports}/file.pdf`,
+  ])
+  expect(readFileSync(`${exports}/Invoice 7.pdf`, 'utf8')).toBe('../Invoice 7.PDF')
+  const wishes = { dir: exports, overwrite: false, onPrint: true }
+  expect(await page.evaluate(wishes => desktop.quickExport(wishes), wishes)).toEqual(wishes)
+  expect(await page.evaluate(() => desktop.quickExport())).toEqual(wishes)
+  await save('Invoice 7', 'Invoice 7')
+  expect(readdirSync(exports).sort()).toEqual(['Invoice 7 (1).pdf', 'Invoice 7 (2).pdf', 'Invoice 7.pdf', 'file.pdf'])
+})
+
+test('invoices are read from the inbox and put aside', async () => {
+  const scan = () => page.evaluate(() => desktop.scanInbox())
+  const done = (name: string) => page.evaluate(name => desktop.inboxDone(name), name)
+  expect(await scan()).toEqual({ dir: inbox, files: [] })
+  write(`${inbox}/a.PDF`, 'فاتورة')
+  write(`${inbox}/notes.txt`, 'x')
+  write(`${inbox}/large.pdf`, Buffer.alloc(15_000_001))
+  mkdirSync(`${inbox}/folder.pdf`)
+  const b64 = Buffer.from('فاتورة').toString('base64')
+  expect(await scan()).toEqual({ dir: inbox, files: [{ name: 'a.PDF', size: 12, b64 }] })
+  expect([await done('a.PDF'), await done('a.PDF'), await done('..'), await done('folder.pdf')]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+  write(`${inbox}/a.PDF`, 'another')
+  expect(await done('a.PDF')).toBe(true)
+  expect(readdirSync(`${inbox}/Processed`).sort()).toEqual([expect.stringMatching(/^\d{13}-a\.PDF$/), 'a.PDF'])
+
+  for (let number = 0; number < 41; number++) write(`${inbox}/${number}.xml`, 'x')
+  const { files } = await scan()
+  // The folder and the large file may be among the forty.
+  expect([38, 39, 40]).toContain(files.length)
+  for (const { name } of files) await done(name)
+
+  // Many large ones come one after the other.
+  for (const name of ['1.png', '2.png']) write(`${inbox}/${name}`, Buffer.alloc(11_000_000))
+  const some = await page.evaluate(async () => (await desktop.scanInbox()).files.map(({ name }) => name))
+  expect(some.filter(name => name.endsWith('.png'))).toHaveLength(1)
+})
+
+test('links open outside, and nothing else does', async () => {
+  const links = [
+    'https://shop.example/?q="فاتورة 7"',
+    'MAILTO:a@b.example?body=a b',
+    'tel:+92',
+    'whatsapp://send?text=a&b',
+  ]
+  for (const link of links) expect(await page.evaluate(link => desktop.openLink(link), link)).toBe(true)
+  for (const link of ['file:///etc/passwd', 'javascript:alert(1)', '/usr/bin/true', '--help', ''])
+    expect(await page.evaluate(link => desktop.openLink(link), link)).toBe(false)
+  await page.evaluate(() => void window.open('https://new.example/'))
+  await expect
+    .poll(() => readFileSync(opened, 'utf8').trim().split('\n').sort())
+    .toEqual([
+      'https://new.example/',
+      'https://shop.example/?q=%22%D9%81%D8%A7%D8%AA%D9%88%D8%B1%D8%A9%207%22',
+      'mailto:a@b.example?body=a%20b',
+      'tel:+92',
+      'whatsapp://send?text=a&b',
+    ])
+})
+
+test('only the user allows the program to call a host', async () => {
+  const allow = (address: string) => page.evaluate(address => desktop.allowHost(address), address)
+  const asked = async (...keys: string[]) => {
+    const allowed = allow('https://ASP.example/invoices')
+    await page.locator('host-box').waitFor({ state: 'attached' })
+    for (const key of keys) await page.keyboard.press(key)
+    return allowed
+  }
+  const approved = () => JSON.parse(readFileSync(`${settings}/config.json`, 'utf8')).approvedHosts
+  expect([await asked('Enter'), await asked('Escape'), approved()]).toEqual([false, false, undefined])
+  expect([await asked('Tab', 'Enter'), approved()]).toEqual([true, ['asp.example']])
+  expect(await allow('https://asp.example')).toBe(true)
+  await expect(allow('https://192.168.0.10')).rejects.toThrow('This address is not allowed')
+  await expect(allow('asp.example')).rejects.toThrow('Use an https:// address')
+})
+
+test('AI assistants read a summary as long as the user wants it', async () => {
+  const summary = (text: string | null) => page.evaluate(text => desktop.aiSummary(text), text)
+  const { exe, mcp, snap, on } = await page.evaluate(() => desktop.aiConnection())
+  expect([existsSync(exe), existsSync(mcp), snap, on]).toEqual([true, true, `${settings}/ai-snapshot.json`, false])
+  expect(await summary('{"company":"عامل"}')).toBe(true)
+  expect(readFileSync(snap, 'utf8')).toBe('{"company":"عامل"}')
+  expect((await page.evaluate(() => desktop.aiConnection())).on).toBe(true)
+  expect([await summary(null), await summary(null), existsSync(snap)]).toEqual([true, true, false])
+})

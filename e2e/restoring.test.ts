@@ -1,0 +1,47 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { newHome, start } from './desktop'
+
+function store(devId: string, ...names: string[]) {
+  const companies = names.map(name => ({ id: name, name }))
+  const cos = Object.fromEntries(names.map(name => [name, { settings: { name } }]))
+  return JSON.stringify({ v: 3, meta: { v: 3, devId, companies, current: names[0] }, cos })
+}
+
+const metaOf = (path: string) => JSON.parse(readFileSync(path, 'utf8')).meta
+
+/** Asks for a restore and presses "Restore", which isn't the usual answer. */
+async function restore(page: Page, name: string) {
+  page.evaluate(name => globalThis.desktop?.restoreBackup(name), name).catch(() => {})
+  await page.locator('host-box').waitFor({ state: 'attached' })
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+}
+
+test('a backup takes the place of the data, of which a copy is kept first', async () => {
+  const { home, folder, dataFile, write } = newHome()
+  const backups = join(folder, 'backups')
+  const name = 'backup-2020-01-01-00-00-00.json'
+  write(dataFile, store('000000000001', 'Amal', 'Bashir'))
+  write(join(backups, name), store('000000000002', 'Chand', 'Dawud'))
+  const { page } = await start(home)
+
+  // What was changed right before is in the copy.
+  await page.locator('#wsSel').selectOption('Bashir')
+  await restore(page, `../../${name}`)
+  await page.locator('#wsSel option', { hasText: 'Dawud' }).waitFor({ state: 'attached' })
+  const copy = readdirSync(backups).find(name => name.endsWith('-before-restore.json')) ?? ''
+  expect(metaOf(join(backups, copy))).toMatchObject({ current: 'Bashir' })
+  expect(metaOf(dataFile)).toMatchObject({ current: 'Chand', devId: '000000000001' })
+
+  // Where no copy can be kept, nothing is restored, and the page comes back.
+  write(dataFile, '{"torn')
+  await restore(page, name)
+  await page.waitForURL(/^data:/)
+  await page.locator('host-box').waitFor({ state: 'attached' })
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/^https:/)
+  expect(readFileSync(dataFile, 'utf8')).toBe('{"torn')
+})

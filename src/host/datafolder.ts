@@ -1,0 +1,35 @@
+import { basename, join } from 'node:path'
+import { changeConfig } from './config'
+import { copyData, dataDir, dataFile, readStore } from './datafile'
+import { chooseFolder, tell } from './dialogs'
+import { exists, reasonOf } from './files'
+import { showFolder } from './links'
+import { replaceData } from './restoring'
+
+/** The user chooses where the data is kept. */
+export async function chooseDataFolder(): Promise<string> {
+  const folder = await chooseFolder('Choose data folder (can be a shared / network folder)')
+  return folder && (await useFolder(folder)) ? folder : ''
+}
+
+/** Works with the data in a folder from now on. An empty folder gets what the user has now. */
+export async function useFolder(folder: string): Promise<boolean> {
+  const path = join(folder, basename(await dataFile()))
+  try {
+    // With data that doesn't open, the program would never start again.
+    if (await exists(path)) await readStore(path)
+  } catch (error) {
+    await tell('The data in this folder can’t be opened', `${path}\n${reasonOf(error)}.`)
+    return false
+  }
+  return replaceData('The data folder stays where it was', async () => {
+    if (!(await exists(path)) && (await exists(await dataFile()))) await copyData(path)
+    await changeConfig({ dataDir: folder })
+  })
+}
+
+export async function openFolder() {
+  const folder = await dataDir()
+  if (!(await exists(folder))) throw new Error(`The data folder ${folder} isn’t there`)
+  if (!(await showFolder(folder))) throw new Error(`No program opens folders here. The data folder is ${folder}`)
+}

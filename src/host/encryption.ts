@@ -1,0 +1,58 @@
+import { open } from 'node:fs/promises'
+import type { EncryptionStatus } from '../core/host'
+import { backup } from './backups'
+import { changeConfig, readConfig } from './config'
+import { changedByOthers, dataFile, readData, writeData } from './datafile'
+import { exists, inTurn } from './files'
+import { keyStoreName } from './keystore'
+import { isSealed, proveKey } from './sealing'
+
+export async function encryption(): Promise<EncryptionStatus> {
+  const { encOn = false, dataDir = '' } = await readConfig()
+  const backend = await keyStoreName()
+  return { on: encOn, sealed: await sealed(), available: isSafe(backend), backend, custom: dataDir !== '' }
+}
+
+const isSafe = (keyStore: string) => keyStore !== 'none' && keyStore !== 'basic_text'
+
+const sealed = () =>
+  inTurn(async () => {
+    try {
+      const file = await open(await dataFile())
+      const { buffer } = await file.read(Buffer.alloc(20)).finally(() => file.close())
+      return isSealed(buffer)
+    } catch {
+      return false
+    }
+  })
+
+/** Switches the encryption of the data file on or off. */
+export async function encrypt(on: boolean) {
+  if (on) {
+    if (!isSafe(await keyStoreName())) {
+      throw new Error(
+        'This computer has no protected key store (on Linux install a keyring such as GNOME Keyring or KWallet)',
+      )
+    }
+    await proveKey()
+  }
+  return inTurn(async () => {
+    const there = await exists(await dataFile())
+    // The window would take their work for its own, and write over it.
+    if (there && (await changedByOthers())) {
+      throw new Error('Somebody else has changed the data. Load it again, then try again')
+    }
+    const text = there && (await readData())
+    await backup('before-encryption-change')
+    const { encOn } = await readConfig()
+    // Before the file: if the power fails in between, the next save does what the user wanted.
+    await changeConfig({ encOn: on })
+    try {
+      if (text) await writeData(text)
+    } catch (error) {
+      await changeConfig({ encOn }).catch(console.error)
+      throw error
+    }
+    return { on, sealed: await sealed() }
+  })
+}

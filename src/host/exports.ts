@@ -1,0 +1,59 @@
+import { rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { QuickExport } from '../core/host'
+import { changeConfig, readConfig } from './config'
+import { chooseFolder, chooseNewFile } from './dialogs'
+import { exists, queue, writeWhole } from './files'
+import { DOCUMENTS } from './folders'
+import { showFile } from './links'
+
+declare module './config' {
+  interface DesktopConfig {
+    /** Where PDFs go without a question. */
+    quickExport?: QuickExport
+  }
+}
+
+/** The user's own folders may be slow or far away: saving the data doesn't wait for them. */
+const inTurn = queue()
+
+/** Writes a file whole, or leaves nothing of it in the user's folder. */
+const write = (path: string, bytes: Uint8Array) =>
+  writeWhole(path, bytes).finally(() => rm(`${path}.tmp`, { force: true }))
+
+/** A name that every system takes for a file. Only the last part of a path counts. */
+export function fileName(name: string, usual: string): string {
+  const clean = name
+    .replace(/^.*[\\/]/s, '')
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't have them
+    .replace(/[<>:"|?*\x00-\x1f]/g, '_')
+    .replace(/[. ]+$/, '')
+  // On Windows these are devices, whatever follows their first dot.
+  return clean.replace(/^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, '$&_') || usual
+}
+
+export async function saveFile(name: string, bytes: Uint8Array): Promise<string> {
+  const path = await chooseNewFile(join(DOCUMENTS, fileName(name, 'file')))
+  if (!path) return ''
+  await inTurn(() => write(path, bytes))
+  showFile(path)
+  return basename(path)
+}
+
+export async function quickExport(settings?: QuickExport): Promise<Partial<QuickExport>> {
+  if (settings) await changeConfig({ quickExport: settings })
+  return (await readConfig()).quickExport ?? {}
+}
+
+export const chooseExportFolder = () => chooseFolder('Folder for exported PDFs')
+
+export const exportFile = (name: string, bytes: Uint8Array) =>
+  inTurn(async () => {
+    const { dir, overwrite } = await quickExport()
+    if (!dir || !(await exists(dir))) return ''
+    const base = join(dir, fileName(name.replace(/\.pdf$/i, ''), 'file'))
+    let path = `${base}.pdf`
+    for (let copy = 1; overwrite === false && (await exists(path)); copy++) path = `${base} (${copy}).pdf`
+    await write(path, bytes)
+    return path
+  })

@@ -1,0 +1,63 @@
+import { mkdir, readdir, readFile, rename, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { InboxScan } from '../core/host'
+import { changeConfig, readConfig } from './config'
+import { chooseFolder } from './dialogs'
+import { exists } from './files'
+
+declare module './config' {
+  interface DesktopConfig {
+    /** Where suppliers' invoices arrive. */
+    inboxDir?: string
+  }
+}
+
+const KINDS = /\.(pdf|xml|eml|png|jpe?g)$/i
+/** How many files are looked at in one go. */
+const FILES = 40
+/** The largest file that is read, in bytes. */
+const LARGEST = 15_000_000
+/** What travels to the window in one go, in bytes; the rest comes with the next scan. */
+const TOGETHER = 20_000_000
+
+export async function chooseInbox(): Promise<string> {
+  const dir = await chooseFolder('Folder where supplier invoices arrive')
+  if (dir) await changeConfig({ inboxDir: dir })
+  return dir
+}
+
+/** The size of a plain file; none for what is something else or gone. */
+const sizeOf = (path: string) =>
+  stat(path).then(
+    file => (file.isFile() ? file.size : undefined),
+    () => undefined,
+  )
+
+export async function scanInbox(): Promise<InboxScan> {
+  const { inboxDir: dir = '' } = await readConfig()
+  const files: InboxScan['files'] = []
+  if (!dir || !(await exists(dir))) return { dir, files }
+  let room = TOGETHER
+  for (const name of (await readdir(dir)).filter(name => KINDS.test(name)).slice(0, FILES)) {
+    const size = await sizeOf(join(dir, name))
+    if (size === undefined || size > LARGEST) continue
+    if (size > room) break
+    room -= size
+    const b64 = await readFile(join(dir, name), 'base64').catch(error => console.error('In the inbox:', error.message))
+    // What is still arriving is empty or locked. The next scan finds it.
+    if (b64) files.push({ name, size, b64 })
+  }
+  return { dir, files }
+}
+
+/** Puts a file that was read aside. Answers whether it was still there. */
+export async function inboxDone(name: string): Promise<boolean> {
+  const { inboxDir } = await readConfig()
+  const file = basename(name)
+  if (!inboxDir || (await sizeOf(join(inboxDir, file))) === undefined) return false
+  const done = join(inboxDir, 'Processed')
+  await mkdir(done, { recursive: true })
+  const taken = await exists(join(done, file))
+  await rename(join(inboxDir, file), join(done, taken ? `${Date.now()}-${file}` : file))
+  return true
+}

@@ -1,0 +1,86 @@
+import { basename, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { backupsDir, makeBackup } from './backups'
+import { dataFile, readData, readStore, writeData } from './datafile'
+import { ask, chooseFile, tell } from './dialogs'
+import { Damaged, exists, inTurn, reasonOf } from './files'
+import { startLines } from './saving'
+import { ForeignKey } from './sealing'
+import { leavePage, loadPage } from './window/window'
+
+/**
+ * Puts other data in place of what the page works with. The page saves its last changes and goes before, and comes back
+ * in any case. Answers whether it was done.
+ */
+export async function replaceData(failure: string, work: () => Promise<unknown>): Promise<boolean> {
+  if (!(await leavePage())) return false
+  startLines()
+  try {
+    await inTurn(work)
+    return true
+  } catch (error) {
+    await tell(failure, `Nothing was changed. ${reasonOf(error)}.`)
+    return false
+  } finally {
+    await loadPage()
+  }
+}
+
+/** Restores a listed backup. */
+export const restoreBackup = async (name: string) => restore(join(await backupsDir(), basename(name)))
+
+/** Restores a file that the user chooses. */
+export async function restoreFile(): Promise<boolean> {
+  const path = await chooseFile('Restore a backup', await backupsDir(), '.json')
+  return path !== '' && restore(path)
+}
+
+async function restore(path: string): Promise<boolean> {
+  const text = await readStore(path).catch(complain)
+  if (!text) return false
+  const answer = await ask({
+    message: 'Replace the current data with this backup?',
+    detail: `${basename(path)}\nA safety copy of the current data is saved first.`,
+    buttons: ['Restore', 'Cancel'],
+    usual: 1,
+    warning: true,
+  })
+  if (answer !== 0) return false
+  return replaceData('The backup wasn’t restored', async () => {
+    await makeBackup('before-restore').catch(error => {
+      throw new Error(`No safety copy of the current data could be made: ${reasonOf(error)}`)
+    })
+    await writeData(await forThisComputer(text))
+  })
+}
+
+async function complain(error: unknown) {
+  if (error instanceof Damaged)
+    await tell(
+      'Not a backup',
+      'This file is not a Quarlo ERP backup (encrypted .qlb backups are restored inside the app: Settings → Data → Restore).',
+    )
+  else if (error instanceof ForeignKey)
+    await tell('Cannot open this backup', 'It is encrypted for another user or computer.')
+  else await tell('Cannot open this backup', `${reasonOf(error)}.`)
+}
+
+/** What of a store belongs to its computer: two with one `devId` would write the same chain of audit lines. */
+const ofComputer = ({ sync, meta: { devId, aiKey } }: StoreOfComputer): StoreOfComputer => ({
+  sync,
+  meta: { devId, aiKey },
+})
+
+interface StoreOfComputer {
+  /** The link to the company server. */
+  sync?: unknown
+  meta: { devId?: string; aiKey?: string }
+}
+
+/** The text of a backup, which may come from another computer. */
+async function forThisComputer(text: Buffer): Promise<Buffer> {
+  const now = ofComputer((await exists(await dataFile())) ? JSON.parse((await readData()).toString()) : { meta: {} })
+  const store = JSON.parse(text.toString())
+  if (isDeepStrictEqual(ofComputer(store), now)) return text
+  return Buffer.from(JSON.stringify({ ...store, ...now, meta: { ...store.meta, ...now.meta } }))
+}
