@@ -2,6 +2,12 @@ import { runEach } from './core/lists'
 import * as items from './documents/items.view'
 import * as parties from './documents/parties.view'
 import * as bin from './shell/bin.view'
+import * as auditCard from './shell/data/auditcard.view'
+import * as backup from './shell/data/backup.view'
+import * as copies from './shell/data/copies.view'
+import * as dataFolder from './shell/data/datafolder.view'
+import * as encryption from './shell/data/encryption.view'
+import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
 import * as records from './shell/records.view'
 import * as settings from './shell/settings.view'
@@ -10,7 +16,11 @@ import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 
 /** Every module in its order. */
-const modules: { install(): void }[] = [window, keys, signin, records, bin, settings, users, parties, items]
+const modules: { install(): void }[] = [
+  ...[window, keys, signin, records, bin, settings, users],
+  ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
+  ...[parties, items],
+]
 
 /** A module that fails leaves the others working. */
 export const install = () => runEach(modules.map(module => module.install))

@@ -69,6 +69,15 @@ function chained({ audit }: Company, line: AuditEntry): AuditEntry {
   }
 }
 
+const hashes = new WeakMap<AuditEntry, string>()
+
+/** Of thousands of lines, most were looked at before. */
+function hashOf(line: AuditEntry): string {
+  const hash = hashes.get(line) ?? auditHash(line)
+  hashes.set(line, hash)
+  return hash
+}
+
 /** Looks for lines that were changed or taken out; `bad` are their positions. */
 export function auditVerify({ audit }: Company) {
   const last = new Map<string | undefined, string>()
@@ -77,7 +86,7 @@ export function auditVerify({ audit }: Company) {
   for (const [at, line] of audit.entries()) {
     if (!line.h) continue
     checked++
-    const whole = auditHash(line) === line.h
+    const whole = hashOf(line) === line.h
     if (!whole || (last.has(line.dv) && last.get(line.dv) !== line.p)) bad.push(at)
     if (whole) last.set(line.dv, line.h)
   }

@@ -2,7 +2,12 @@
  * Passwords, keys and PINs, each under its way through the store; `*` is any company. They never leave the program
  * with an export, a summary, a log or to a server. Each module adds its own.
  */
-export const SECRETS: { at: string; inBackups: boolean }[] = [{ at: 'meta.users.pw', inBackups: true }]
+export const SECRETS: { at: string; inBackups: boolean }[] = [
+  { at: 'meta.users.pw', inBackups: true },
+  { at: 'meta.aiKey', inBackups: false },
+  // What the company server and this computer know of each other.
+  { at: 'sync', inBackups: false },
+]
 
 /** What stands in the store at a place, "cos.*.settings" for one, as it may leave the program. */
 export const withoutSecrets = <Part>(part: Part, place: string, backup = false): Part =>

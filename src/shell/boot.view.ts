@@ -58,6 +58,9 @@ function stop(head: string, text: string) {
 /** Saves what is left before the page goes. */
 let rest: Rest = { now: () => true, soon: async () => {} }
 
+/** Settles when every change is kept, and fails when it can't be. */
+export const allSaved = () => rest.soon()
+
 /** What is being typed is work, too. */
 const isTyping = () => openDialogs().some(({ touched }) => touched)
 
@@ -146,12 +149,14 @@ async function openBrowserCopy() {
 }
 
 function openAccountStore(store: Store) {
-  startWith({ ...store, meta: { ...store.meta, devId: ST.meta.devId } })
-  if (!card) afterLoad()
+  replaceStore({ ...store, meta: { ...store.meta, devId: ST.meta.devId } })
 }
 
-/** What follows when another store takes the place of the one on the screen. */
-function afterLoad() {
+/** Puts another store in the place of the open one. */
+export function replaceStore(store: Store) {
+  startWith(store)
+  // Nothing is on the screen yet.
+  if (card) return
   runEach([...storeLoaded, closeAllModals, forgetScreen, () => openCompany(firstCompany())])
   render()
 }

@@ -20,7 +20,10 @@ export interface SettingsTab {
 }
 
 /** In the order of the tab row. */
-export const SET_TABS: SettingsTab[] = [{ key: 'users', title: 'Users & permissions' }]
+export const SET_TABS: SettingsTab[] = [
+  { key: 'users', title: 'Users & permissions' },
+  { key: 'data', title: 'Backup & data' },
+]
 
 /** What stands on the tabs, in module order. */
 export const SET_CARDS: { tab: string; draw: () => Html | false }[] = []

@@ -9,7 +9,7 @@ export const PW_MIN = 8
 /** Whether the window offers secure cryptography: pages from plain http:// don't. */
 export const pwCryptoOk = () => globalThis.crypto?.subtle !== undefined
 
-function demandCrypto() {
+export function demandCrypto() {
   if (!pwCryptoOk())
     throw new Refusal('Secure passwords need https:// (or the desktop app). Open the portal from its https address.')
 }

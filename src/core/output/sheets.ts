@@ -1,4 +1,5 @@
 import { Refusal } from '../access/access'
+import { apart } from '../apart'
 
 /** Dates count by their day at Greenwich, as `new Date('2026-01-31')` makes them: sheets know no time zones. */
 export type Cell = string | number | boolean | Date | null | undefined
@@ -13,14 +14,14 @@ const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 /** A spreadsheet. Codes stay text with their zeros, numbers are numbers. */
 export const xlsxBlob = async (sheets: readonly Sheet[]) =>
-  new Blob([await apart<Uint8Array<ArrayBuffer>>({ write: sheets })], { type: XLSX })
+  new Blob([await work<Uint8Array<ArrayBuffer>>({ write: sheets })], { type: XLSX })
 
 const LARGEST = 15 * 1024 * 1024
 
 /** The sheets of a file that may come from anybody: xlsx, xls or csv. */
 export async function readSheets(file: Blob): Promise<ReadSheet[]> {
   if (file.size > LARGEST) throw new Refusal('This file is larger than 15 MB – split it into smaller files')
-  return apart<ReadSheet[]>({ read: file })
+  return work<ReadSheet[]>({ read: file })
 }
 
 export type SheetJob = { write: readonly Sheet[] } | { read: Blob }
@@ -31,18 +32,11 @@ const LONGEST = 60_000
  * Works apart from the page: a large sheet takes seconds, in which the page would stand still, and a crafted one could
  * change the program. Node has no page, and needs no such place.
  */
-async function apart<Result>(job: SheetJob): Promise<Result> {
+async function work<Result>(job: SheetJob): Promise<Result> {
   if (!globalThis.Worker) return (await import('./sheetjobs')).doJob(job) as Result
   const worker = new Worker(new URL('./sheets.worker.ts', import.meta.url), { type: 'module' })
-  try {
-    return await new Promise((done, fail) => {
-      const refuse = (why: string) => fail(new Refusal(why))
-      setTimeout(refuse, LONGEST, 'This file takes too long – split it into smaller files')
-      worker.onerror = ({ message }) => refuse(message || 'Spreadsheets are not available here')
-      worker.onmessage = ({ data }) => ('why' in data ? refuse(data.why) : done(data.result))
-      worker.postMessage(job)
-    })
-  } finally {
-    worker.terminate()
-  }
+  const late = new Promise<never>((_, fail) =>
+    setTimeout(fail, LONGEST, new Refusal('This file takes too long – split it into smaller files')),
+  )
+  return apart(worker, job, late)
 }

@@ -86,8 +86,10 @@ function showWork() {
   for (const button of document.querySelectorAll('.btn[aria-busy]')) button.removeAttribute('aria-busy')
   if (!running.size) return
   const front = [...document.querySelectorAll('dialog')].at(-1) ?? document
-  for (const button of front.querySelectorAll('.btn[data-onclick]'))
-    if (running.has(button.getAttribute('data-onclick') ?? '')) button.setAttribute('aria-busy', 'true')
+  for (const element of front.querySelectorAll('.btn[data-onclick], .btn > [data-onchange]')) {
+    const call = element.getAttribute('data-onclick') ?? element.getAttribute('data-onchange')
+    if (running.has(call ?? '')) element.closest('.btn')?.setAttribute('aria-busy', 'true')
+  }
 }
 
 async function untilDone(call: string, work: Promise<unknown>) {
@@ -112,7 +114,8 @@ export function trigger(event: string, target: Element, point?: readonly [x: num
   if (element.type === 'file') element.value = ''
   perform(() => {
     const done = A[key]?.(...(filled as never[]))
-    return done instanceof Promise && (event === 'click' || event === 'enter') ? untilDone(started, done) : done
+    const isButton = event === 'click' || event === 'enter' || element.type === 'file'
+    return done instanceof Promise && isButton ? untilDone(started, done) : done
   })
   return true
 }

@@ -1,0 +1,150 @@
+import { isAdmin, Refusal, signedOut } from '../../core/access/access'
+import type { BackupInfo } from '../../core/host'
+import { isDesktop } from '../../core/host'
+import { html } from '../../core/html'
+import { JOBS } from '../../core/jobs'
+import { fmtNumber } from '../../core/money/money'
+import { CLOUD } from '../../core/serverlink'
+import { action, onClick } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { fromHost } from '../../core/ui/fromhost'
+import { icon } from '../../core/ui/icons'
+import { CO } from '../../core/ui/state'
+import { SET_CARDS } from '../settings.view'
+import { WEEK } from './backup.view'
+import { openFolder } from './datafolder.view'
+
+const info = fromHost(desktop => desktop.backupInfo())
+
+export const bkNow = action('bkNow', {}, async () => {
+  const path = await globalThis.desktop?.backupNow().finally(info.load)
+  if (!path) throw new Refusal('Backup failed – the data file could not be read')
+  toast('Backup saved', 'ok')
+})
+
+export const bkMirror = action(
+  'bkMirror',
+  { admin: 'Only an Admin can change the backup folder' },
+  async (clear = false) => {
+    const before = await globalThis.desktop?.backupInfo()
+    const folder = await globalThis.desktop?.backupMirror(clear).finally(info.load)
+    if (folder && folder !== before?.mirror) toast('Second backup folder set', 'ok')
+  },
+)
+
+const RESTORE = { admin: 'Only an Admin can restore a backup' }
+
+function demandUnlinked() {
+  if (CLOUD()?.on) throw new Refusal('Switch web-portal sync off on this computer before restoring a backup')
+}
+
+const bkRestore = action('bkRestore', RESTORE, async (name: string) => {
+  demandUnlinked()
+  await globalThis.desktop?.restoreBackup(name).finally(info.load)
+})
+
+/** Restores a backup that the user seeks himself: on a USB stick, for one. */
+export const restoreFile = action('restoreFile', RESTORE, async () => {
+  demandUnlinked()
+  await globalThis.desktop?.restoreFile()
+})
+
+const KINDS = [
+  ['hourly', 'Hourly'],
+  ['daily', 'Daily (start)'],
+  ['manual', 'Made by hand'],
+  ['before-restore', 'Before a restore'],
+  ['before-encryption', 'Before encryption change'],
+] as const
+
+/** When a copy was made, by the name of its file. */
+export const bkKind = (name: string) => KINDS.find(([tag]) => name.includes(tag))?.[1] ?? 'On close'
+
+/** How long ago a time was, in ms. */
+export function ageText(time: number): string {
+  if (!time) return 'never'
+  const minutes = Math.round((Date.now() - time) / 60_000)
+  if (minutes < 2) return 'just now'
+  if (minutes < 90) return `${minutes} minutes ago`
+  const hours = Math.round(minutes / 60)
+  return minutes < 2880 ? `${hours} hours ago` : `${Math.round(hours / 24)} days ago`
+}
+
+const drawCopy = ({ name, size, time }: BackupInfo['list'][number]) => html`
+  <tr id="copy-${name}">
+    <td>${new Date(time).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })}</td>
+    <td>${bkKind(name)}</td>
+    <td class="n">${fmtNumber(CO(), size / 1024, 0)} KB</td>
+    <td class="rowacts">
+      <button class="btn quiet icon" title="Restore" ${onClick(bkRestore, name)}>${icon('rotate-ccw')}<span class="said">Restore</span></button>
+    </td>
+  </tr>`
+
+const drawCopies = (copies: BackupInfo['list']) => html`
+  <details>
+    <summary>${icon('chevron-down')} Restore one of the ${copies.length} copies</summary>
+    <div class="tbl"><table>
+      <thead><tr><th>Made</th><th>Kind</th><th class="n">Size</th><th></th></tr></thead>
+      <tbody>${copies.map(drawCopy)}</tbody>
+    </table></div>
+    <p class="muted">A safety copy of today's data is saved before a restore, so a restore can itself be undone.</p>
+  </details>`
+
+function drawMirror({ mirror, mirrorErr, mirrorOk }: BackupInfo) {
+  if (!mirror)
+    return html`<p class="muted">If this computer or its disk fails, the copies in the folder above are lost with it. Choose a folder on another disk or in OneDrive / Google Drive.</p>`
+  return mirrorErr
+    ? html`<p class="warn">Last copy there FAILED: ${mirrorErr}</p>`
+    : html`<p class="muted">Last copy there: ${ageText(mirrorOk)}</p>`
+}
+
+const drawInfo = (about: BackupInfo) => html`
+  <dl class="details">
+    <dt>Backup folder</dt>
+    <dd><bdi class="path">${about.dir}</bdi></dd>
+    <dt>Last copy</dt>
+    <dd>${ageText(about.last)} · ${about.list.length} copies kept</dd>
+    <dt>Second backup folder (another disk, USB stick or a cloud-drive folder)</dt>
+    <dd>${about.mirror ? html`<bdi class="path">${about.mirror}</bdi>` : 'Not set – recommended'}${drawMirror(about)}</dd>
+  </dl>
+  <div class="row">
+    <button class="btn" ${onClick(bkNow)}>Back up now</button>
+    <button class="btn" ${onClick(bkMirror)}>${about.mirror ? 'Change' : 'Choose'} second backup folder</button>
+    ${about.mirror && html`<button class="btn" ${onClick(bkMirror, true)}>Stop second folder</button>`}
+    <button class="btn" ${onClick(openFolder)}>Open data folder</button>
+  </div>
+  ${about.list.length > 0 && drawCopies(about.list)}`
+
+function drawBackups() {
+  const { answer, problem = 'Reading…' } = info.heard()
+  return html`
+    <section class="topic" id="copies">
+      <div>
+        <h3>Automatic backups on this computer</h3>
+        <p class="muted">Every change is saved to the data file at once. Verified copies are made automatically: when the program starts (daily), every hour while you work, when it closes and before any restore.</p>
+      </div>
+      ${answer ? drawInfo(answer) : html`<p>${problem}</p>`}
+    </section>`
+}
+
+const NAG = 'qlMirrorNag'
+
+let reminded = false
+
+/** One disk isn't safe enough for the books of years. */
+async function remind() {
+  // The host may still be making the first copy of the day.
+  if (reminded || performance.now() < 9000 || signedOut() || !globalThis.desktop) return
+  reminded = true
+  const { mirror, mirrorErr } = await globalThis.desktop.backupInfo()
+  if (!mirror && isAdmin() && Date.now() - Number(localStorage.getItem(NAG)) > WEEK) {
+    localStorage.setItem(NAG, String(Date.now()))
+    toast('Tip: set a second backup folder (Settings → Backup & data) so a disk failure cannot lose your data', 'ok')
+  }
+  if (mirrorErr) toast(`The second backup folder could not be written: ${mirrorErr}`, 'bad')
+}
+
+export function install() {
+  SET_CARDS.push({ tab: 'data', draw: () => isDesktop() && drawBackups() })
+  JOBS.push({ key: 'mirrorReminder', every: 3, run: remind })
+}

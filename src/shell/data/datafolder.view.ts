@@ -1,0 +1,30 @@
+import { isDesktop } from '../../core/host'
+import { html } from '../../core/html'
+import { action, onClick } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { fromHost } from '../../core/ui/fromhost'
+import { SET_CARDS } from '../settings.view'
+
+const path = fromHost(desktop => desktop.dataPath())
+
+const chooseFolder = action('chooseFolder', { edit: 'set' }, async () => {
+  const folder = await globalThis.desktop?.chooseFolder()
+  if (folder) toast(`Data folder: ${folder}`, 'ok')
+})
+
+export const openFolder = action('openFolder', {}, () => globalThis.desktop?.openFolder())
+
+const drawFolder = () => html`
+  <section class="topic" id="dataFolder">
+    <div>
+      <h3>Data folder</h3>
+      <p><bdi class="path">${path.heard().answer}</bdi></p>
+      <p class="muted">Put it on a shared or network drive so other computers can open the same data. A backup copy is kept every time you close the app.</p>
+    </div>
+    <button class="btn" ${onClick(chooseFolder)}>Change folder</button>
+    <button class="btn" ${onClick(openFolder)}>Open folder</button>
+  </section>`
+
+export function install() {
+  SET_CARDS.push({ tab: 'data', draw: () => isDesktop() && drawFolder() })
+}
