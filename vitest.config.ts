@@ -1,9 +1,17 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import type { BrowserCommand } from 'vitest/node'
 import { findBrowser } from './src/host/window/browser.ts'
 
 const views = ['src/**/*.view.test.ts', 'src/core/ui/**/*.test.ts']
 const pages = 'src/**/*.chromium.test.ts'
+
+/** Draws a page as the desktop program does. */
+const drawPDF: BrowserCommand<[page: string]> = async ({ context }, page) => {
+  const tab = await context.newPage()
+  await tab.setContent(page)
+  return (await tab.pdf({ preferCSSPageSize: true, printBackground: true })).toString('base64')
+}
 
 /** A busy machine isn't a fault. */
 const testTimeout = 30_000
@@ -28,6 +36,7 @@ export default defineConfig({
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] } }),
             instances: [{ browser: 'chromium' }],
+            commands: { drawPDF },
           },
         },
       },

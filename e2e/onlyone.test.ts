@@ -1,11 +1,10 @@
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { newHome, start } from './desktop'
 
-test('the program runs once, and starts again while it still makes its last backup', async () => {
+test('a program that still makes its last backup doesn’t keep the next one from starting', async () => {
   const { home } = newHome()
   const { page, host } = await start(home)
   await page.locator('#wsSel').waitFor()
-  await expect(start(home)).rejects.toThrow('ended at once')
   const closed = page.waitForEvent('close')
   host.kill()
   await closed

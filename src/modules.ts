@@ -7,6 +7,7 @@ import * as backup from './shell/data/backup.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
+import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
 import * as records from './shell/records.view'
 import * as settings from './shell/settings.view'
@@ -17,7 +18,7 @@ import * as window from './shell/window.view'
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
-  ...[dataFolder, backup, encryption, copies, auditCard],
+  ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[parties, items],
 ]
 

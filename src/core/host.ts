@@ -16,8 +16,12 @@ export interface HostRequests {
   take(news: readonly NewLine[]): void
   /** Everything is saved that can be, so the page may go. With a doubt the user is asked first. */
   leave(doubt: string): void
-  /** Loads the page again. */
+  /** Loads the page again, after it has saved everything. */
   reload(): void
+  /** Closes the window, as the user does with its button. */
+  quit(): void
+  /** Changes how the window looks, as the browser's own keys do. */
+  look(change: WindowLook): void
 
   // On Windows only.
   createShortcut(): void
@@ -42,8 +46,8 @@ export interface HostRequests {
 
   /** Asks where to save a file. Answers its name, or an empty text when the user changed his mind. */
   saveFile(name: string, bytes: Uint8Array): string
-  /** Draws a page as a PDF. */
-  pdf(page: string, request: PdfPages): Uint8Array
+  /** Draws a page as a PDF. Its own rules tell how large the paper is. */
+  pdf(page: string): Uint8Array
 
   /** Answers the settings, after storing new ones if there are any. */
   quickExport(settings?: QuickExport): Partial<QuickExport>
@@ -66,6 +70,8 @@ export interface HostRequests {
   aiSummary(text: string | null): boolean
   aiConnection(): AiConnection
 }
+
+export type WindowLook = 'larger' | 'smaller' | 'actualSize' | 'fullScreen' | 'developerTools'
 
 export type NewLine = readonly [number: number, text: string]
 
@@ -131,13 +137,6 @@ export interface PrintRequest {
   /** Paper size; A4 if none is given. */
   paper?: string
   landscape?: boolean
-}
-
-/** Pages as they are printed: millimetres, and markup for the foot of each. */
-export interface PdfPages {
-  width: number
-  height: number
-  foot?: string
 }
 
 /** The host's side of the window. There is none in a plain browser. */

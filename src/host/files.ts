@@ -65,7 +65,7 @@ export async function copySafely(from: string, to: string, hash: string) {
   await copyWhole(from, to)
   if ((await hashOfFile(to)) === hash) return
   await rm(to)
-  throw new Error('the copy differs from the original')
+  throw new Error('The copy differs from the original')
 }
 
 export const hashOf = (content: Buffer) => createHash('sha1').update(content).digest('hex')

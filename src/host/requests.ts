@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { HostRequests } from '../core/host'
 import { backup, backupInfo, backupMirror, backupNow } from './backups'
 import { dataFile } from './datafile'
@@ -5,6 +6,7 @@ import { chooseDataFolder, openFolder } from './datafolder'
 import { ask } from './dialogs'
 import { encrypt, encryption } from './encryption'
 import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
+import { PROGRAM, SETTINGS } from './folders'
 import { chooseInbox, inboxDone, scanInbox } from './inbox'
 import { createShortcut, installHere } from './install'
 import { openLink } from './links'
@@ -13,7 +15,8 @@ import { allowHost, http } from './proxy'
 import { restoreBackup, restoreFile } from './restoring'
 import { save, take } from './saving'
 import { aiConnection, aiSummary } from './summary'
-import { release } from './window/window'
+import { drawPDF } from './window/pdf'
+import { changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
 
@@ -24,7 +27,7 @@ type Answers = {
   ) => Later<ReturnType<HostRequests[Name]> | (ReturnType<HostRequests[Name]> extends string ? Buffer : never)>
 }
 
-const requests: Partial<Answers> = {
+const requests: Answers = {
   load,
   save,
   take,
@@ -36,6 +39,13 @@ const requests: Partial<Answers> = {
   async leave(doubt) {
     release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
   },
+  async reload() {
+    if (await leavePage()) await loadPage()
+  },
+  quit: closeWindow,
+  look: changeLook,
+
+  pdf: page => drawPDF(page, { profile: join(SETTINGS, 'pdf'), pages: join(PROGRAM, 'window') }),
   saveFile,
   quickExport,
   chooseExportFolder,

@@ -31,6 +31,8 @@ export const switchCo = action('switchCo', {}, (id: string) => {
 type Extra = () => Html | false
 const drawAll = (extras: Extra[]) => extras.map(draw => attempt(draw))
 
+/** Above everything else in the window, from edge to edge. */
+export const topBars: Extra[] = []
 /** At the foot of the side panel: who is signed in, for one. */
 export const sideFoot: Extra[] = []
 /** Above everything else in the main area, until it is settled. */
@@ -122,7 +124,7 @@ function drawFrame(card?: Html): Html[] {
   if (!card) leaveClosedScreen()
   shown = card ? undefined : currentScreen()
   document.body.style.setProperty('--mod', (shown && (shown.color ?? navEntry(viewMod(S.view))?.c)) || null)
-  return shown ? [drawSide(), drawMain(shown)] : drawGate(card)
+  return [html`${drawAll(topBars)}`, ...(shown ? [drawSide(), drawMain(shown)] : drawGate(card))]
 }
 
 let lastView = ''

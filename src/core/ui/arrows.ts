@@ -2,22 +2,42 @@ import { keyInChoice } from './choose'
 
 /** Opens the tab beside the one that has the keys. */
 function turn(from: HTMLElement, key: string): boolean {
-  const isRight = key === 'ArrowRight'
-  const isNext = isRight === (document.dir !== 'rtl')
-  const next = from.matches('[role="tab"]') && from[isNext ? 'nextElementSibling' : 'previousElementSibling']
+  const next = from.matches('[role="tab"]') && from[isForward(key) ? 'nextElementSibling' : 'previousElementSibling']
   if (!(next instanceof HTMLElement)) return false
   next.focus()
   next.click()
   return true
 }
 
+const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
+
+/** Goes along a menu bar. While one of its menus is open, the next one opens. */
+function walk(from: HTMLElement, key: string): boolean {
+  const heads = [...(from.closest('.menubar')?.querySelectorAll<HTMLElement>(':scope > button') ?? [])]
+  const open = from.closest('.menu')
+  const at = heads.indexOf((open?.previousElementSibling as HTMLElement | undefined) ?? from)
+  const next = at >= 0 && heads[(at + (isForward(key) ? 1 : -1) + heads.length) % heads.length]
+  if (!next) return false
+  next.focus()
+  if (open) next.click()
+  return true
+}
+
 /** Moves to the next row or entry of a menu, and from a search box into its list. */
 function move(from: HTMLElement, key: string): boolean {
   const down = key === 'ArrowDown'
-  const next =
+  if (down && from.matches('.menubar > button')) {
+    from.click()
+    return true
+  }
+  const way = down ? 'nextElementSibling' : 'previousElementSibling'
+  let next =
     down && from.matches('[type="search"]')
       ? from.closest('.card')?.querySelector('tr[data-rid]')
-      : from.matches('tr[data-rid], .menu button') && from[down ? 'nextElementSibling' : 'previousElementSibling']
+      : from.matches('tr[data-rid], .menu button')
+        ? from[way]
+        : null
+  while (next?.matches('hr, :disabled')) next = next[way]
   if (!(next instanceof HTMLElement)) return false
   next.focus()
   if (next.matches('tr')) next.click()
@@ -35,7 +55,7 @@ export function listenToArrows() {
         ? keyInChoice(target.id, key)
         : /^Arrow(Up|Down)$/.test(key)
           ? move(target, key)
-          : /^Arrow(Left|Right)$/.test(key) && turn(target, key)
+          : /^Arrow(Left|Right)$/.test(key) && (turn(target, key) || walk(target, key))
       if (done) event.preventDefault()
     },
     true,

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../core/host'
+import { stayInside } from './inside'
 import { pack, unpack } from './wire'
 
 /** Where the pages of the window are. Nothing else has this address, so nobody else can ask the host. */
@@ -43,4 +44,5 @@ export function connectHost() {
       (...args: unknown[]) =>
         ask(name, args),
   })
+  stayInside(globalThis.desktop)
 }

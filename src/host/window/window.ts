@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
+import type { WindowLook } from '../../core/host'
 import { AHEAD, HOST, ORIGIN } from './bridge'
 import { connect, type DevTools } from './devtools'
 import { LONG, pack, unpack } from './wire'
@@ -106,6 +107,8 @@ export async function openWindow({
     ahead.clear()
     // A page that nobody has touched yet can't hold on.
     tell('Runtime.evaluate', { expression: '0', userGesture: true })
+    // There is nothing to go back to.
+    tell('Page.resetNavigationHistory')
   })
   on('Fetch.requestPaused', async ({ requestId, frameId, request }: Paused) => {
     const { origin, pathname } = new URL(request.url)
@@ -114,14 +117,8 @@ export async function openWindow({
       return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     const asked = request.method === 'POST' && pathname.startsWith(HOST) && frameId === targetId
-    const response = asked ? await reply(pathname.slice(HOST.length), request, answer) : await page(pages, pathname)
-    const { status, headers, body } = response
-    tell('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: status,
-      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
-      body: body.toString('base64'),
-    })
+    const response = asked ? await reply(pathname.slice(HOST.length), request, answer) : await pageFile(pages, pathname)
+    tell('Fetch.fulfillRequest', fulfill(requestId, response))
   })
   await Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true }),
@@ -191,6 +188,23 @@ export function release(go: boolean) {
   else closeWindow()
 }
 
+/** The browser's own keys, each with its code. */
+const LOOKS: Record<WindowLook, readonly [key: string, code: number, ctrl?: true]> = {
+  larger: ['=', 187, true],
+  smaller: ['-', 189, true],
+  actualSize: ['0', 48, true],
+  fullScreen: ['F11', 122],
+  developerTools: ['F12', 123],
+}
+
+/** Presses the key that does it: there is no other way to zoom. */
+export async function changeLook(change: WindowLook) {
+  const [key, code, ctrl] = LOOKS[change]
+  const pressed = { key, windowsVirtualKeyCode: code, nativeVirtualKeyCode: code, modifiers: ctrl ? 2 : 0 }
+  await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'rawKeyDown' })
+  await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'keyUp' })
+}
+
 /** Fails when there is no window any more. */
 export const showWindow = () => inWindow('Page.bringToFront')
 
@@ -206,6 +220,14 @@ interface Response {
   body: Buffer
 }
 
+/** Tells the browser what answers a request. */
+export const fulfill = (requestId: string, { status, headers, body }: Response) => ({
+  requestId,
+  responseCode: status,
+  responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+  body: body.toString('base64'),
+})
+
 const KINDS: Record<string, string> = {
   '.html': 'text/html',
   '.js': 'text/javascript',
@@ -216,7 +238,7 @@ const KINDS: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
-async function page(pages: string, path: string): Promise<Response> {
+export async function pageFile(pages: string, path: string): Promise<Response> {
   try {
     // An address has no steps that lead out of the folder.
     const body = await readFile(join(pages, path))

@@ -16,19 +16,37 @@ import { openFolder } from './datafolder.view'
 
 const info = fromHost(desktop => desktop.backupInfo())
 
-const bkNow = action('bkNow', {}, async () => {
+export const bkNow = action('bkNow', {}, async () => {
   const path = await globalThis.desktop?.backupNow().finally(info.load)
   if (!path) throw new Refusal('Backup failed – the data file could not be read')
   toast('Backup saved', 'ok')
 })
 
-const bkMirror = action('bkMirror', { admin: 'Only an Admin can change the backup folder' }, async (clear = false) => {
-  await globalThis.desktop?.backupMirror(clear).finally(info.load)
+export const bkMirror = action(
+  'bkMirror',
+  { admin: 'Only an Admin can change the backup folder' },
+  async (clear = false) => {
+    const before = await globalThis.desktop?.backupInfo()
+    const folder = await globalThis.desktop?.backupMirror(clear).finally(info.load)
+    if (folder && folder !== before?.mirror) toast('Second backup folder set', 'ok')
+  },
+)
+
+const RESTORE = { admin: 'Only an Admin can restore a backup' }
+
+function demandUnlinked() {
+  if (CLOUD()?.on) throw new Refusal('Switch web-portal sync off on this computer before restoring a backup')
+}
+
+const bkRestore = action('bkRestore', RESTORE, async (name: string) => {
+  demandUnlinked()
+  await globalThis.desktop?.restoreBackup(name).finally(info.load)
 })
 
-const bkRestore = action('bkRestore', { admin: 'Only an Admin can restore a backup' }, async (name: string) => {
-  if (CLOUD()?.on) throw new Refusal('Switch web-portal sync off on this computer before restoring a backup')
-  await globalThis.desktop?.restoreBackup(name).finally(info.load)
+/** Restores a backup that the user seeks himself: on a USB stick, for one. */
+export const restoreFile = action('restoreFile', RESTORE, async () => {
+  demandUnlinked()
+  await globalThis.desktop?.restoreFile()
 })
 
 const KINDS = [

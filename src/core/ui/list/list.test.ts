@@ -7,10 +7,13 @@ import { openStore, storeWith } from '../../store'
 import type { Party } from '../../trade/parties'
 import { action, onClick, onOpen, ROW } from '../actions'
 import { closeModal, openDialogs, toast } from '../dialogs'
+import { printHTML } from '../output/print'
 import { saveFile } from '../output/save'
 import { frame, listen, render } from '../page'
 import { CO, forgetScreen, S } from '../state'
 import { list } from './list'
+
+vi.mock('../output/print', () => ({ printHTML: vi.fn() }))
 
 let groups: [value: string, name: string, count?: number][] = []
 
@@ -198,10 +201,9 @@ test('a spreadsheet holds what was found: numbers, dates, and codes with their z
 })
 
 test('what was found is printed with its sums; before thousands of pages somebody has to agree', async () => {
-  const print = vi.fn()
-  vi.stubGlobal('desktop', { print })
+  const print = vi.mocked(printHTML)
   await press('Print')
-  const paper = new DOMParser().parseFromString(print.mock.lastCall?.[0], 'text/html')
+  const paper = new DOMParser().parseFromString(print.mock.lastCall?.[0].text ?? '', 'text/html')
   const rows = [...paper.querySelectorAll('tr')].map(({ cells }) => [...cells].map(cell => cell.textContent).join('|'))
   expect([rows[0], rows[1], rows.at(-1)]).toEqual([
     'Name|Code|Since|They owe',
@@ -214,7 +216,6 @@ test('what was found is printed with its sums; before thousands of pages somebod
   await press('Print')
   expect(openDialogs()).toHaveLength(1)
   closeModal()
-  vi.unstubAllGlobals()
   expect(print).toHaveBeenCalledTimes(1)
 })
 

@@ -48,10 +48,10 @@ async function layOut(papers: readonly Html[], request: PrintRequest): Promise<P
   const pages: Page[] = []
   for (const markup of papers) {
     // Each has its own, so that two at once don't mix their pages.
-    const { frame, main } = await openPapers(markup, '', request)
+    const { frame, page } = await openPapers([markup], '', request)
     try {
-      const own = main.querySelectorAll<HTMLElement>(':scope > .paper')
-      for (const paper of own.length ? own : [main]) {
+      const own = page.querySelectorAll<HTMLElement>('main > .paper')
+      for (const paper of own.length ? own : page.querySelectorAll('main')) {
         const map = measure(paper)
         const picture = await (await snapdom(paper, { fast: false, reconcile: true })).toSvg()
         // Its fonts arrive a moment after the picture itself.

@@ -5,7 +5,11 @@ import fonts from '../looks/fonts.css?url'
 import looks from './paper.css?raw'
 
 /** Papers as a page of its own. */
-export const standaloneHTML = (papers: Html, title: string, { receipt }: PrintRequest = {}) => html`<!doctype html>
+export const standaloneHTML = (
+  papers: readonly Html[],
+  title: string,
+  { receipt }: PrintRequest = {},
+) => html`<!doctype html>
 <html lang="en">
   <head>
     <meta charset="utf-8">
@@ -13,11 +17,11 @@ export const standaloneHTML = (papers: Html, title: string, { receipt }: PrintRe
     <link rel="stylesheet" href="${fonts}">
     <style>${raw(looks)}</style>
   </head>
-  <body><main class="${receipt && 'receipt'}">${papers}</main></body>
+  <body>${papers.map(paper => html`<main class="${receipt && 'receipt'}">${paper}</main>`)}</body>
 </html>`
 
 /** Lays papers out as wide as a page, where nothing of the window's looks reaches them. Remove the frame in the end. */
-export async function openPapers(papers: Html, title: string, request: PrintRequest) {
+export async function openPapers(papers: readonly Html[], title: string, request: PrintRequest) {
   const frame = document.createElement('iframe')
   frame.className = 'backstage'
   frame.ariaHidden = 'true'
@@ -29,9 +33,9 @@ export async function openPapers(papers: Html, title: string, request: PrintRequ
     // Outside the body, which is redrawn.
     document.documentElement.append(frame)
   })
-  const main = frame.contentDocument?.querySelector('main')
+  const page = frame.contentDocument
   // Measuring it asks for the fonts it needs.
-  if (!main?.offsetHeight) throw new Error('nothing to draw')
-  await main.ownerDocument.fonts.ready
-  return { frame, main }
+  if (!page?.body.offsetHeight) throw new Error('nothing to draw')
+  await page.fonts.ready
+  return { frame, page }
 }

@@ -1,11 +1,15 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { commands } from 'vitest/browser'
+import { _unb64 } from '../../base64'
+import type { DesktopBridge } from '../../host'
 import { html } from '../../html'
 import { choose } from '../../records'
 import { freshState } from '../../sample/sample'
 import { openStore } from '../../store'
 import { CO } from '../state'
-import { htmlToPDF, type PdfRequest, pdfBlob } from './pdf'
+import { htmlToPDF, pdfBlob } from './pdf'
+import type { PdfRequest } from './pdfpages'
 
 const list = html`<h1>Items</h1><table>${Array.from({ length: 90 }, (_, at) => html`<tr><td>${at}</td></tr>`)}</table>`
 
@@ -27,6 +31,32 @@ test('a long list takes several pages of the chosen paper', async () => {
   const { width, height } = pdf.getPage(0).getSize()
   expect([pdf.getPageCount(), Math.round(width), Math.round(height)]).toEqual([5, 595, 419])
   expect([pdf.getTitle(), pdf.getAuthor()]).toEqual(['Items', CO().settings.name])
+})
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    drawPDF(page: string): Promise<string>
+  }
+}
+
+test('the desktop program gives each paper its size, numbers all pages, and locks them', async () => {
+  globalThis.desktop = { pdf: async (page: string) => _unb64(await commands.drawPDF(page)) } as DesktopBridge
+  onTestFinished(() => {
+    globalThis.desktop = undefined
+  })
+  const sizes = async (file: Blob, password?: string) =>
+    (await PDFDocument.load(await file.arrayBuffer(), { password }))
+      .getPages()
+      .map(page => `${Math.round(page.getWidth())}x${Math.round(page.getHeight())}`)
+
+  const receipt = html`<p>Thank you</p>`
+  const [short, long] = await sizes(await pdfBlob([receipt, html`${receipt}${receipt}`], 'Receipts', { receipt: '80' }))
+  expect(short).toMatch(/^227x/)
+  expect(Number(long?.slice(4))).toBeGreaterThan(Number(short?.slice(4)))
+
+  const locked = await saved({ paper: 'A5', landscape: true, pageNums: true, password: 'camel 7' })
+  await expect(PDFDocument.load(locked)).rejects.toThrow('encrypted')
+  expect(await sizes(new Blob([locked]), 'camel 7')).toEqual(Array(5).fill('595x420'))
 })
 
 test('a password and the wishes of the company lock what is saved, and nothing else', async () => {

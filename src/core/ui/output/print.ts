@@ -10,10 +10,10 @@ export async function printHTML(
   title: string,
   request: PrintRequest = {},
 ): Promise<'desktop' | 'browser'> {
-  const { frame, main } = await openPapers(papers, title, request)
+  const { frame, page } = await openPapers([papers], title, request)
   // Some browsers go on reading it after the dialog has closed.
   setTimeout(() => frame.remove(), 60_000)
-  fitPage(main, request)
+  fitPages(page, request)
   try {
     frame.contentWindow?.print()
   } catch {
@@ -22,19 +22,27 @@ export async function printHTML(
   return isDesktop() ? 'desktop' : 'browser'
 }
 
-/** Makes the page as large as the paper, and what is too wide for it smaller. */
-function fitPage(main: HTMLElement, request: PrintRequest) {
+/** Makes the pages as large as the paper, and what is too wide for it smaller. */
+export function fitPages(page: Document, request: PrintRequest) {
   const [width, height] = paperSize(request)
-  const page = main.ownerDocument.documentElement.clientWidth
+  const sizes = [...page.querySelectorAll('main')].map((main, at) => {
+    fitWidth(main, page.documentElement.clientWidth)
+    const length = Number.isFinite(height) ? `${height}mm` : `${Math.ceil(main.getBoundingClientRect().height) + 1}px`
+    // Each has pages of its own, as long as it takes.
+    main.style.setProperty('page', `paper${at}`)
+    return `@page paper${at} { size: ${width}mm ${length}; margin: 0 }`
+  })
+  const rules = document.createElement('style')
+  rules.textContent = sizes.join('\n')
+  page.body.prepend(rules)
+}
+
+function fitWidth(main: HTMLElement, most: number) {
   // Lines don't become thinner than a pixel, so the first try may still be too wide.
   for (let tries = 0, zoom = 1; tries < 3; tries++) {
     const { width } = main.getBoundingClientRect()
-    if (width <= page) break
-    zoom *= page / width
+    if (width <= most) break
+    zoom *= most / width
     main.style.zoom = String(zoom)
   }
-  const length = Number.isFinite(height) ? `${height}mm` : `${Math.ceil(main.getBoundingClientRect().height) + 1}px`
-  const rules = document.createElement('style')
-  rules.textContent = `@page { size: ${width}mm ${length}; margin: 0 }`
-  main.before(rules)
 }

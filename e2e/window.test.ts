@@ -1,0 +1,96 @@
+import { chmodSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { PDFDocument } from '@cantoo/pdf-lib'
+import { chromium, type Page } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { newHome, start } from './desktop'
+
+const drawn = async (page: Page, papers: string[]) => {
+  const files = await page.evaluate(
+    all => Promise.all(all.map(async paper => Array.from((await globalThis.desktop?.pdf(paper)) ?? []))),
+    papers,
+  )
+  return Promise.all(
+    files.map(async file => {
+      const pages = (await PDFDocument.load(new Uint8Array(file))).getPages()
+      return pages.map(sheet => `${Math.round(sheet.getWidth())}x${Math.round(sheet.getHeight())}`)
+    }),
+  )
+}
+
+const paper = (size: string, content = '') => `<style>@page { size: ${size}; margin: 0 }</style><p>${content}</p>`
+
+test('PDFs are drawn side by side, load nothing from outside, and survive their browser', async () => {
+  let calls = 0
+  const outside = createServer((_, answer) => {
+    calls++
+    answer.end()
+  })
+  await new Promise<void>(done => outside.listen(0, '127.0.0.1', done))
+  onTestFinished(() => void outside.close())
+  const address = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`
+  const foreign = `<link rel="preconnect" href="${address}"><img src="${address}/a.png"><iframe src="${address}"></iframe>
+    <link rel="stylesheet" href="${address}/a.css"><script>location = '${address}'</script>
+    <meta http-equiv="refresh" content="0; url=${address}">`
+
+  const { home, settings } = newHome()
+  const { page } = await start(home)
+  await page.locator('#wsSel').waitFor()
+  const papers = [paper('210mm 297mm', foreign), paper('80mm 100mm')]
+  const sizes = [['595x842'], ['227x283']]
+  expect(await drawn(page, papers)).toEqual(sizes)
+  expect(calls).toBe(0)
+
+  const port = readFileSync(join(settings, 'pdf', 'DevToolsActivePort'), 'utf8').split('\n')[0]
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  await (await browser.newBrowserCDPSession()).send('Browser.close').catch(() => {})
+  await expect.poll(() => browser.isConnected()).toBe(false)
+  expect(await drawn(page, papers)).toEqual(sizes)
+})
+
+test('the menu comes with Alt alone, reloads and quits without losing a change, and links stay outside', async () => {
+  const { home, path, dataFile, write } = newHome()
+  const opened = path('opened')
+  write(opened, '')
+  write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
+  chmodSync(path('bin', 'xdg-open'), 0o755)
+  const companies = ['Amal', 'Bashir', 'Chand'].map(name => ({ id: name, name }))
+  const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
+  write(dataFile, JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos }))
+  const { page, ended } = await start(home, { PATH: `${path('bin')}:${process.env.PATH}` })
+  const company = page.locator('#wsSel')
+  const menu = page.locator('#fileMenu')
+  await company.waitFor()
+
+  for (const keys of ['Alt+N', 'Control+Alt', 'Alt+Shift']) await page.keyboard.press(keys)
+  expect(await menu.count()).toBe(0)
+
+  await company.selectOption('Bashir')
+  await page.keyboard.press('Alt')
+  for (const key of ['ArrowRight', 'ArrowDown']) await page.keyboard.press(key)
+  await Promise.all([page.waitForEvent('domcontentloaded'), page.keyboard.press('Enter')])
+  await page.waitForURL('**/index.html')
+  expect(await company.inputValue()).toBe('Bashir')
+
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<a id="away" href="https://example.com/link" target="_blank">Away</a>',
+    )
+    document.querySelector<HTMLElement>('#away')?.click()
+    window.open('mailto:sara@example.com')
+  })
+  await expect
+    .poll(() => readFileSync(opened, 'utf8').split('\n').sort())
+    .toEqual(['', 'https://example.com/link', 'mailto:sara@example.com'])
+  expect(page.context().pages()).toEqual([page])
+
+  await company.selectOption('Chand')
+  await page.keyboard.press('Alt')
+  for (const key of ['ArrowDown', 'ArrowUp']) await page.keyboard.press(key)
+  await menu.getByText('Quit').click()
+  expect(await ended).toBe(0)
+  expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Chand')
+})
