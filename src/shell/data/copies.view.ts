@@ -1,6 +1,5 @@
 import { isAdmin, Refusal, signedOut } from '../../core/access/access'
-import type { BackupInfo } from '../../core/host'
-import { isDesktop } from '../../core/host'
+import { type BackupInfo, isDesktop } from '../../core/host'
 import { html } from '../../core/html'
 import { JOBS } from '../../core/jobs'
 import { fmtNumber } from '../../core/money/money'
