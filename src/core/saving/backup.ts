@@ -98,11 +98,11 @@ async function work<Result>(job: BackupJob): Promise<Result> {
   return apart(new Worker(new URL('./backup.worker.ts', import.meta.url), { type: 'module' }), job)
 }
 
-export const doBackupJob = (job: BackupJob): Promise<Uint8Array | string> =>
+export const doBackupJob = (job: BackupJob): Promise<Uint8Array<ArrayBuffer> | string> =>
   'write' in job ? writeBackup(job.write.join(''), job.password) : decryptBackup(job.open, job.password)
 
 /** What a file couldn't give back isn't handed out as a backup. */
-async function writeBackup(plain: string, password: string): Promise<Uint8Array> {
+async function writeBackup(plain: string, password: string): Promise<Uint8Array<ArrayBuffer>> {
   const text = password ? await encryptBackup(plain, password) : plain
   const bytes = new TextEncoder().encode(text)
   const problem = await readBackup(bytes, password).then(checkBackup, String)

@@ -2,7 +2,8 @@ import { doBackupJob } from './backup'
 
 addEventListener('message', ({ data }) =>
   doBackupJob(data).then(
-    result => postMessage({ result }),
+    // Handed over, not copied: it may be large.
+    result => postMessage({ result }, { transfer: typeof result === 'string' ? [] : [result.buffer] }),
     error => postMessage({ why: error.message }),
   ),
 )
