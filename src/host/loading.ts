@@ -1,6 +1,6 @@
 import { readFile, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { backupsDir, newestGood } from './backups'
+import { backupInfo, backupsDir, newestGood } from './backups'
 import { readConfig } from './config'
 import { dataFile, readData, writeData } from './datafile'
 import { ask } from './dialogs'
@@ -67,7 +67,7 @@ async function startAnew(path: string): Promise<Buffer> {
     if (!first) throw new Error(`The data folder ${dirname(path)} isn’t there`)
   } else {
     const copy = await newestGood()
-    if (copy) return recover(path, copy)
+    if (copy || (await backupInfo()).list.length) return recover(path, copy)
   }
   // The program had another name once.
   const earlier = join(DOCUMENTS, 'Velmora Billing', 'velmora-data.json')
@@ -79,8 +79,8 @@ async function recover(path: string, copy: Awaited<ReturnType<typeof newestGood>
   const there = await exists(path)
   if (!copy) {
     await ask({
-      message: 'Your data file is damaged',
-      detail: `No backup copy was found in ${await backupsDir()}.\nNothing was changed. Contact support before doing anything else.`,
+      message: there ? 'Your data file is damaged' : 'Your data file is missing',
+      detail: `No backup copy that can be opened was found in ${await backupsDir()}.\nNothing was changed. Contact support before doing anything else.`,
       buttons: ['Close the program'],
       warning: true,
     })

@@ -29,13 +29,17 @@ const look = action('look', { signedOut: true }, (change: WindowLook) => globalT
 const createShortcut = action('createShortcut', {}, () => globalThis.desktop?.createShortcut())
 const installHere = action('installHere', {}, () => globalThis.desktop?.install())
 
-const drawItem = ({ key, label, on, keys, apart, always }: MenuItem, at: number) => html`
-  ${apart && html`<hr>`}
-  <button id="menu-${key}" role="menuitem" ${at === 0 && 'autofocus'} ${on} ${!always && gateCard() && 'disabled'}>${label}${keys && html` <kbd>${keys}</kbd>`}</button>`
-
-const drawMenu = (name: string, items: MenuItem[]) => html`
-  <button role="menuitem" aria-haspopup="menu" popovertarget="menu${name}">${name}</button>
-  <div class="menu" id="menu${name}" role="menu" aria-label="${name}" popover>${items.map(drawItem)}</div>`
+function drawMenu(name: string, items: MenuItem[]) {
+  const usable = items.filter(({ always }) => always || !gateCard())
+  const drawItem = (item: MenuItem) => html`
+    ${item.apart && html`<hr>`}
+    <button id="menu-${item.key}" role="menuitem" ${item === usable[0] && 'autofocus'} ${!usable.includes(item) && 'disabled'} ${item.on}>
+      ${item.label}${item.keys && html` <kbd>${item.keys}</kbd>`}
+    </button>`
+  return html`
+    <button role="menuitem" aria-haspopup="menu" popovertarget="menu${name}">${name}</button>
+    <div class="menu" id="menu${name}" role="menu" aria-label="${name}" popover>${items.map(drawItem)}</div>`
+}
 
 let shown = false
 /** What had the keys before. */
