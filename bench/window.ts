@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync }
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { chromium } from 'playwright'
+import { emptyCo } from '../src/core/company'
 import { storeParts } from '../src/core/saving/text'
 import { storeWith } from '../src/core/store'
 import { tradingCompany } from './company'
@@ -16,7 +17,10 @@ async function measure(size: number) {
   const folder = join(home, 'Documents', 'Quarlo ERP')
   const file = join(folder, 'quarlo-data.json')
   mkdirSync(folder, { recursive: true })
-  writeFileSync(file, (await storeParts(storeWith(tradingCompany(size)))).join('\n'))
+  const { meta, cos } = storeWith(tradingCompany(size))
+  const companies = [...meta.companies, { id: 'other', name: 'Other' }]
+  const store = { v: 3, meta: { ...meta, v: 3, companies }, cos: { ...cos, other: emptyCo('Other') } }
+  writeFileSync(file, (await storeParts(store)).join('\n'))
   const started = Date.now()
   const host = spawn(process.execPath, [resolve('dist/quarlo.mjs')], {
     env: { ...process.env, HOME: home, QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0' },
@@ -32,13 +36,13 @@ async function measure(size: number) {
     () => performance.timeOrigin + (performance.getEntriesByName('usable')[0]?.startTime ?? 0),
   )
   const saves: number[] = []
-  for (const on of [false, true]) {
+  for (const company of ['other', meta.current]) {
     const before = statSync(file).mtimeMs
     const changed = Date.now()
-    await page?.evaluate(() => document.querySelector('#wsSel')?.dispatchEvent(new Event('change', { bubbles: true })))
+    await page?.locator('#wsSel').selectOption(company)
     while (statSync(file).mtimeMs === before) await wait(5)
     saves.push(Date.now() - changed)
-    if (!on) await wait(1000)
+    await wait(1000)
   }
   host.kill()
   await ended

@@ -12,8 +12,8 @@ const storeOf = (save: number, filling = '') =>
     filling,
   })
 
-const AT_ONCE = 2
-const CRASHES = 4
+const AT_ONCE = 5
+const CRASHES = process.env.CI ? 50 : 10
 
 /** Saves one store after another until the program or its window dies. */
 async function crash(user: ReturnType<typeof newHome>, round: number) {
