@@ -8,7 +8,7 @@ import { Damaged, exists, inTurn } from './files'
 import { DOCUMENTS } from './folders'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
-import { packAnswer } from './window/window'
+import { packAnswer } from './window/answers'
 
 let ahead: Promise<Buffer> | undefined
 

@@ -40,12 +40,15 @@ function shortOf(bytes: Buffer): string {
 }
 
 export function take(news: readonly NewLine[]) {
-  for (const [number, text] of news) lines?.set(number, { bytes: Buffer.from(text), short: '' })
+  for (const [number, text] of news) {
+    if (lines?.has(number)) throw new Error('two parts of it have the same number')
+    lines?.set(number, { bytes: Buffer.from(text), short: '' })
+  }
 }
 
 export async function save(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
-  take(news)
   try {
+    take(news)
     const text = await inTurn(() => write(numbers))
     if (text) await settle(text)
     return true
@@ -58,10 +61,11 @@ export async function save(numbers: readonly number[], news: readonly NewLine[])
 
 /** Writes the data file, or answers the text that would overwrite what others wrote. */
 async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
-  if (!lines) throw new Error('the data was replaced after this window had read it')
+  const before = lines
+  if (!before) throw new Error('the data was replaced after this window had read it')
   const written = new Map<number, Line>()
   for (const number of numbers) {
-    const line = lines.get(number)
+    const line = before.get(number)
     if (!line) throw new Error('a part of it is missing')
     line.short ||= shortOf(line.bytes)
     written.set(number, line)
@@ -72,7 +76,7 @@ async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
     throw new Error('refused to save damaged data')
   if (await changedByOthers()) return text
   await writeData(text)
-  lines = written
+  if (lines === before) lines = written
 }
 
 const NEW_LINE = Buffer.from('\n')

@@ -12,8 +12,9 @@ const MUCH = 200_000
  * a few of them travel, and the file is on the disk a moment later.
  */
 export function dataFile(desktop: DesktopBridge, text: string, path: string): Keeper {
-  const known = new Map(text.split('\n').map((line, number) => [line, number]))
-  let next = known.size
+  const first = text.split('\n')
+  const known = new Map(first.map((line, number) => [line, number]))
+  let next = first.length
 
   async function write(lines: readonly string[]) {
     const numbers: number[] = []

@@ -37,7 +37,9 @@ test('after a change, only the pieces around it are made anew', () => {
     return count
   }
   expect(records()).toBeGreaterThan(3000)
-  put(company, 'customers', party(1500, 900), party(9999, 5))
+  put(company, 'customers', party(1500, 950), party(9999, 5))
+  expect(records()).toBeLessThan(1000)
+  remove(company, 'customers', 'cu0')
   expect(records()).toBeLessThan(1000)
 })
 

@@ -5,8 +5,20 @@ import { inSteps } from './steps'
 
 /** The longest piece of a list, in characters: the account takes it as one document. */
 export const CHUNK_MAX = 180_000
+/** From this length on a piece ends with the next record whose id says so. */
+const CHUNK_USUAL = 60_000
 
 type Row = object
+
+/**
+ * One id in sixteen. Where the records themselves tell the ends of the pieces, those behind a change stay as they are:
+ * elsewhere, also after the next start.
+ */
+function endsPiece({ id }: { id?: string }): boolean {
+  let sum = 0
+  for (let i = 0; i < (id?.length ?? 0); i++) sum += id?.charCodeAt(i) ?? 0
+  return sum % 16 === 0
+}
 
 interface Piece {
   rows: readonly Row[]
@@ -41,6 +53,7 @@ function pieceAt(list: readonly Row[], at: number): Piece {
     length += text.length + 1
     if (length > CHUNK_MAX && texts.length) break
     texts.push(text)
+    if (length > CHUNK_USUAL && endsPiece(list[i] as Row)) break
   }
   const end = at + texts.length
   return { rows: list.slice(at, end), next: list[end], text: texts.join(',') }

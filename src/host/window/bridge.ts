@@ -1,33 +1,52 @@
+import { _b64 } from '../../core/base64'
 import type { DesktopBridge } from '../../core/host'
+import { inSteps } from '../../core/saving/steps'
 import { stayInside } from './inside'
-import { pack, unpack } from './wire'
+import { LETTER, type Letter, pack, unpack } from './wire'
 
 /** Where the pages of the window are. Nothing else has this address, so nobody else can ask the host. */
 export const ORIGIN = 'https://quarlo-erp.invalid'
 /** The path of requests to the host. */
 export const HOST = '/host/'
-/** Begins the names of bytes that a request will need. */
-export const AHEAD = 'ahead/'
 
-/** How many bytes travel at once: more would hold up the page. */
-const PART = 500_000
-
-const isLong = (arg: unknown): arg is Uint8Array<ArrayBuffer> => arg instanceof Uint8Array && arg.length > PART
-
-let last = 0
-
-/** Sends bytes in parts. Answers what stands for them in the request. */
-async function sendAhead(bytes: Uint8Array<ArrayBuffer>) {
-  const ahead = AHEAD + ++last
-  for (let at = 0; at < bytes.length; at += PART)
-    await fetch(HOST + ahead, { method: 'POST', body: bytes.subarray(at, at + PART) })
-  return { ahead }
+declare global {
+  /** The browser's way to tell the host something. It is much faster than a request, but brings no answer. */
+  var toHost: ((text: string) => void) | undefined
 }
 
-async function ask(name: string, given: unknown[]) {
+let post: (text: string) => void
+
+/** How much is said at once. */
+const PART = 180_000
+
+function* cut(whole: string | Uint8Array): Generator<string> {
+  for (let from = 0, end = 0; from < whole.length; from = end) {
+    end = from + PART
+    // Half of a character wouldn't arrive.
+    if (typeof whole === 'string' && /[\uD800-\uDBFF]/.test(whole.charAt(end - 1))) end--
+    const part = whole.slice(from, end)
+    yield typeof part === 'string' ? part : _b64(part)
+  }
+}
+
+/** Tells the host something long, a little at a time. */
+async function write(whole: string | Uint8Array): Promise<Letter> {
+  const name = LETTER + crypto.randomUUID()
+  let length = 0
+  for await (const part of inSteps(cut(whole))) {
+    post(`${name} ${part}`)
+    length++
+  }
+  return { name, length }
+}
+
+const isLong = (arg: unknown): arg is Uint8Array => arg instanceof Uint8Array && arg.length > PART
+
+async function ask(request: string, given: unknown[]) {
   // Other requests leave at once, and in their order.
-  const args = given.some(isLong) ? await Promise.all(given.map(arg => (isLong(arg) ? sendAhead(arg) : arg))) : given
-  const answer = await fetch(HOST + name, { method: 'POST', body: pack(args) })
+  const args = given.some(isLong) ? await Promise.all(given.map(arg => (isLong(arg) ? write(arg) : arg))) : given
+  const { name, length } = await write(pack(args))
+  const answer = await fetch(`${HOST}${request}/${name}/${length}`, { method: 'POST' })
   const text = answer.headers.has('packed')
     ? await new Response(answer.body?.pipeThrough(new DecompressionStream('gzip'))).text()
     : await answer.text()
@@ -38,6 +57,9 @@ async function ask(name: string, given: unknown[]) {
 /** Connects the page with the host, if one drew the window. */
 export function connectHost() {
   if (globalThis.origin !== ORIGIN) return
+  post = globalThis.toHost as typeof post
+  // Nobody else talks to the host.
+  globalThis.toHost = undefined
   globalThis.desktop = new Proxy({} as DesktopBridge, {
     get:
       (_, name: string) =>

@@ -1,7 +1,8 @@
+import { fulfill, pageFile } from './answers'
 import { ORIGIN } from './bridge'
 import { findBrowser } from './browser'
 import type { DevTools } from './devtools'
-import { fulfill, pageFile, startBrowser, type WindowWishes } from './window'
+import { startBrowser, type WindowWishes } from './window'
 
 /** Where the page to be drawn is. What it needs of the program's files lies beside it. */
 const ADDRESS = `${ORIGIN}/paper`

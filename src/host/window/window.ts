@@ -1,12 +1,8 @@
 import { spawn } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
-import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
 import type { WindowLook } from '../../core/host'
-import { AHEAD, HOST, ORIGIN } from './bridge'
+import { fulfill, hear, type Paused, pageFile, reply } from './answers'
+import { HOST, ORIGIN } from './bridge'
 import { connect, type DevTools } from './devtools'
-import { LONG, pack, unpack } from './wire'
 
 export interface WindowWishes {
   /** The browser that draws it. */
@@ -104,7 +100,6 @@ export async function openWindow({
   )
   on('Page.domContentEventFired', () => {
     free = false
-    ahead.clear()
     // A page that nobody has touched yet can't hold on.
     tell('Runtime.evaluate', { expression: '0', userGesture: true })
     // There is nothing to go back to.
@@ -117,12 +112,15 @@ export async function openWindow({
       return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     const asked = request.method === 'POST' && pathname.startsWith(HOST) && frameId === targetId
-    const response = asked ? await reply(pathname.slice(HOST.length), request, answer) : await pageFile(pages, pathname)
+    const response = asked ? await reply(pathname.slice(HOST.length), answer) : await pageFile(pages, pathname)
     tell('Fetch.fulfillRequest', fulfill(requestId, response))
   })
+  on('Runtime.bindingCalled', ({ payload }: { payload: string }) => hear(payload))
   await Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true }),
     inWindow('Page.enable'),
+    inWindow('Runtime.enable'),
+    inWindow('Runtime.addBinding', { name: 'toHost' }),
     inWindow('Fetch.enable', {
       patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: 'http*', resourceType: 'Document' }],
     }),
@@ -207,82 +205,3 @@ export async function changeLook(change: WindowLook) {
 
 /** Fails when there is no window any more. */
 export const showWindow = () => inWindow('Page.bringToFront')
-
-interface Paused {
-  requestId: string
-  frameId: string
-  request: { url: string; method: string; postDataEntries?: { bytes: string }[] }
-}
-
-interface Response {
-  status: number
-  headers: Record<string, string>
-  body: Buffer
-}
-
-/** Tells the browser what answers a request. */
-export const fulfill = (requestId: string, { status, headers, body }: Response) => ({
-  requestId,
-  responseCode: status,
-  responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
-  body: body.toString('base64'),
-})
-
-const KINDS: Record<string, string> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.woff2': 'font/woff2',
-  '.wasm': 'application/wasm',
-}
-
-export async function pageFile(pages: string, path: string): Promise<Response> {
-  try {
-    // An address has no steps that lead out of the folder.
-    const body = await readFile(join(pages, path))
-    return { status: 200, headers: { 'content-type': KINDS[extname(path)] ?? 'application/octet-stream' }, body }
-  } catch {
-    return { status: 404, headers: {}, body: Buffer.alloc(0) }
-  }
-}
-
-const zip = promisify(gzip)
-const packed = new WeakMap<Buffer, Promise<Buffer>>()
-
-/** Packs a long answer, also before it is asked for. */
-export function packAnswer(body: Buffer): Promise<Buffer> {
-  const ready = packed.get(body) ?? zip(body, { level: 1 })
-  packed.set(body, ready)
-  return ready
-}
-
-/** Bytes that came ahead of the request that needs them, in parts. */
-const ahead = new Map<string, Buffer[]>()
-
-function arrived(arg: { ahead?: string } | null) {
-  const name = arg?.ahead ?? ''
-  const parts = ahead.get(name)
-  ahead.delete(name)
-  return parts ? Buffer.concat(parts) : arg
-}
-
-async function reply(name: string, { postDataEntries = [] }: Paused['request'], answer: WindowWishes['answer']) {
-  const headers: Response['headers'] = { 'content-type': 'text/plain' }
-  try {
-    const sent = Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes, 'base64')))
-    if (name.startsWith(AHEAD)) {
-      ahead.set(name, [...(ahead.get(name) ?? []), sent])
-      return { status: 200, headers, body: Buffer.alloc(0) }
-    }
-    const args = unpack(sent.toString()).map(arrived)
-    const value = await answer(name, args)
-    if (typeof value !== 'string' && !Buffer.isBuffer(value)) headers['content-type'] = 'application/json'
-    const body = Buffer.isBuffer(value) ? value : Buffer.from(typeof value === 'string' ? value : pack(value))
-    if (body.length < LONG) return { status: 200, headers, body }
-    return { status: 200, headers: { ...headers, packed: 'gzip' }, body: await packAnswer(body) }
-  } catch (error) {
-    return { status: 500, headers, body: Buffer.from((error as Error).message) }
-  }
-}

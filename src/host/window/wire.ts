@@ -9,5 +9,14 @@ export const pack = (value: unknown): string =>
 export const unpack = (text: string) =>
   JSON.parse(text, (_, inner) => (inner?.bytes === true ? _unb64(inner.b64) : inner))
 
-/** Longer answers travel packed: the way through the browser is slow. */
-export const LONG = 100_000
+/** Something long that the page says in parts. In a request it stands for its bytes. */
+export interface Letter {
+  name: string
+  /** How many parts it has. */
+  length: number
+}
+
+export const isLetter = (arg: unknown): arg is Letter => String(Object(arg).name).startsWith(LETTER)
+
+/** Begins the names of letters. */
+export const LETTER = 'letter-'
