@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { chromium } from 'playwright'
 import { emptyCo } from '../src/core/company'
+import { normalize } from '../src/core/normalize'
 import { storeParts } from '../src/core/saving/text'
 import { storeWith } from '../src/core/store'
 import { tradingCompany } from './company'
@@ -20,6 +21,8 @@ async function measure(size: number) {
   const { meta, cos } = storeWith(tradingCompany(size))
   const companies = [...meta.companies, { id: 'other', name: 'Other' }]
   const store = { v: 3, meta: { ...meta, v: 3, companies }, cos: { ...cos, other: emptyCo('Other') } }
+  // As the program wrote it.
+  normalize(store)
   writeFileSync(file, (await storeParts(store)).join('\n'))
   const started = Date.now()
   const host = spawn(process.execPath, [resolve('dist/quarlo.mjs')], {

@@ -30,8 +30,7 @@ function cut(text: Buffer): Buffer[] {
 }
 
 /** All but the frame of the store: what is a list of values by itself can't spoil the whole. */
-function shortOf(bytes: Buffer): string {
-  const text = bytes.toString()
+function shortOf(text: string): string {
   try {
     return JSON.parse(`[${text}]`).length ? '0' : text
   } catch {
@@ -42,7 +41,7 @@ function shortOf(bytes: Buffer): string {
 export function take(news: readonly NewLine[]) {
   for (const [number, text] of news) {
     if (lines?.has(number)) throw new Error('two parts of it have the same number')
-    lines?.set(number, { bytes: Buffer.from(text), short: '' })
+    lines?.set(number, { bytes: Buffer.from(text), short: shortOf(text) })
   }
 }
 
@@ -67,7 +66,7 @@ async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
   for (const number of numbers) {
     const line = before.get(number)
     if (!line) throw new Error('a part of it is missing')
-    line.short ||= shortOf(line.bytes)
+    line.short ||= shortOf(line.bytes.toString())
     written.set(number, line)
   }
   const all = numbers.map(number => written.get(number) as Line)

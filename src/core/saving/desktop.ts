@@ -4,8 +4,8 @@ import { setSync } from './state'
 import { inSteps } from './steps'
 import { storeParts } from './text'
 
-/** How many characters travel at once: more take longer than the same in parts. */
-const MUCH = 200_000
+/** How many characters are packed at once without holding up the page. */
+const MUCH = 1_000_000
 
 /**
  * The data file, which the host writes. The window remembers which lines the host has: after a change in a large company
