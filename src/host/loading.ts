@@ -10,19 +10,29 @@ import { startLines } from './saving'
 import { ForeignKey } from './sealing'
 import { packAnswer } from './window/answers'
 
-let ahead: Promise<Buffer> | undefined
+/** What is being read, or waits for the first page. */
+let reading: Promise<Buffer> | undefined
 
 /** Reads the data file while the browser is still starting. */
 export function loadAhead() {
-  ahead = load()
-  ahead.then(packAnswer).catch(() => {})
+  reading = read()
+  reading.then(packAnswer).catch(() => {})
 }
 
-/** The text of the data file for the page that just opened, or an empty one when there is no data yet. */
+/**
+ * The text of the data file for the page that just opened, or an empty one when there is no data yet. A page that was
+ * loaded again meanwhile gets the same: the user is asked only once what to do with a damaged file.
+ */
 export async function load(): Promise<Buffer> {
-  const text = ahead
-  ahead = undefined
-  if (text) return text
+  reading ??= read()
+  try {
+    return await reading
+  } finally {
+    reading = undefined
+  }
+}
+
+async function read(): Promise<Buffer> {
   startLines()
   const found = await findStore()
   startLines(found)
