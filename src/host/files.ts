@@ -1,7 +1,9 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { createHash } from 'node:crypto'
 import { copyFile, open, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { hostname } from 'node:os'
 import { dirname } from 'node:path'
+import { SETTINGS } from './folders'
 
 /** Does work one after another, so that nothing meets another halfway. What the work itself asks for runs at once. */
 export function queue() {
@@ -38,6 +40,22 @@ export const exists = (path: string) =>
     },
   )
 
+/** For how long a file may be busy, in ms: a virus scanner or a cloud drive holds it for a moment. */
+const PATIENCE = 5000
+
+export async function patiently<Result>(work: () => Promise<Result>): Promise<Result> {
+  for (const end = performance.now() + PATIENCE; ; ) {
+    try {
+      return await work()
+    } catch (error) {
+      const { syscall, code } = error as NodeJS.ErrnoException
+      // Only what the system couldn't do may work a moment later, and a folder stays one.
+      if (!syscall || code === 'EISDIR' || performance.now() > end) throw error
+    }
+    await new Promise(goOn => setTimeout(goOn, 250))
+  }
+}
+
 /** Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. */
 export const writeWhole = (path: string, content: string | Uint8Array) =>
   replace(path, draft => writeFile(draft, content))
@@ -45,13 +63,17 @@ export const writeWhole = (path: string, content: string | Uint8Array) =>
 /** Copies a file so that a power cut leaves the old copy or the new one. */
 export const copyWhole = (from: string, to: string) => replace(to, draft => copyFile(from, draft))
 
+/** Where a file is written first. Computers that share a folder would mix theirs if they had the same name. */
+export const draftOf = (path: string, settings = SETTINGS) =>
+  `${path}.${hashOf(Buffer.from(hostname() + settings)).slice(0, 8)}.tmp`
+
 async function replace(path: string, write: (draft: string) => Promise<void>) {
-  const draft = `${path}.tmp`
+  const draft = draftOf(path)
   try {
     await write(draft)
     const file = await open(draft, 'r+')
     await file.sync().finally(() => file.close())
-    await rename(draft, path)
+    await patiently(() => rename(draft, path))
   } catch (error) {
     // A full disk needs the room.
     await rm(draft, { force: true }).catch(() => {})

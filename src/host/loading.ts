@@ -4,7 +4,7 @@ import { backupInfo, backupsDir, newestGood } from './backups'
 import { readConfig } from './config'
 import { dataFile, readData, writeData } from './datafile'
 import { ask } from './dialogs'
-import { Damaged, exists, inTurn } from './files'
+import { Damaged, exists, inTurn, patiently } from './files'
 import { DOCUMENTS } from './folders'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
@@ -51,21 +51,6 @@ async function findStore(): Promise<Buffer> {
     // Where the key opens other files, it isn't the key that is wrong.
     if (error instanceof ForeignKey && !copy?.sealed) return giveUp(error.message)
     return recover(path, copy)
-  }
-}
-
-/** For how long a file may be busy, in ms: a virus scanner or a cloud drive holds it for a moment. */
-const PATIENCE = 5000
-
-async function patiently<Result>(work: () => Promise<Result>): Promise<Result> {
-  for (const end = Date.now() + PATIENCE; ; ) {
-    try {
-      return await work()
-    } catch (error) {
-      // Only what the system couldn't do may work a moment later.
-      if (!(error as NodeJS.ErrnoException).syscall || Date.now() > end) throw error
-    }
-    await new Promise(goOn => setTimeout(goOn, 250))
   }
 }
 
