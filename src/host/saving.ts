@@ -45,7 +45,16 @@ export function take(news: readonly NewLine[]) {
   }
 }
 
-export async function save(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
+/** Settles when the last save has come to its end, also where the user was asked and closed the window instead. */
+export let lastSave: Promise<unknown> = Promise.resolve()
+
+export function save(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
+  const done = saveOrFail(numbers, news)
+  lastSave = done.catch(() => {})
+  return done
+}
+
+async function saveOrFail(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
   try {
     take(news)
     const text = await inTurn(() => write(numbers))
