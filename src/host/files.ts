@@ -56,9 +56,12 @@ export async function patiently<Result>(work: () => Promise<Result>): Promise<Re
   }
 }
 
-/** Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. */
-export const writeWhole = (path: string, content: string | Uint8Array) =>
-  replace(path, draft => writeFile(draft, content))
+/**
+ * Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. If `test`
+ * fails in the last moment, it stays the old one.
+ */
+export const writeWhole = (path: string, content: string | Uint8Array, test?: () => Promise<void>) =>
+  replace(path, draft => writeFile(draft, content), test)
 
 /** Copies a file so that a power cut leaves the old copy or the new one. */
 export const copyWhole = (from: string, to: string) => replace(to, draft => copyFile(from, draft))
@@ -67,12 +70,13 @@ export const copyWhole = (from: string, to: string) => replace(to, draft => copy
 export const draftOf = (path: string, settings = SETTINGS) =>
   `${path}.${hashOf(Buffer.from(hostname() + settings)).slice(0, 8)}.tmp`
 
-async function replace(path: string, write: (draft: string) => Promise<void>) {
+async function replace(path: string, write: (draft: string) => Promise<void>, test?: () => Promise<void>) {
   const draft = draftOf(path)
   try {
     await write(draft)
     const file = await open(draft, 'r+')
     await file.sync().finally(() => file.close())
+    await test?.()
     await patiently(() => rename(draft, path))
   } catch (error) {
     // A full disk needs the room.

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { NewLine } from '../core/host'
-import { asStored, changedByOthers, dataDir, isStore, writeData } from './datafile'
+import { asStored, ChangedByOthers, dataDir, isStore, writeData } from './datafile'
 import { ask, tell } from './dialogs'
 import { inTurn, writeWhole } from './files'
 import { loadPage } from './window/window'
@@ -82,8 +82,12 @@ async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
   const text = Buffer.concat(all.flatMap(({ bytes }) => [bytes, NEW_LINE]).slice(0, -1))
   if (!isStore(all.map(({ short }) => short).join('\n')) && !isStore(text.toString()))
     throw new Error('refused to save damaged data')
-  if (await changedByOthers()) return text
-  await writeData(text)
+  try {
+    await writeData(text)
+  } catch (error) {
+    if (error instanceof ChangedByOthers) return text
+    throw error
+  }
   if (lines === before) lines = written
 }
 
