@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { newHome, start } from './desktop'
+import { asked, newHome, start } from './desktop'
 import { keyringOf, startKeyring } from './keyring'
 
 const companies = [{ id: 'amal', name: 'Amal Trading' }]
@@ -43,7 +43,7 @@ test('a damaged file is replaced by a good copy, one with a foreign key is left 
     // Whoever loads the page again meanwhile is asked only once.
     for (let time = 0; time < 2; time++) {
       await page.reload()
-      await page.locator('host-box').waitFor({ state: 'attached' })
+      await asked(page)
     }
     await page.keyboard.press('Enter')
   }
