@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { draftOf } from '../src/host/files'
@@ -77,11 +77,16 @@ test('a folder that can only be read keeps nothing, and the program says so', as
 test('where the data can’t be reached, the program waits and writes nothing', async () => {
   const { home, path, settings, write } = newHome()
   const folder = path('drive', 'books')
-  write(join(settings, 'config.json'), JSON.stringify({ dataDir: folder }))
+  write(join(settings, 'config.json'), JSON.stringify({ dataDir: folder, lastBackup: 1 }))
   const program = await start(home)
   await program.page.getByText('isn’t there').waitFor()
   await program.page.getByText('Choose folder').waitFor()
   expect(existsSync(folder)).toBe(false)
+  // The place of a drive that isn't connected.
+  mkdirSync(folder, { recursive: true })
+  await program.page.getByText('Try again').click()
+  await program.page.getByText('is empty').waitFor()
+  expect(readdirSync(folder)).toEqual([])
   write(join(folder, 'quarlo-data.json'), storeOf('Bashir'))
   await program.page.getByText('Try again').click()
   expect(await shown(program)).toBe('Bashir')

@@ -26,7 +26,8 @@ export async function useFolder(folder: string): Promise<boolean> {
   return replaceData('The data folder stays where it was', async () => {
     const isEmpty = !(await exists(path))
     if (isEmpty && (await exists(await dataFile()))) await copyData(path)
-    await changeConfig({ dataDir: folder }).catch(async error => {
+    // Of this folder there is no backup yet.
+    await changeConfig({ dataDir: folder, lastBackup: undefined }).catch(async error => {
       // Whoever chooses the folder again later would get these old data.
       if (isEmpty) await rm(path, { force: true })
       throw error

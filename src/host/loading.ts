@@ -64,6 +64,12 @@ async function startAnew(path: string): Promise<Buffer> {
   } else {
     const copy = await newestGood()
     if (copy || (await backupInfo()).list.length) return recover(path, copy)
+    // A drive that isn't connected may leave an empty folder in its place.
+    if (lastBackup) {
+      throw new Error(
+        `The data folder ${dirname(path)} is empty, but there were data before. Connect its drive, or choose the folder again to start anew`,
+      )
+    }
   }
   // The program had another name once.
   const earlier = join(DOCUMENTS, 'Velmora Billing', 'velmora-data.json')
