@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import { chromium, type Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
+import { findBrowser } from '../src/host/window/browser'
 import { newHome, start } from './desktop'
 
 const drawn = async (page: Page, papers: string[]) => {
@@ -93,4 +94,25 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   await menu.getByText('Quit').click()
   expect(await ended).toBe(0)
   expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Chand')
+})
+
+test('no other page opens in the window, and what can’t be started ends nothing', async () => {
+  const { home, path, write } = newHome()
+  const browser = path('chromium')
+  write(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@"`)
+  chmodSync(browser, 0o755)
+  write(path('dropped.html'), '')
+  const { page } = await start(home, { CHROMIUM: browser })
+  await page.locator('#wsSel').waitFor()
+  // A page that has saved everything lets others come.
+  await Promise.all([page.waitForEvent('domcontentloaded'), page.evaluate(() => void globalThis.desktop?.reload())])
+  await page.locator('#wsSel').waitFor()
+  await expect(page.goto(`file://${path('dropped.html')}`)).rejects.toThrow('ERR_ABORTED')
+
+  const link = `https://example.com/${'x'.repeat(200_000)}`
+  await page.evaluate(link => void window.open(link), link)
+  await expect(page.goto(link)).rejects.toThrow('ERR_ABORTED')
+  write(browser, '#!/gone')
+  await expect(drawn(page, [paper('210mm 297mm')])).rejects.toThrow('The browser has ended')
+  expect(await page.evaluate(() => globalThis.desktop?.dataPath())).toContain(home)
 })

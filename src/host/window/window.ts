@@ -44,6 +44,8 @@ export function startBrowser(exe: string, profile: string, ...more: string[]): D
     // Whoever ends the program in its terminal doesn't end the window with it: what isn't saved yet has to be.
     detached: process.platform !== 'win32',
   })
+  // Its pipe closes, too, and whoever waits for an answer hears of it.
+  browser.on('error', ({ message }) => console.error('The browser didn’t start:', message))
   const [, , , input, output] = browser.stdio
   return connect(input as never, output as never)
 }
@@ -111,7 +113,9 @@ export async function openWindow({
       openLink(request.url)
       return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
-    const asked = request.method === 'POST' && pathname.startsWith(HOST) && frameId === targetId
+    // What a link itself holds may be a page, too, but has no address.
+    const isOwn = frameId === targetId && request.headers.Origin !== 'null'
+    const asked = request.method === 'POST' && pathname.startsWith(HOST) && isOwn
     const response = asked ? await reply(pathname.slice(HOST.length), answer) : await pageFile(pages, pathname)
     tell('Fetch.fulfillRequest', fulfill(requestId, response))
   })
@@ -122,7 +126,12 @@ export async function openWindow({
     inWindow('Runtime.enable'),
     inWindow('Runtime.addBinding', { name: 'toHost' }),
     inWindow('Fetch.enable', {
-      patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: 'http*', resourceType: 'Document' }],
+      patterns: [
+        { urlPattern: `${ORIGIN}/*` },
+        { urlPattern: 'http*', resourceType: 'Document' },
+        // The user may drop one on the window.
+        { urlPattern: 'file:*', resourceType: 'Document' },
+      ],
     }),
   ])
   return { closed: browser.closed }
