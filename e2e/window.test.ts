@@ -52,7 +52,7 @@ test('PDFs are drawn side by side, load nothing from outside, and survive their 
 })
 
 test('the menu comes with Alt alone, reloads and quits without losing a change, and links stay outside', async () => {
-  const { home, path, dataFile, write } = newHome()
+  const { home, path, settings, dataFile, write } = newHome()
   const opened = path('opened')
   write(opened, '')
   write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
@@ -94,6 +94,8 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   await menu.getByText('Quit').click()
   expect(await ended).toBe(0)
   expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Chand')
+  const browser = JSON.parse(readFileSync(join(settings, 'window', 'Default', 'Preferences'), 'utf8'))
+  expect(browser.credentials_enable_service).toBe(false)
 })
 
 test('no other page opens in the window, and what can’t be started ends nothing', async () => {

@@ -1,4 +1,6 @@
 import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import type { WindowLook } from '../../core/host'
 import { fulfill, hear, type Paused, pageFile, reply } from './answers'
 import { HOST, ORIGIN } from './bridge'
@@ -137,11 +139,20 @@ export async function openWindow({
   return { closed: browser.closed }
 }
 
+/** A new browser learns to keep no passwords: it would offer them to whoever signs in next. */
+function keepNoPasswords(profile: string) {
+  const file = join(profile, 'Default', 'Preferences')
+  if (existsSync(file)) return
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  writeFileSync(file, '{"credentials_enable_service":false}')
+}
+
 /** How long the window of a program that was killed may take to disappear, in ms. */
 const OLD_WINDOW = 10_000
 
 /** While an older browser still ends, a new one gives up at once. */
 async function firstPage(exe: string, profile: string) {
+  keepNoPasswords(profile)
   for (const end = Date.now() + OLD_WINDOW; ; ) {
     const browser = startBrowser(exe, profile, `--app=${START}`)
     try {
