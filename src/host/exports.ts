@@ -1,9 +1,8 @@
-import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { QuickExport } from '../core/host'
 import { changeConfig, readConfig } from './config'
 import { chooseFolder, chooseNewFile } from './dialogs'
-import { exists, queue, writeWhole } from './files'
+import { exists, queue, reasonOf, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { showFile } from './links'
 
@@ -17,9 +16,11 @@ declare module './config' {
 /** The user's own folders may be slow or far away: saving the data doesn't wait for them. */
 const inTurn = queue()
 
-/** Writes a file whole, or leaves nothing of it in the user's folder. */
+/** Writes a file whole, or says in words for the user why it couldn’t. */
 const write = (path: string, bytes: Uint8Array) =>
-  writeWhole(path, bytes).finally(() => rm(`${path}.tmp`, { force: true }))
+  writeWhole(path, bytes).catch(error => {
+    throw new Error(reasonOf(error))
+  })
 
 /** A name that every system takes for a file. Only the last part of a path counts. */
 export function fileName(name: string, usual: string): string {
