@@ -95,7 +95,7 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   expect(await ended).toBe(0)
   expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Chand')
   const browser = JSON.parse(readFileSync(join(settings, 'window', 'Default', 'Preferences'), 'utf8'))
-  expect(browser.credentials_enable_service).toBe(false)
+  expect([browser.credentials_enable_service, browser.browser.enable_spellchecking]).toEqual([false, false])
 })
 
 test('no other page opens in the window, and what can’t be started ends nothing', async () => {

@@ -139,12 +139,18 @@ export async function openWindow({
   return { closed: browser.closed }
 }
 
-/** A new browser learns to keep no passwords: it would offer them to whoever signs in next. */
-function keepNoPasswords(profile: string) {
+/** Tells a new browser what no flag does. */
+function setUp(profile: string) {
   const file = join(profile, 'Default', 'Preferences')
   if (existsSync(file)) return
+  const settings = {
+    // Passwords that it kept would be offered to whoever signs in next.
+    credentials_enable_service: false,
+    // Names and codes are no mistakes.
+    browser: { enable_spellchecking: false },
+  }
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-  writeFileSync(file, '{"credentials_enable_service":false}')
+  writeFileSync(file, JSON.stringify(settings))
 }
 
 /** How long the window of a program that was killed may take to disappear, in ms. */
@@ -152,7 +158,7 @@ const OLD_WINDOW = 10_000
 
 /** While an older browser still ends, a new one gives up at once. */
 async function firstPage(exe: string, profile: string) {
-  keepNoPasswords(profile)
+  setUp(profile)
   for (const end = Date.now() + OLD_WINDOW; ; ) {
     const browser = startBrowser(exe, profile, `--app=${START}`)
     try {
