@@ -1,10 +1,11 @@
-import { chmodSync, readFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import { chromium, type Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
+import { ORIGIN } from '../src/host/window/bridge'
 import { findBrowser } from '../src/host/window/browser'
 import { newHome, start } from './desktop'
 
@@ -99,7 +100,7 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
 })
 
 test('no other page opens in the window, and what can’t be started ends nothing', async () => {
-  const { home, path, write } = newHome()
+  const { home, path, settings, write } = newHome()
   const browser = path('chromium')
   write(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@"`)
   chmodSync(browser, 0o755)
@@ -117,4 +118,11 @@ test('no other page opens in the window, and what can’t be started ends nothin
   write(browser, '#!/gone')
   await expect(drawn(page, [paper('210mm 297mm')])).rejects.toThrow('The browser has ended')
   expect(await page.evaluate(() => globalThis.desktop?.dataPath())).toContain(home)
+
+  // Only the program's own page is answered.
+  const ask = `toHost('letter-x ["{}"]')
+    fetch('${ORIGIN}/host/aiSummary/letter-x/1', { method: 'POST', mode: 'no-cors' }).then(() => { document.title = 'Asked' })`
+  await page.goto(`data:text/html,<script>${encodeURIComponent(ask)}</script>`)
+  await page.waitForFunction(() => document.title === 'Asked')
+  expect(existsSync(join(settings, 'ai-snapshot.json'))).toBe(false)
 })
