@@ -93,6 +93,19 @@ test('where the data can’t be reached, the program waits and writes nothing', 
   await program.end()
 })
 
+test('damaged data are recovered in the folder of an earlier version, and stay there', async () => {
+  const { home, path, folder, write } = newHome()
+  const earlier = path('Documents', 'Quarlo Books')
+  write(join(earlier, 'quarlo-data.json'), '{"torn')
+  write(join(earlier, 'backups', 'backup-2020-01-01-00-00-00.json'), storeOf('Bashir'))
+  const program = await start(home)
+  await asked(program.page)
+  await program.page.keyboard.press('Enter')
+  expect(await shown(program)).toBe('Bashir')
+  await program.end()
+  expect([currentIn(join(earlier, 'quarlo-data.json')), existsSync(folder)]).toEqual(['Bashir', false])
+})
+
 test('damaged settings fall back to the ones before, and without any the program leaves all as it is', async () => {
   const { home, path, settings, write } = newHome()
   const [config, before] = ['config.json', 'config.prev.json'].map(name => join(settings, name)) as [string, string]

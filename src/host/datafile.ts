@@ -12,8 +12,11 @@ const NAME = 'quarlo-data.json'
 export async function dataDir(): Promise<string> {
   const { dataDir } = await readConfig()
   if (dataDir) return dataDir
-  const earlier = join(DOCUMENTS, 'Quarlo Books')
-  return (await exists(join(earlier, NAME))) ? earlier : join(DOCUMENTS, 'Quarlo ERP')
+  const [earlier, usual] = [join(DOCUMENTS, 'Quarlo Books'), join(DOCUMENTS, 'Quarlo ERP')]
+  // A file that is gone or damaged is recovered where its backups are.
+  for (const part of [NAME, 'backups'])
+    for (const folder of [earlier, usual]) if (await exists(join(folder, part))) return folder
+  return usual
 }
 
 export const dataFile = async () => join(await dataDir(), NAME)
