@@ -85,7 +85,7 @@ test('where the data can’t be reached, the program waits and writes nothing', 
   // The place of a drive that isn't connected.
   mkdirSync(folder, { recursive: true })
   await program.page.getByText('Try again').click()
-  await program.page.getByText('is empty').waitFor()
+  await program.page.getByText('holds no data any more').waitFor()
   expect(readdirSync(folder)).toEqual([])
   write(join(folder, 'quarlo-data.json'), storeOf('Bashir'))
   await program.page.getByText('Try again').click()

@@ -67,7 +67,7 @@ async function startAnew(path: string): Promise<Buffer> {
     // A drive that isn't connected may leave an empty folder in its place.
     if (lastBackup) {
       throw new Error(
-        `The data folder ${dirname(path)} is empty, but there were data before. Connect its drive, or choose the folder again to start anew`,
+        `The data folder ${dirname(path)} holds no data any more. Connect its drive, or choose the folder again to start anew`,
       )
     }
   }
