@@ -1,4 +1,6 @@
 import { spawn } from 'node:child_process'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { WindowLook } from '../../core/host'
 import { fulfill, hear, type Paused, pageFile, reply } from './answers'
 import { HOST, ORIGIN } from './bridge'
@@ -36,6 +38,19 @@ const flags = (profile: string) => [
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ...(process.env.QUARLO_BROWSER_FLAGS?.split(' ') ?? []),
 ]
+
+/** Else the browser offers to keep the passwords and addresses that are typed into the books. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+}
+
+/** The browser reads them when it first runs, and keeps them. */
+async function setPreferences(profile: string) {
+  const folder = join(profile, 'Default')
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, 'Preferences'), JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})
+}
 
 /** Starts the browser without a page, ready to be told more. */
 export function startBrowser(exe: string, profile: string, ...more: string[]): DevTools {
@@ -80,6 +95,7 @@ export async function openWindow({
   answer,
   openLink,
 }: WindowWishes): Promise<{ closed: Promise<void> }> {
+  await setPreferences(profile)
   const { browser, targetId } = await firstPage(exe, profile)
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   setOpened({ browser, sessionId })
@@ -98,8 +114,14 @@ export async function openWindow({
   on('Page.javascriptDialogOpening', ({ type }: { type: string }) =>
     tell('Page.handleJavaScriptDialog', { accept: free || type !== 'beforeunload' }),
   )
+  let isAway = true
+  on('Page.frameNavigated', ({ frame: { url, parentId } }: { frame: { url: string; parentId?: string } }) => {
+    if (!parentId) isAway = url.startsWith('data:')
+  })
   on('Page.domContentEventFired', () => {
     free = false
+    // Any sooner, the browser would drop the next page.
+    if (isAway) left(true)
     // A page that nobody has touched yet can't hold on.
     tell('Runtime.evaluate', { expression: '0', userGesture: true })
     // There is nothing to go back to.
@@ -157,31 +179,36 @@ export function loadPage() {
  * Answers false when the user would rather stay.
  */
 export function leavePage(): Promise<boolean> {
-  leaving?.(false)
-  return new Promise(left => {
-    leaving = left
+  left(false)
+  return new Promise(done => {
+    leaving = done
     goAway()
   })
 }
 
-async function goAway() {
-  const { errorText } = await inWindow('Page.navigate', { url: START }).catch(({ message }) => ({ errorText: message }))
-  // If it holds on, it will say when it is done.
-  if (errorText) return
-  leaving?.(true)
+/** If the page holds on, it will say when it is done. */
+const goAway = () => tell('Page.navigate', { url: START })
+
+function left(gone: boolean) {
+  leaving?.(gone)
   leaving = undefined
 }
 
 /** Asks the page to go, as the user does who closes the window. */
 export const closeWindow = () => tell('Page.close')
 
-/** Lets a page go that held on, or leaves it where it is. */
-export function release(go: boolean) {
-  // It is on its way already.
-  if (free) return
-  free = go
-  if (!go) leaving?.(false)
-  if (!go) leaving = undefined
+/** Whether somebody decides just now about a page that holds on. */
+let deciding = false
+
+/** Lets a page go that held on, if `mayGo` agrees, or leaves it where it is. */
+export async function release(mayGo: () => Promise<boolean>) {
+  // It may be on its way already.
+  if (free || deciding) return
+  deciding = true
+  free = await mayGo().finally(() => {
+    deciding = false
+  })
+  if (!free) left(false)
   else if (leaving) goAway()
   else closeWindow()
 }
