@@ -32,6 +32,10 @@ test('a backup takes the place of the data, of which a copy is kept first', asyn
   await page.locator('#wsSel').selectOption('Bashir')
   await restore(page, `../../${name}`)
   await page.locator('#wsSel option', { hasText: 'Dawud' }).waitFor({ state: 'attached' })
+  // The user is told, and goes on.
+  await page.locator('host-box').waitFor({ state: 'attached' })
+  await page.keyboard.press('Enter')
+  await page.locator('host-box').waitFor({ state: 'detached' })
   const copy = readdirSync(backups).find(name => name.endsWith('-before-restore.json')) ?? ''
   expect(metaOf(join(backups, copy))).toMatchObject({ current: 'Bashir' })
   expect(metaOf(dataFile)).toMatchObject({ current: 'Chand', devId: '000000000001' })

@@ -1,16 +1,13 @@
 import { isDesktop } from '../../core/host'
 import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
-import { toast } from '../../core/ui/dialogs'
 import { fromHost } from '../../core/ui/fromhost'
 import { SET_CARDS } from '../settings.view'
 
 const path = fromHost(desktop => desktop.dataPath())
 
-const chooseFolder = action('chooseFolder', { edit: 'set' }, async () => {
-  const folder = await globalThis.desktop?.chooseFolder()
-  if (folder) toast(`Data folder: ${folder}`, 'ok')
-})
+/** The page is loaded again with what is in the folder. */
+const chooseFolder = action('chooseFolder', { edit: 'set' }, () => globalThis.desktop?.chooseFolder())
 
 export const openFolder = action('openFolder', {}, () => globalThis.desktop?.openFolder())
 
