@@ -18,8 +18,10 @@ const drawFolder = () => html`
       <p><bdi class="path">${path.heard().answer}</bdi></p>
       <p class="muted">Put it on a shared or network drive so other computers can open the same data. A backup copy is kept every time you close the app.</p>
     </div>
-    <button class="btn" ${onClick(chooseFolder)}>Change folder</button>
-    <button class="btn" ${onClick(openFolder)}>Open folder</button>
+    <div class="row">
+      <button class="btn" ${onClick(chooseFolder)}>Change folder</button>
+      <button class="btn" ${onClick(openFolder)}>Open folder</button>
+    </div>
   </section>`
 
 export function install() {
