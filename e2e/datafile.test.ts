@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { newHome, type Program, start } from './desktop'
+import { asked, newHome, type Program, start } from './desktop'
 
 const names = ['Amal', 'Bashir']
 /** A store with two companies, of which one is open. */
@@ -50,7 +50,7 @@ test('a full disk loses nothing: the file stays as it was, and whoever closes th
   // The program clears away what it couldn't finish.
   const full = setInterval(() => existsSync(`${dataFile}.tmp`) || symlinkSync('/dev/full', `${dataFile}.tmp`), 10)
   await open(program, 'Bashir')
-  await program.page.getByText('no space left').waitFor()
+  await program.page.getByText('The disk is full').waitFor()
   await program.page.close({ runBeforeUnload: true })
   await new Promise(goOn => setTimeout(goOn, 1000))
   expect([program.host.exitCode, currentIn(dataFile)]).toEqual([null, 'Amal'])
@@ -59,6 +59,17 @@ test('a full disk loses nothing: the file stays as it was, and whoever closes th
   rmSync(`${dataFile}.tmp`, { force: true })
   await expect.poll(() => currentIn(dataFile), { timeout: 20_000 }).toBe('Bashir')
   await program.end()
+})
+
+test('a folder that can only be read keeps nothing, and the program says so', async () => {
+  const { home, settings, write } = newHome()
+  write(join(settings, 'config.json'), JSON.stringify({ dataDir: '/sys/kernel' }))
+  const { page, host, end } = await start(home)
+  await page.getByText('Could not save data file: This user may not do that').waitFor()
+  await page.close({ runBeforeUnload: true })
+  await asked(page)
+  expect(host.exitCode).toBeNull()
+  await end('SIGKILL')
 })
 
 test('where the data can’t be reached, the program waits and writes nothing', async () => {
@@ -89,13 +100,4 @@ test('damaged settings fall back to the ones before, and without any the program
   await new Promise(goOn => setTimeout(goOn, 1000))
   await page.keyboard.press('Enter')
   expect([await ended, readFileSync(config, 'utf8')]).toEqual([1, '{"dataDir":'])
-})
-
-test('a second start shows the window that is there', async () => {
-  const { home } = newHome()
-  const first = await start(home)
-  await first.page.locator('#wsSel').waitFor()
-  await expect(start(home)).rejects.toThrow('ended at once')
-  expect(first.host.exitCode).toBeNull()
-  await first.end()
 })

@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { newHome, start } from './desktop'
+import { asked, newHome, start } from './desktop'
 
 const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))
 const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
@@ -21,7 +21,7 @@ test('the data moves to another folder, and its copies to a second one', async (
   chmodSync(path('bin', 'zenity'), 0o755)
   const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
   const told = async () => {
-    await page.locator('host-box').waitFor({ state: 'attached' })
+    await asked(page)
     await page.keyboard.press('Enter')
   }
 

@@ -6,7 +6,8 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, vi } from 'vitest'
 
-const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
+/** The built program. */
+export const PROGRAM = fileURLToPath(new URL('../dist/quarlo.mjs', import.meta.url))
 
 const homes: string[] = []
 const running = new Set<Program['end']>()
@@ -80,3 +81,7 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
   page.on('dialog', () => {})
   return { page, host, errors: () => written, ended, end }
 }
+
+/** A question of the program, of which the page sees nothing but its place. */
+export const question = (page: Page) => page.locator('host-box')
+export const asked = (page: Page) => question(page).waitFor({ state: 'attached' })

@@ -2,11 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
-import { newHome, start } from './desktop'
+import { asked, newHome, question, start } from './desktop'
 
-/** A question of the program, of which the page sees nothing but its place. */
-const question = (page: Page) => page.locator('host-box')
-const asked = (page: Page) => question(page).waitFor({ state: 'attached' })
 const answered = (page: Page) => question(page).waitFor({ state: 'detached' })
 
 const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { newHome, start } from './desktop'
+import { asked, newHome, start } from './desktop'
 import { keyringOf, startKeyring } from './keyring'
 
 const companies = [{ id: 'amal', name: 'Amal Trading' }]
@@ -41,7 +41,7 @@ test('a damaged file is replaced by a good copy, one with a foreign key is left 
   const { page, ended } = await start(home, keyringOf(home))
   const answer = async () => {
     await page.reload()
-    await page.locator('host-box').waitFor({ state: 'attached' })
+    await asked(page)
     await page.keyboard.press('Enter')
   }
   await opened(page)

@@ -2,7 +2,7 @@ import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } f
 import { delimiter } from 'node:path'
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '../src/core/host'
-import { newHome, start } from './desktop'
+import { asked, newHome, start } from './desktop'
 
 declare const desktop: DesktopBridge
 
@@ -107,15 +107,15 @@ test('links open outside, and nothing else does', async () => {
 
 test('only the user allows the program to call a host', async () => {
   const allow = (address: string) => page.evaluate(address => desktop.allowHost(address), address)
-  const asked = async (...keys: string[]) => {
+  const answered = async (...keys: string[]) => {
     const allowed = allow('https://ASP.example/invoices')
-    await page.locator('host-box').waitFor({ state: 'attached' })
+    await asked(page)
     for (const key of keys) await page.keyboard.press(key)
     return allowed
   }
   const approved = () => JSON.parse(readFileSync(`${settings}/config.json`, 'utf8')).approvedHosts
-  expect([await asked('Enter'), await asked('Escape'), approved()]).toEqual([false, false, undefined])
-  expect([await asked('Tab', 'Enter'), approved()]).toEqual([true, ['asp.example']])
+  expect([await answered('Enter'), await answered('Escape'), approved()]).toEqual([false, false, undefined])
+  expect([await answered('Tab', 'Enter'), approved()]).toEqual([true, ['asp.example']])
   expect(await allow('https://asp.example')).toBe(true)
   await expect(allow('https://192.168.0.10')).rejects.toThrow('This address is not allowed')
   await expect(allow('asp.example')).rejects.toThrow('Use an https:// address')

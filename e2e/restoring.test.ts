@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { newHome, start } from './desktop'
+import { asked, newHome, question, start } from './desktop'
 
 function store(devId: string, ...names: string[]) {
   const companies = names.map(name => ({ id: name, name }))
@@ -15,7 +15,7 @@ const metaOf = (path: string) => JSON.parse(readFileSync(path, 'utf8')).meta
 /** Asks for a restore and presses "Restore", which isn't the usual answer. */
 async function restore(page: Page, name: string) {
   page.evaluate(name => globalThis.desktop?.restoreBackup(name), name).catch(() => {})
-  await page.locator('host-box').waitFor({ state: 'attached' })
+  await asked(page)
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
 }
@@ -33,9 +33,9 @@ test('a backup takes the place of the data, of which a copy is kept first', asyn
   await restore(page, `../../${name}`)
   await page.locator('#wsSel option', { hasText: 'Dawud' }).waitFor({ state: 'attached' })
   // The user is told, and goes on.
-  await page.locator('host-box').waitFor({ state: 'attached' })
+  await asked(page)
   await page.keyboard.press('Enter')
-  await page.locator('host-box').waitFor({ state: 'detached' })
+  await question(page).waitFor({ state: 'detached' })
   const copy = readdirSync(backups).find(name => name.endsWith('-before-restore.json')) ?? ''
   expect(metaOf(join(backups, copy))).toMatchObject({ current: 'Bashir' })
   expect(metaOf(dataFile)).toMatchObject({ current: 'Chand', devId: '000000000001' })
@@ -44,7 +44,7 @@ test('a backup takes the place of the data, of which a copy is kept first', asyn
   write(dataFile, '{"torn')
   await restore(page, name)
   await page.waitForURL(/^data:/)
-  await page.locator('host-box').waitFor({ state: 'attached' })
+  await asked(page)
   await page.keyboard.press('Enter')
   await page.waitForURL(/^https:/)
   expect(readFileSync(dataFile, 'utf8')).toBe('{"torn')

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { readConfig } from './config'
 import { copySafely, copyWhole, Damaged, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
+import { areStore, linesOf } from './lines'
 import { seal, unseal } from './sealing'
 
 const NAME = 'quarlo-data.json'
@@ -22,17 +23,8 @@ export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.js
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {
   const text = await unseal(await readFile(path))
-  if (!isStore(text.toString())) throw new Damaged()
+  if (!areStore(await linesOf(text))) throw new Damaged()
   return text
-}
-
-export function isStore(text: string): boolean {
-  try {
-    const store = JSON.parse(text)
-    return Array.isArray(store?.meta?.companies) && Boolean(store.cos)
-  } catch {
-    return false
-  }
 }
 
 /** The data file as this program last read or wrote it. */
@@ -63,7 +55,7 @@ export const readData = () =>
     const path = await dataFile()
     const content = await readFile(path)
     const text = await unseal(content)
-    if (!isStore(text.toString())) throw new Damaged()
+    if (!areStore(await linesOf(text))) throw new Damaged()
     await remember(path, content)
     return text
   })

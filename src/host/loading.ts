@@ -6,6 +6,7 @@ import { dataFile, readData, writeData } from './datafile'
 import { ask } from './dialogs'
 import { Damaged, exists, inTurn } from './files'
 import { DOCUMENTS } from './folders'
+import { linesOf } from './lines'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
 import { packAnswer } from './window/answers'
@@ -25,7 +26,7 @@ export async function load(): Promise<Buffer> {
   if (text) return text
   startLines()
   const found = await findStore()
-  startLines(found)
+  startLines(await linesOf(found))
   return found
 }
 

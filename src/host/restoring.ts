@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path'
-import { isDeepStrictEqual } from 'node:util'
+import { restored } from '../core/saving/restored'
 import { backupsDir, makeBackup } from './backups'
 import { dataFile, readData, readStore, writeData } from './datafile'
 import { ask, chooseFile, tell } from './dialogs'
@@ -50,7 +50,7 @@ async function restore(path: string): Promise<boolean> {
     await makeBackup('before-restore').catch(error => {
       throw new Error(`No safety copy of the current data could be made: ${reasonOf(error)}`)
     })
-    await writeData(await forThisComputer(text))
+    await writeData(Buffer.from(await forThisComputer(text)))
   })
   if (restored)
     await tell('The backup is restored', 'The data from before is kept: Settings → Backup & data → “Before a restore”.')
@@ -68,22 +68,8 @@ async function complain(error: unknown) {
   else await tell('Cannot open this backup', `${reasonOf(error)}.`)
 }
 
-/** What of a store belongs to its computer: two with one `devId` would write the same chain of audit lines. */
-const ofComputer = ({ sync, meta: { devId, aiKey } }: StoreOfComputer): StoreOfComputer => ({
-  sync,
-  meta: { devId, aiKey },
-})
-
-interface StoreOfComputer {
-  /** The link to the company server. */
-  sync?: unknown
-  meta: { devId?: string; aiKey?: string }
-}
-
 /** The text of a backup, which may come from another computer. */
-async function forThisComputer(text: Buffer): Promise<Buffer> {
-  const now = ofComputer((await exists(await dataFile())) ? JSON.parse((await readData()).toString()) : { meta: {} })
-  const store = JSON.parse(text.toString())
-  if (isDeepStrictEqual(ofComputer(store), now)) return text
-  return Buffer.from(JSON.stringify({ ...store, ...now, meta: { ...store.meta, ...now.meta } }))
+async function forThisComputer(text: Buffer): Promise<string> {
+  const before = (await exists(await dataFile())) ? JSON.parse((await readData()).toString()) : undefined
+  return JSON.stringify(restored(JSON.parse(text.toString()), before))
 }

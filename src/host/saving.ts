@@ -1,47 +1,23 @@
 import { join } from 'node:path'
 import type { NewLine } from '../core/host'
-import { asStored, changedByOthers, dataDir, isStore, writeData } from './datafile'
+import { asStored, changedByOthers, dataDir, writeData } from './datafile'
 import { ask, tell } from './dialogs'
 import { inTurn, writeWhole } from './files'
+import { areStore, type Line, lineOf, textOf } from './lines'
 import { loadPage } from './window/window'
-
-/** A line of the store's text, as it is written, and what stands for it when the whole is tested. */
-interface Line {
-  bytes: Buffer
-  short: string
-}
 
 /** The lines of the last file and those that came since, by their numbers. Without it, nothing can be saved. */
 let lines: Map<number, Line> | undefined
 
-/** The page that opens next knows this text, and may save. Without a text, no page may save any more. */
-export function startLines(text?: Buffer) {
-  lines = text && new Map(cut(text).map((bytes, at) => [at, { bytes, short: '' }]))
-}
-
-function cut(text: Buffer): Buffer[] {
-  const found: Buffer[] = []
-  for (let from = 0, end = 0; end < text.length; from = end + 1) {
-    end = text.indexOf('\n', from)
-    if (end < 0) end = text.length
-    found.push(text.subarray(from, end))
-  }
-  return found
-}
-
-/** All but the frame of the store: what is a list of values by itself can't spoil the whole. */
-function shortOf(text: string): string {
-  try {
-    return JSON.parse(`[${text}]`).length ? '0' : text
-  } catch {
-    return text
-  }
+/** The page that opens next knows these lines, and may save. Without any, no page may save any more. */
+export function startLines(first?: readonly Line[]) {
+  lines = first && new Map(first.entries())
 }
 
 export function take(news: readonly NewLine[]) {
   for (const [number, text] of news) {
     if (lines?.has(number)) throw new Error('two parts of it have the same number')
-    lines?.set(number, { bytes: Buffer.from(text), short: shortOf(text) })
+    lines?.set(number, lineOf(text))
   }
 }
 
@@ -63,22 +39,18 @@ async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
   const before = lines
   if (!before) throw new Error('the data was replaced after this window had read it')
   const written = new Map<number, Line>()
-  for (const number of numbers) {
+  const all = numbers.map(number => {
     const line = before.get(number)
     if (!line) throw new Error('a part of it is missing')
-    line.short ||= shortOf(line.bytes.toString())
     written.set(number, line)
-  }
-  const all = numbers.map(number => written.get(number) as Line)
-  const text = Buffer.concat(all.flatMap(({ bytes }) => [bytes, NEW_LINE]).slice(0, -1))
-  if (!isStore(all.map(({ short }) => short).join('\n')) && !isStore(text.toString()))
-    throw new Error('refused to save damaged data')
+    return line
+  })
+  if (!areStore(all)) throw new Error('refused to save damaged data')
+  const text = textOf(all)
   if (await changedByOthers()) return text
   await writeData(text)
   if (lines === before) lines = written
 }
-
-const NEW_LINE = Buffer.from('\n')
 
 /** Two programs work with the same file: nobody's work may be lost. */
 async function settle(text: Buffer) {

@@ -2,7 +2,8 @@ import { createDecipheriv, pbkdf2Sync } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { newCompany } from '../company'
 import { type Store, storeWith } from '../store'
-import { backupFile, backupStats, checkBackup, decryptBackup, encryptBackup, openBackup, restored } from './backup'
+import { backupFile, backupStats, checkBackup, decryptBackup, encryptBackup, openBackup } from './backup'
+import { restored } from './restored'
 
 test('an encrypted backup opens with its password alone, in other programs, too', async () => {
   const text = '{"name":"شركة الساحل"}'

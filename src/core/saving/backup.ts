@@ -3,15 +3,13 @@ import { demandCrypto, PW_ROUNDS } from '../access/passwords'
 import { apart } from '../apart'
 import { _b64, _unb64 } from '../base64'
 import { withoutSecrets } from '../secrets'
-import type { Store, StoreMeta } from '../store'
+import type { Store } from '../store'
 import { snapshot, storeParts } from './text'
 
 declare module '../store' {
   interface StoreMeta {
     /** ISO time of the last backup that somebody took away. */
     readonly lastBackup?: string
-    /** The user's key for the AI service. */
-    readonly aiKey?: string
   }
 }
 
@@ -122,12 +120,3 @@ export async function backupFile(store: Store, password: string): Promise<Uint8A
 
 /** The text of an encrypted backup. */
 export const openBackup = (backup: EncryptedBackup, password: string) => work<string>({ open: backup, password })
-
-/** What of `meta` belongs to the computer: two with one `devId` would write one chain of audit lines. */
-const OWN = ['devId', 'aiKey'] satisfies (keyof StoreMeta)[]
-
-/** A backup as it takes the place of the store on this computer. */
-export function restored(backup: Store, { meta }: Store): Store {
-  const store = withoutSecrets(backup, '', true)
-  return { ...store, meta: { ...store.meta, ...Object.fromEntries(OWN.map(key => [key, meta[key]])) } }
-}

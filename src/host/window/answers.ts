@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
+import { reasonOf } from '../files'
 import { isLetter, type Letter, pack, unpack } from './wire'
 
 /** A request that the browser leaves to the program. */
@@ -98,7 +99,7 @@ export async function reply(address: string, answer: (name: string, args: unknow
     if (body.length < LONG) return { status: 200, headers, body }
     return { status: 200, headers: { ...headers, packed: 'gzip' }, body: await packAnswer(body) }
   } catch (error) {
-    return { status: 500, headers, body: Buffer.from((error as Error).message) }
+    return { status: 500, headers, body: Buffer.from(reasonOf(error)) }
   }
 }
 

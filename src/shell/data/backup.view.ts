@@ -12,9 +12,9 @@ import {
   type EncryptedBackup,
   isEncrypted,
   openBackup,
-  restored,
 } from '../../core/saving/backup'
 import { idbPut } from '../../core/saving/database'
+import { restored } from '../../core/saving/restored'
 import { snapshot, storeParts } from '../../core/saving/text'
 import { CLOUD } from '../../core/serverlink'
 import { chooseMeta, JV_VER, ST, type Store } from '../../core/store'

@@ -1,0 +1,31 @@
+import { spawnSync } from 'node:child_process'
+import { expect, test } from 'vitest'
+import { newHome, PROGRAM, start } from './desktop'
+
+test('a program that still makes its last backup doesn’t keep the next one from starting', async () => {
+  const { home } = newHome()
+  const { page, host } = await start(home)
+  await page.locator('#wsSel').waitFor()
+  const closed = page.waitForEvent('close')
+  host.kill()
+  await closed
+  host.kill('SIGSTOP')
+  setTimeout(() => host.kill('SIGCONT'), 2000)
+  const next = await start(home)
+  await next.page.locator('#wsSel').waitFor()
+})
+
+test('a second start shows the window that is there', async () => {
+  const { home } = newHome()
+  const first = await start(home)
+  await first.page.locator('#wsSel').waitFor()
+  await expect(start(home)).rejects.toThrow('ended at once')
+  expect(first.host.exitCode).toBeNull()
+  await first.end()
+})
+
+test('without a browser, the program says which to install', () => {
+  const env = { HOME: newHome().home, PATH: '' }
+  const { status, stderr } = spawnSync(process.execPath, [PROGRAM], { env, encoding: 'utf8' })
+  expect([status, stderr]).toEqual([1, expect.stringContaining('needs Chromium, Google Chrome or Microsoft Edge')])
+})
