@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { draftOf } from '../src/host/files'
 import { asked, newHome, type Program, start } from './desktop'
 
 const names = ['Amal', 'Bashir']
@@ -43,12 +44,13 @@ test('a change in a large company is in the file when the window is closed at on
 }, 180_000)
 
 test('a full disk loses nothing: the file stays as it was, and whoever closes the window is asked', async () => {
-  const { home, dataFile, write } = newHome()
+  const { home, settings, dataFile, write } = newHome()
   write(dataFile, storeOf('Amal'))
   const program = await start(home)
   await program.page.locator('#wsSel').waitFor()
   // The program clears away what it couldn't finish.
-  const full = setInterval(() => existsSync(`${dataFile}.tmp`) || symlinkSync('/dev/full', `${dataFile}.tmp`), 10)
+  const draft = draftOf(dataFile, settings)
+  const full = setInterval(() => existsSync(draft) || symlinkSync('/dev/full', draft), 10)
   await open(program, 'Bashir')
   await program.page.getByText('The disk is full').waitFor()
   await program.page.close({ runBeforeUnload: true })
@@ -56,7 +58,7 @@ test('a full disk loses nothing: the file stays as it was, and whoever closes th
   expect([program.host.exitCode, currentIn(dataFile)]).toEqual([null, 'Amal'])
   await program.page.keyboard.press('Enter')
   clearInterval(full)
-  rmSync(`${dataFile}.tmp`, { force: true })
+  rmSync(draft, { force: true })
   await expect.poll(() => currentIn(dataFile), { timeout: 20_000 }).toBe('Bashir')
   await program.end()
 })

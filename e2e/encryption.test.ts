@@ -40,8 +40,11 @@ test('a damaged file is replaced by a good copy, one with a foreign key is left 
   await startKeyring(home)
   const { page, ended } = await start(home, keyringOf(home))
   const answer = async () => {
-    await page.reload()
-    await asked(page)
+    // Whoever loads the page again meanwhile is asked only once.
+    for (let time = 0; time < 2; time++) {
+      await page.reload()
+      await asked(page)
+    }
     await page.keyboard.press('Enter')
   }
   await opened(page)

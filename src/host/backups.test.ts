@@ -29,11 +29,11 @@ beforeEach(async () => {
 })
 
 /** Copies with a tag, one for each minute of a day long ago. */
-function older(folder: string, count: number, tag = '') {
+function older(folder: string, count: number, tag = '', year = 2020) {
   mkdirSync(folder, { recursive: true })
   return Array.from({ length: count }, (_, i) => {
     const time = [Math.floor(i / 60), i % 60].map(part => String(part).padStart(2, '0')).join('-')
-    const name = `backup-2020-01-01-${time}-00${tag}.json`
+    const name = `backup-${year}-01-01-${time}-00${tag}.json`
     writeFileSync(join(folder, name), store(name))
     return name
   })
@@ -52,6 +52,12 @@ test('old backups make room for new ones, and files of the user stay', async () 
   await makeBackup('manual')
   expect(others.map(has)).toEqual([false, ...Array(59).fill(true)])
   expect(users.every(has)).toBe(true)
+})
+
+test('a new copy stays, also when the clock was set back', async () => {
+  const names = older(backups, 60, '', 2999)
+  expect(existsSync(await makeBackup('before-restore'))).toBe(true)
+  expect(names.filter(name => existsSync(join(backups, name)))).toEqual(names.slice(1))
 })
 
 test('the second folder gets a copy of its own, keeps 60, and tells why it got none', async () => {

@@ -25,7 +25,7 @@ const TAGS = ['daily', 'hourly', 'manual', 'before-restore', 'before-encryption-
 type Tag = (typeof TAGS)[number]
 
 /** The program's own copies, also one that broke off. Whatever else lies in the folder is the user's. */
-const OWN = new RegExp(`^backup-\\d{4}(-\\d\\d){5}(-(${TAGS.join('|')}))?\\.json(\\.tmp)?$`)
+const OWN = new RegExp(`^backup-\\d{4}(-\\d\\d){5}(-(${TAGS.join('|')}))?\\.json(\\.(\\w+\\.)?tmp)?$`)
 
 const HOUR = 3_600_000
 
@@ -40,7 +40,7 @@ export const makeBackup = (tag?: Tag): Promise<string> =>
     const time = new Date().toISOString().slice(0, 19).replace(/\D/g, '-')
     const path = join(folder, `backup-${time}${tag ? `-${tag}` : ''}.json`)
     await copyData(path)
-    const own = await ownCopies(folder)
+    const own = await ownCopies(folder, basename(path))
     const hourly = own.filter(name => name.includes('-hourly'))
     const others = own.filter(name => !hourly.includes(name))
     await removeAll(folder, [...hourly.slice(0, -48), ...others.slice(0, -60)])
@@ -59,8 +59,11 @@ export const backup = (tag?: Tag): Promise<string> =>
     return ''
   })
 
-/** The oldest first. */
-const ownCopies = async (folder: string) => (await readdir(folder)).filter(name => OWN.test(name)).sort()
+/** The oldest first. The last one is the newest even if the clock was set back: it must not be thrown away at once. */
+const ownCopies = async (folder: string, last: string) => [
+  ...(await readdir(folder)).filter(name => OWN.test(name) && name !== last).sort(),
+  last,
+]
 
 /** A copy that can't be deleted is no reason to go without a new one. */
 const removeAll = (folder: string, names: readonly string[]) =>
@@ -91,7 +94,7 @@ async function copyInto(folder: string, path: string) {
   // Made anew, it could be on this disk, in place of the stick that is gone.
   if (!(await exists(folder))) throw new Error('The folder isn’t there')
   await copySafely(path, join(folder, basename(path)), await hashOfFile(path))
-  await removeAll(folder, (await ownCopies(folder)).slice(0, -60))
+  await removeAll(folder, (await ownCopies(folder, basename(path))).slice(0, -60))
 }
 
 /** Makes the backups that nobody asks for. */

@@ -1,7 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readConfig } from './config'
-import { copySafely, copyWhole, Damaged, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
+import { copySafely, copyWhole, Damaged, draftOf, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { areStore, linesOf } from './lines'
 import { seal, unseal } from './sealing'
@@ -35,28 +35,30 @@ async function stampOf(path: string): Promise<string> {
   return `${mtimeMs} ${size} ${ino}`
 }
 
-async function remember(path: string, content: Buffer) {
-  seen = { path, stamp: await stampOf(path), hash: hashOf(content) }
+/** Somebody else wrote the data file since this program last read or wrote it. */
+export class ChangedByOthers extends Error {
+  override message = 'Somebody else has changed the data. Load it again, then try again'
 }
 
-/** Whether somebody else wrote the data file since this program last read or wrote it. */
-export const changedByOthers = () =>
+export const demandUnchanged = () =>
   inTurn(async () => {
     const path = await dataFile()
-    if (!(await exists(path))) return false
-    if (seen?.path !== path) return true
+    if (!(await exists(path))) return
     // Network drives may correct the time of a file later.
-    return (await stampOf(path)) !== seen.stamp && (await hashOfFile(path)) !== seen.hash
+    if (seen?.path === path && ((await stampOf(path)) === seen.stamp || (await hashOfFile(path)) === seen.hash)) return
+    throw new ChangedByOthers()
   })
 
 /** Reads the data file to work with it. */
 export const readData = () =>
   inTurn(async () => {
     const path = await dataFile()
+    // Before the content: a moment later, somebody else's file may be there.
+    const stamp = await stampOf(path)
     const content = await readFile(path)
     const text = await unseal(content)
     if (!areStore(await linesOf(text))) throw new Damaged()
-    await remember(path, content)
+    seen = { path, stamp, hash: hashOf(content) }
     return text
   })
 
@@ -85,6 +87,7 @@ let copied = Number.NEGATIVE_INFINITY
 /** The text as a file holds it: encrypted, if the user wants that. */
 export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? seal(text) : text)
 
+/** Never writes over what others wrote, also not while this program prepares its own. */
 export const writeData = (text: Buffer) =>
   inTurn(async () => {
     const path = await dataFile()
@@ -98,7 +101,11 @@ export const writeData = (text: Buffer) =>
       )
     }
     const content = await asStored(text)
-    await writeWhole(path, content)
-    await remember(path, content)
+    let stamp = ''
+    await writeWhole(path, content, async () => {
+      await demandUnchanged()
+      stamp = await stampOf(draftOf(path))
+    })
+    seen = { path, stamp, hash: hashOf(content) }
     news.toBackUp = true
   })

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { changeConfig } from './config'
 import { copyData, dataDir, dataFile, readStore } from './datafile'
@@ -25,8 +26,13 @@ export async function useFolder(folder: string): Promise<boolean> {
     return false
   }
   return replaceData('The data folder stays where it was', async () => {
-    if (!(await exists(path)) && (await exists(await dataFile()))) await copyData(path)
-    await changeConfig({ dataDir: folder })
+    const isEmpty = !(await exists(path))
+    if (isEmpty && (await exists(await dataFile()))) await copyData(path)
+    await changeConfig({ dataDir: folder }).catch(async error => {
+      // Whoever chooses the folder again later would get these old data.
+      if (isEmpty) await rm(path, { force: true })
+      throw error
+    })
   })
 }
 

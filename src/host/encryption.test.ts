@@ -10,7 +10,7 @@ process.env.HOME = home
 const { changeConfig, readConfig } = await import('./config')
 const { dataFile, readData, writeData } = await import('./datafile')
 const { encrypt, encryption } = await import('./encryption')
-const { Damaged } = await import('./files')
+const { Damaged, draftOf } = await import('./files')
 const { ForeignKey, seal, unseal } = await import('./sealing')
 
 const path = await dataFile()
@@ -40,9 +40,9 @@ test('the data file is encrypted and plain again, and only its own key opens it'
   expect((await readData()).equals(Buffer.from(text))).toBe(true)
 
   // A file that can't be written leaves the setting as it was.
-  mkdirSync(`${path}.tmp`)
+  mkdirSync(draftOf(path))
   await expect(encrypt(false)).rejects.toThrow()
-  rmSync(`${path}.tmp`, { recursive: true })
+  rmSync(draftOf(path), { recursive: true })
   expect(await encryption()).toMatchObject({ on: true, sealed: true, available: true })
 
   expect(await encrypt(false)).toEqual({ on: false, sealed: false })

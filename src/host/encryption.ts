@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises'
 import type { EncryptionStatus } from '../core/host'
 import { backup } from './backups'
 import { changeConfig, readConfig } from './config'
-import { changedByOthers, dataFile, readData, writeData } from './datafile'
+import { dataFile, demandUnchanged, readData, writeData } from './datafile'
 import { exists, inTurn } from './files'
 import { keyStoreName } from './keystore'
 import { isSealed, proveKey } from './sealing'
@@ -39,9 +39,7 @@ export async function encrypt(on: boolean) {
   return inTurn(async () => {
     const there = await exists(await dataFile())
     // The window would take their work for its own, and write over it.
-    if (there && (await changedByOthers())) {
-      throw new Error('Somebody else has changed the data. Load it again, then try again')
-    }
+    await demandUnchanged()
     const text = there && (await readData())
     await backup('before-encryption-change')
     const { encOn } = await readConfig()

@@ -1,4 +1,3 @@
-import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { QuickExport } from '../core/host'
 import { changeConfig, readConfig } from './config'
@@ -17,10 +16,6 @@ declare module './config' {
 /** The user's own folders may be slow or far away: saving the data doesn't wait for them. */
 const inTurn = queue()
 
-/** Writes a file whole, or leaves nothing of it in the user's folder. */
-const write = (path: string, bytes: Uint8Array) =>
-  writeWhole(path, bytes).finally(() => rm(`${path}.tmp`, { force: true }))
-
 /** A name that every system takes for a file. Only the last part of a path counts. */
 export function fileName(name: string, usual: string): string {
   const clean = name
@@ -35,7 +30,7 @@ export function fileName(name: string, usual: string): string {
 export async function saveFile(name: string, bytes: Uint8Array): Promise<string> {
   const path = await chooseNewFile(join(DOCUMENTS, fileName(name, 'file')))
   if (!path) return ''
-  await inTurn(() => write(path, bytes))
+  await inTurn(() => writeWhole(path, bytes))
   showFile(path)
   return basename(path)
 }
@@ -54,6 +49,6 @@ export const exportFile = (name: string, bytes: Uint8Array) =>
     const base = join(dir, fileName(name.replace(/\.pdf$/i, ''), 'file'))
     let path = `${base}.pdf`
     for (let copy = 1; overwrite === false && (await exists(path)); copy++) path = `${base} (${copy}).pdf`
-    await write(path, bytes)
+    await writeWhole(path, bytes)
     return path
   })

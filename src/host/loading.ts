@@ -4,26 +4,36 @@ import { backupInfo, backupsDir, newestGood } from './backups'
 import { readConfig } from './config'
 import { dataFile, readData, writeData } from './datafile'
 import { ask } from './dialogs'
-import { Damaged, exists, inTurn } from './files'
+import { Damaged, exists, inTurn, patiently } from './files'
 import { DOCUMENTS } from './folders'
 import { linesOf } from './lines'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
 import { packAnswer } from './window/answers'
 
-let ahead: Promise<Buffer> | undefined
+/** What is being read, or waits for the first page. */
+let reading: Promise<Buffer> | undefined
 
 /** Reads the data file while the browser is still starting. */
 export function loadAhead() {
-  ahead = load()
-  ahead.then(packAnswer).catch(() => {})
+  reading = read()
+  reading.then(packAnswer).catch(() => {})
 }
 
-/** The text of the data file for the page that just opened, or an empty one when there is no data yet. */
+/**
+ * The text of the data file for the page that just opened, or an empty one when there is no data yet. A page that was
+ * loaded again meanwhile gets the same: the user is asked only once what to do with a damaged file.
+ */
 export async function load(): Promise<Buffer> {
-  const text = ahead
-  ahead = undefined
-  if (text) return text
+  reading ??= read()
+  try {
+    return await reading
+  } finally {
+    reading = undefined
+  }
+}
+
+async function read(): Promise<Buffer> {
   startLines()
   const found = await findStore()
   startLines(await linesOf(found))
@@ -42,21 +52,6 @@ async function findStore(): Promise<Buffer> {
     // Where the key opens other files, it isn't the key that is wrong.
     if (error instanceof ForeignKey && !copy?.sealed) return giveUp(error.message)
     return recover(path, copy)
-  }
-}
-
-/** For how long a file may be busy, in ms: a virus scanner or a cloud drive holds it for a moment. */
-const PATIENCE = 5000
-
-async function patiently<Result>(work: () => Promise<Result>): Promise<Result> {
-  for (const end = Date.now() + PATIENCE; ; ) {
-    try {
-      return await work()
-    } catch (error) {
-      // Only what the system couldn't do may work a moment later.
-      if (!(error as NodeJS.ErrnoException).syscall || Date.now() > end) throw error
-    }
-    await new Promise(goOn => setTimeout(goOn, 250))
   }
 }
 

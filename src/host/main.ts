@@ -8,6 +8,7 @@ import { openLink } from './links'
 import { loadAhead } from './loading'
 import { isOnlyOne } from './onlyone'
 import { answer } from './requests'
+import { lastSave } from './saving'
 import { findBrowser } from './window/browser'
 import { closeWindow, loadPage, openWindow, showWindow } from './window/window'
 
@@ -38,13 +39,19 @@ async function start() {
   if (!(await maybeInstall())) await loadPage()
   startBackups()
   await closed
-  await backupAtEnd()
+  await Promise.race([lastSave.then(backupAtEnd), new Promise(late => setTimeout(late, LAST_WORK))])
 }
 
-start().then(
-  () => process.exit(),
-  error => {
-    console.error(error.message)
-    process.exit(1)
-  },
-)
+/** How long the program may work on without its window, in ms. Until it ends, it can't be started again. */
+const LAST_WORK = 60_000
+
+/** Work on a drive that hangs would hold up the usual exit for ever. */
+function end() {
+  if (process.getActiveResourcesInfo().includes('FSReqPromise')) process.kill(process.pid, 'SIGKILL')
+  process.exit()
+}
+
+start().then(end, error => {
+  console.error(error.message)
+  process.exit(1)
+})

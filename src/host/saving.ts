@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { NewLine } from '../core/host'
-import { asStored, changedByOthers, dataDir, writeData } from './datafile'
+import { asStored, ChangedByOthers, dataDir, writeData } from './datafile'
 import { ask, tell } from './dialogs'
 import { inTurn, writeWhole } from './files'
 import { areStore, type Line, lineOf, textOf } from './lines'
@@ -21,7 +21,16 @@ export function take(news: readonly NewLine[]) {
   }
 }
 
-export async function save(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
+/** Settles when the last save has come to its end, also where the user was asked and closed the window instead. */
+export let lastSave: Promise<unknown> = Promise.resolve()
+
+export function save(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
+  const done = saveOrFail(numbers, news)
+  lastSave = done.catch(() => {})
+  return done
+}
+
+async function saveOrFail(numbers: readonly number[], news: readonly NewLine[]): Promise<boolean> {
   try {
     take(news)
     const text = await inTurn(() => write(numbers))
@@ -47,8 +56,12 @@ async function write(numbers: readonly number[]): Promise<Buffer | undefined> {
   })
   if (!areStore(all)) throw new Error('refused to save damaged data')
   const text = textOf(all)
-  if (await changedByOthers()) return text
-  await writeData(text)
+  try {
+    await writeData(text)
+  } catch (error) {
+    if (error instanceof ChangedByOthers) return text
+    throw error
+  }
   if (lines === before) lines = written
 }
 

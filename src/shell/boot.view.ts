@@ -67,8 +67,13 @@ const isTyping = () => openDialogs().some(({ touched }) => touched)
 /** How long the last save may keep a closing window, in ms. */
 const LAST_SAVE = 15_000
 
+let isLeaving = false
+
 /** The program holds its window until everything is kept, or the user gives it up. */
 async function leave(desktop: DesktopBridge) {
+  // Whoever closes it twice is asked once.
+  if (isLeaving) return
+  isLeaving = true
   const late = new Promise<never>((_, fail) =>
     setTimeout(fail, LAST_SAVE, new Error('Your last changes are still being saved')),
   )
@@ -76,7 +81,9 @@ async function leave(desktop: DesktopBridge) {
     () => '',
     error => `${error.message}.`,
   )
-  await desktop.leave(problem || (isTyping() ? 'What you are typing isn’t saved yet.' : ''))
+  await desktop.leave(problem || (isTyping() ? 'What you are typing isn’t saved yet.' : '')).finally(() => {
+    isLeaving = false
+  })
 }
 
 /** Turns the loaded page into a working window. */

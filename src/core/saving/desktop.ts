@@ -7,6 +7,9 @@ import { storeParts } from './text'
 /** How many characters are packed at once without holding up the page. */
 const MUCH = 1_000_000
 
+/** How long a save takes before the user hears of it, in ms. A slow drive may need a while, or a question is open. */
+const SLOW = 1000
+
 /**
  * The data file, which the host writes. The window remembers which lines the host has: after a change in a large company
  * a few of them travel, and the file is on the disk a moment later.
@@ -44,12 +47,15 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
     wait: 300,
     async write(store) {
       const lines = await storeParts(store)
+      const slow = setTimeout(setSync, SLOW, 'wait', 'Saving…')
       try {
         await write(lines)
       } catch (error) {
         // What the host has now is anybody's guess.
         known.clear()
         throw new Error(`Could not save data file: ${(error as Error).message}`)
+      } finally {
+        clearTimeout(slow)
       }
       setSync('ok', `Saved to ${path.split(/[\\/]/).slice(-2).join('/')}`)
     },
