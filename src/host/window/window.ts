@@ -197,17 +197,11 @@ function left(gone: boolean) {
 /** Asks the page to go, as the user does who closes the window. */
 export const closeWindow = () => tell('Page.close')
 
-/** Whether somebody decides just now about a page that holds on. */
-let deciding = false
-
 /** Lets a page go that held on, if `mayGo` agrees, or leaves it where it is. */
 export async function release(mayGo: () => Promise<boolean>) {
   // It may be on its way already.
-  if (free || deciding) return
-  deciding = true
-  free = await mayGo().finally(() => {
-    deciding = false
-  })
+  if (free) return
+  free = await mayGo()
   if (!free) left(false)
   else if (leaving) goAway()
   else closeWindow()
