@@ -1,10 +1,12 @@
-import { chmodSync, readFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import { chromium, type Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
+import { ORIGIN } from '../src/host/window/bridge'
+import { findBrowser } from '../src/host/window/browser'
 import { newHome, start } from './desktop'
 
 const drawn = async (page: Page, papers: string[]) => {
@@ -51,7 +53,7 @@ test('PDFs are drawn side by side, load nothing from outside, and survive their 
 })
 
 test('the menu comes with Alt alone, reloads and quits without losing a change, and links stay outside', async () => {
-  const { home, path, dataFile, write } = newHome()
+  const { home, path, settings, dataFile, write } = newHome()
   const opened = path('opened')
   write(opened, '')
   write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
@@ -93,4 +95,34 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   await menu.getByText('Quit').click()
   expect(await ended).toBe(0)
   expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Chand')
+  const browser = JSON.parse(readFileSync(join(settings, 'window', 'Default', 'Preferences'), 'utf8'))
+  expect([browser.credentials_enable_service, browser.browser.enable_spellchecking]).toEqual([false, false])
+})
+
+test('no other page opens in the window, and what can’t be started ends nothing', async () => {
+  const { home, path, settings, write } = newHome()
+  const browser = path('chromium')
+  write(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@"`)
+  chmodSync(browser, 0o755)
+  write(path('dropped.html'), '')
+  const { page } = await start(home, { CHROMIUM: browser })
+  await page.locator('#wsSel').waitFor()
+  // A page that has saved everything lets others come.
+  await Promise.all([page.waitForEvent('domcontentloaded'), page.evaluate(() => void globalThis.desktop?.reload())])
+  await page.locator('#wsSel').waitFor()
+  await expect(page.goto(`file://${path('dropped.html')}`)).rejects.toThrow('ERR_ABORTED')
+
+  const link = `https://example.com/${'x'.repeat(200_000)}`
+  await page.evaluate(link => void window.open(link), link)
+  await expect(page.goto(link)).rejects.toThrow('ERR_ABORTED')
+  write(browser, '#!/gone')
+  await expect(drawn(page, [paper('210mm 297mm')])).rejects.toThrow('The browser has ended')
+  expect(await page.evaluate(() => globalThis.desktop?.dataPath())).toContain(home)
+
+  // Only the program's own page is answered.
+  const ask = `toHost('letter-x ["{}"]')
+    fetch('${ORIGIN}/host/aiSummary/letter-x/1', { method: 'POST', mode: 'no-cors' }).then(() => { document.title = 'Asked' })`
+  await page.goto(`data:text/html,<script>${encodeURIComponent(ask)}</script>`)
+  await page.waitForFunction(() => document.title === 'Asked')
+  expect(existsSync(join(settings, 'ai-snapshot.json'))).toBe(false)
 })

@@ -2,7 +2,7 @@ import { basename, join } from 'node:path'
 import type { QuickExport } from '../core/host'
 import { changeConfig, readConfig } from './config'
 import { chooseFolder, chooseNewFile } from './dialogs'
-import { exists, queue, writeWhole } from './files'
+import { exists, queue, reasonOf, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { showFile } from './links'
 
@@ -15,6 +15,12 @@ declare module './config' {
 
 /** The user's own folders may be slow or far away: saving the data doesn't wait for them. */
 const inTurn = queue()
+
+/** Writes a file whole, or says in words for the user why it couldn’t. */
+const write = (path: string, bytes: Uint8Array) =>
+  writeWhole(path, bytes).catch(error => {
+    throw new Error(reasonOf(error))
+  })
 
 /** A name that every system takes for a file. Only the last part of a path counts. */
 export function fileName(name: string, usual: string): string {
@@ -30,7 +36,7 @@ export function fileName(name: string, usual: string): string {
 export async function saveFile(name: string, bytes: Uint8Array): Promise<string> {
   const path = await chooseNewFile(join(DOCUMENTS, fileName(name, 'file')))
   if (!path) return ''
-  await inTurn(() => writeWhole(path, bytes))
+  await inTurn(() => write(path, bytes))
   showFile(path)
   return basename(path)
 }
@@ -49,6 +55,6 @@ export const exportFile = (name: string, bytes: Uint8Array) =>
     const base = join(dir, fileName(name.replace(/\.pdf$/i, ''), 'file'))
     let path = `${base}.pdf`
     for (let copy = 1; overwrite === false && (await exists(path)); copy++) path = `${base} (${copy}).pdf`
-    await writeWhole(path, bytes)
+    await write(path, bytes)
     return path
   })

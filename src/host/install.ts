@@ -71,6 +71,8 @@ async function install() {
   await copyProgram(INSTALLED)
   const node = join(INSTALLED, 'node.exe')
   const made = await shortcuts(node, INSTALLED)
+  // Nothing else starts it.
+  if (!made.length) throw new Error('No shortcut could be made.')
   const script = join(INSTALLED, `Uninstall ${NAME}.cmd`)
   const uninstall = join(START_MENU, `Uninstall ${NAME}.lnk`)
   await writeFile(script, uninstallScript([...made, uninstall], INSTALLED))

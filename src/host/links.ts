@@ -1,4 +1,5 @@
 import { execFile, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
@@ -9,16 +10,17 @@ const MAC = process.platform === 'darwin'
 const OPEN = MAC ? 'open' : 'xdg-open'
 
 /** Starts a program that goes on by itself. Answers whether it could. */
-function start(program: string, args: string[], windowsVerbatimArguments = false): Promise<boolean> {
-  return new Promise(started => {
+async function start(program: string, args: string[], windowsVerbatimArguments = false): Promise<boolean> {
+  try {
     const child = spawn(program, args, { detached: true, stdio: 'ignore', windowsVerbatimArguments })
-    child.on('spawn', () => started(true))
-    child.on('error', error => {
-      console.error(`${program} didn’t start:`, error)
-      started(false)
-    })
     child.unref()
-  })
+    await once(child, 'spawn')
+    return true
+  } catch (error) {
+    // Not all of the error: a link may hold what is written to somebody.
+    console.error(`${program} didn’t start:`, (error as Error).message)
+    return false
+  }
 }
 
 const OUTSIDE = new Set(['http:', 'https:', 'mailto:', 'tel:', 'whatsapp:'])

@@ -1,11 +1,12 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
+import { hashOf } from './files'
 import { SETTINGS } from './folders'
 
-/** Windows has no files of this kind, but names. */
+/** Windows has no files of this kind, but names that all its users share. */
 const PLACE =
-  process.platform === 'win32' ? `\\\\.\\pipe\\quarlo-${SETTINGS.replace(/\W/g, '-')}` : join(SETTINGS, 'window.sock')
+  process.platform === 'win32' ? `\\\\.\\pipe\\quarlo-${hashOf(Buffer.from(SETTINGS))}` : join(SETTINGS, 'window.sock')
 
 /**
  * Whether this is the only program with these settings. If another is running already, it hears of the second start:

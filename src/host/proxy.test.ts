@@ -55,6 +55,7 @@ let connections = 0
 const server = createServer({ key, cert }, async (asked, answer) => {
   const { pathname, searchParams } = new URL(asked.url ?? '', 'https://shop.example')
   if (pathname === '/moved') return answer.writeHead(301, { location: 'https://other.example/' }).end()
+  if (pathname === '/switch') return answer.writeHead(101, { connection: 'upgrade', upgrade: 'other' }).end()
   if (pathname === '/long') return answer.end(Buffer.alloc(Number(searchParams.get('size')), 'x'))
   if (pathname === '/torn') return answer.writeHead(200, { 'content-length': 9 }).write('half', () => answer.destroy())
   const body = (await asked.toArray()).join('')
@@ -92,11 +93,18 @@ test.each([
   ['/moved', {}, 'The server sends elsewhere: https://other.example/'],
   ['/long?size=5000001', {}, 'answer too large'],
   ['/torn', {}, 'aborted'],
+  ['/switch', {}, 'The server gave no answer'],
   ['/', { method: 'POST', body: 'x'.repeat(2_000_001) }, 'This is too large to send'],
   ['/', { headers: { a: 'x'.repeat(2001) } }, 'The headers are too large'],
   ['/', { headers: Object.fromEntries(Array.from('abcdefghijklm', name => [name, '1'])) }, 'The headers are too large'],
 ])('a call of %s fails (%#)', async (path, request, message) => {
   await expect(call({ url: shop + path, ...request }, agent)).rejects.toThrow(message)
+})
+
+test('a server that can’t be reached at any of its addresses says why', async () => {
+  const both = ['127.0.0.1', '127.0.0.2'].map(address => ({ address, family: 4 }))
+  const nowhere = new Agent({ lookup: (_, __, found) => found(null, both) })
+  await expect(call({ url: 'https://shop.example:1' }, nowhere)).rejects.toThrow('ECONNREFUSED')
 })
 
 test('a name that leads to this computer isn’t followed', async () => {

@@ -66,7 +66,8 @@ const findPublic: LookupFunction = (name, options, found) =>
     else found(null, first?.address ?? '', first?.family)
   })
 
-const internet = new Agent({ lookup: findPublic })
+/** A server far away needs longer than Node.js gives each of its addresses. */
+const internet = new Agent({ lookup: findPublic, autoSelectFamilyAttemptTimeout: 4000 })
 
 export async function http(asked: ProxyRequest): Promise<ProxyAnswer> {
   const { approvedHosts = [] } = await readConfig()
@@ -101,9 +102,16 @@ export async function call(
   })
   try {
     calling.end(calling.method === 'GET' ? undefined : body)
-    return await read(await new Promise((answered, failed) => calling.on('response', answered).on('error', failed)))
+    const answered = new Promise<IncomingMessage>((done, failed) => {
+      calling.on('response', done).on('error', failed)
+      // Without an error, too: a server may want to speak another protocol.
+      calling.on('close', () => failed(new Error('The server gave no answer')))
+    })
+    return await read(await answered)
   } catch (error) {
-    throw signal.aborted ? new Error('The server didn’t answer in time') : error
+    if (signal.aborted) throw new Error('The server didn’t answer in time')
+    // A server with several addresses fails at each of them.
+    throw error instanceof AggregateError ? error.errors[0] : error
   } finally {
     calling.destroy()
   }

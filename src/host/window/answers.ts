@@ -9,7 +9,7 @@ import { isLetter, type Letter, pack, unpack } from './wire'
 export interface Paused {
   requestId: string
   frameId: string
-  request: { url: string; method: string }
+  request: { url: string; method: string; headers: Record<string, string> }
 }
 
 interface Response {

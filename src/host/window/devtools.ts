@@ -4,7 +4,7 @@ import type { Readable, Writable } from 'node:stream'
 type Message = any
 
 export class WindowClosed extends Error {
-  override message = 'The window is closed'
+  override message = 'The browser has ended'
 }
 
 /** The browser's tools for developers, over a pipe that nobody else can reach. */

@@ -15,7 +15,7 @@ type Place = Pick<WindowWishes, 'profile' | 'pages'>
 /** A browser that nobody sees. It ends with the program. */
 let printer: DevTools | undefined
 /** What is drawn in each of its tabs. */
-const papers = new Map<string, string>()
+const papers = new Map<string, Buffer>()
 
 function startPrinter({ profile, pages }: Place): DevTools {
   const browser = startBrowser(findBrowser(), profile, '--headless=new', '--host-resolver-rules=MAP * ~NOTFOUND')
@@ -24,7 +24,7 @@ function startPrinter({ profile, pages }: Place): DevTools {
     const { origin, pathname } = new URL(url)
     if (origin !== ORIGIN) return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     const headers = { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': POLICY }
-    const paper = url === ADDRESS && { status: 200, headers, body: Buffer.from(papers.get(session) ?? '') }
+    const paper = url === ADDRESS && { status: 200, headers, body: papers.get(session) ?? Buffer.alloc(0) }
     tell('Fetch.fulfillRequest', fulfill(requestId, paper || (await pageFile(pages, pathname))))
   })
   browser.closed.then(() => {
@@ -45,7 +45,7 @@ export async function drawPDF(page: string, place: Place): Promise<Uint8Array> {
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   const tell = (method: string, parameters?: object) => browser.send(method, parameters, sessionId)
-  papers.set(sessionId, page)
+  papers.set(sessionId, Buffer.from(page))
   try {
     await tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
     await tell('Page.navigate', { url: ADDRESS })

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { mkdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import type { WindowLook } from '../../core/host'
 import { fulfill, hear, type Paused, pageFile, reply } from './answers'
 import { HOST, ORIGIN } from './bridge'
@@ -39,19 +39,6 @@ const flags = (profile: string) => [
   ...(process.env.QUARLO_BROWSER_FLAGS?.split(' ') ?? []),
 ]
 
-/** Else the browser offers to keep the passwords and addresses that are typed into the books. */
-const PREFERENCES = {
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-}
-
-/** The browser reads them when it first runs, and keeps them. */
-async function setPreferences(profile: string) {
-  const folder = join(profile, 'Default')
-  await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, 'Preferences'), JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})
-}
-
 /** Starts the browser without a page, ready to be told more. */
 export function startBrowser(exe: string, profile: string, ...more: string[]): DevTools {
   const browser = spawn(exe, [...flags(profile), ...more], {
@@ -59,6 +46,8 @@ export function startBrowser(exe: string, profile: string, ...more: string[]): D
     // Whoever ends the program in its terminal doesn't end the window with it: what isn't saved yet has to be.
     detached: process.platform !== 'win32',
   })
+  // Its pipe closes, too, and whoever waits for an answer hears of it.
+  browser.on('error', ({ message }) => console.error('The browser didn’t start:', message))
   const [, , , input, output] = browser.stdio
   return connect(input as never, output as never)
 }
@@ -95,7 +84,6 @@ export async function openWindow({
   answer,
   openLink,
 }: WindowWishes): Promise<{ closed: Promise<void> }> {
-  await setPreferences(profile)
   const { browser, targetId } = await firstPage(exe, profile)
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   setOpened({ browser, sessionId })
@@ -133,7 +121,9 @@ export async function openWindow({
       openLink(request.url)
       return tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
-    const asked = request.method === 'POST' && pathname.startsWith(HOST) && frameId === targetId
+    // What a link itself holds may be a page, too, but has no address.
+    const isOwn = frameId === targetId && request.headers.Origin !== 'null'
+    const asked = request.method === 'POST' && pathname.startsWith(HOST) && isOwn
     const response = asked ? await reply(pathname.slice(HOST.length), answer) : await pageFile(pages, pathname)
     tell('Fetch.fulfillRequest', fulfill(requestId, response))
   })
@@ -144,10 +134,31 @@ export async function openWindow({
     inWindow('Runtime.enable'),
     inWindow('Runtime.addBinding', { name: 'toHost' }),
     inWindow('Fetch.enable', {
-      patterns: [{ urlPattern: `${ORIGIN}/*` }, { urlPattern: 'http*', resourceType: 'Document' }],
+      patterns: [
+        { urlPattern: `${ORIGIN}/*` },
+        { urlPattern: 'http*', resourceType: 'Document' },
+        // The user may drop one on the window.
+        { urlPattern: 'file:*', resourceType: 'Document' },
+      ],
     }),
   ])
   return { closed: browser.closed }
+}
+
+/** Tells a new browser what no flag does. */
+function setUp(profile: string) {
+  const file = join(profile, 'Default', 'Preferences')
+  if (existsSync(file)) return
+  const settings = {
+    // Passwords that it kept would be offered to whoever signs in next.
+    credentials_enable_service: false,
+    // So would addresses, over the program's own fields.
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+    // Names and codes are no mistakes.
+    browser: { enable_spellchecking: false },
+  }
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  writeFileSync(file, JSON.stringify(settings))
 }
 
 /** How long the window of a program that was killed may take to disappear, in ms. */
@@ -155,6 +166,7 @@ const OLD_WINDOW = 10_000
 
 /** While an older browser still ends, a new one gives up at once. */
 async function firstPage(exe: string, profile: string) {
+  setUp(profile)
   for (const end = Date.now() + OLD_WINDOW; ; ) {
     const browser = startBrowser(exe, profile, `--app=${START}`)
     try {
