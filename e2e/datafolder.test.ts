@@ -20,7 +20,7 @@ test('the data moves to another folder, and its copies to a second one', async (
   write(path('bin', 'zenity'), '#!/bin/sh\ncat "$HOME/choice"\n')
   chmodSync(path('bin', 'zenity'), 0o755)
   const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
-  const refused = async () => {
+  const told = async () => {
     await asked(page)
     await page.keyboard.press('Enter')
   }
@@ -28,7 +28,8 @@ test('the data moves to another folder, and its copies to a second one', async (
   await page.locator('#wsSel').selectOption('Bashir')
   write(path('choice'), shared)
   page.evaluate(() => globalThis.desktop?.chooseFolder()).catch(() => {})
-  await vi.waitFor(() => expect(currentIn(shared)).toBe('Bashir'), 10_000)
+  await told()
+  expect(currentIn(shared)).toBe('Bashir')
   await page.locator('#wsSel').selectOption('Amal')
   await vi.waitFor(() => expect(currentIn(shared)).toBe('Amal'), 10_000)
   expect(currentIn(folder)).toBe('Bashir')
@@ -36,12 +37,12 @@ test('the data moves to another folder, and its copies to a second one', async (
   // With a folder that can't be opened, the program would never start again.
   write(path('choice'), torn)
   const damaged = page.evaluate(() => globalThis.desktop?.chooseFolder())
-  await refused()
+  await told()
   expect(await damaged).toBe('')
 
   write(path('choice'), join(shared, 'backups'))
   const inside = page.evaluate(() => globalThis.desktop?.backupMirror(false))
-  await refused()
+  await told()
   expect(await inside).toBe('')
   write(path('choice'), stick)
   expect(await page.evaluate(() => globalThis.desktop?.backupMirror(false))).toBe(stick)

@@ -42,6 +42,21 @@ test('only the user answers a question of the program, and then goes on where he
   expect(await ended).toBe(0)
 })
 
+test('a page that is loaded again against its will asks once, and comes back', async () => {
+  const { page } = await start(newHome().home)
+  const edit = page.getByRole('button', { name: 'Edit' }).first()
+  await edit.click()
+  await page.getByLabel('Address', { exact: true }).fill('Souk 4')
+  await page.keyboard.press('Control+r')
+  await asked(page)
+  const loaded = page.waitForURL('**/index.html')
+  for (const key of ['Tab', 'Enter']) await page.keyboard.press(key)
+  await loaded
+  await page.locator('dialog').waitFor({ state: 'detached' })
+  await edit.click()
+  expect(await question(page).count()).toBe(0)
+})
+
 test('a question outlives the page that it was asked on', async () => {
   const { home, dataFile, write } = newHome()
   write(dataFile, '{"torn')

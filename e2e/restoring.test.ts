@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { asked, newHome, start } from './desktop'
+import { asked, newHome, question, start } from './desktop'
 
 function store(devId: string, ...names: string[]) {
   const companies = names.map(name => ({ id: name, name }))
@@ -32,6 +32,10 @@ test('a backup takes the place of the data, of which a copy is kept first', asyn
   await page.locator('#wsSel').selectOption('Bashir')
   await restore(page, `../../${name}`)
   await page.locator('#wsSel option', { hasText: 'Dawud' }).waitFor({ state: 'attached' })
+  // The user is told, and goes on.
+  await asked(page)
+  await page.keyboard.press('Enter')
+  await question(page).waitFor({ state: 'detached' })
   const copy = readdirSync(backups).find(name => name.endsWith('-before-restore.json')) ?? ''
   expect(metaOf(join(backups, copy))).toMatchObject({ current: 'Bashir' })
   expect(metaOf(dataFile)).toMatchObject({ current: 'Chand', devId: '000000000001' })

@@ -6,6 +6,7 @@ const wanted = 'package-lock.json'
 const installed = 'node_modules/.installed.json'
 
 if (!existsSync(installed) || readFileSync(installed, 'utf8') !== readFileSync(wanted, 'utf8')) {
-  execSync('npm ci --no-audit --no-fund', { stdio: 'inherit' })
+  console.log('Installing what the program needs. That takes a minute, and happens only once…')
+  execSync('npm ci --no-audit --no-fund --loglevel=error --no-update-notifier', { stdio: 'inherit' })
   copyFileSync(wanted, installed)
 }

@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { copyWhole, exists, inTurn, writeWhole } from './files'
+import { copyWhole, Damaged, exists, inTurn, reasonOf, writeWhole } from './files'
 import { SETTINGS } from './folders'
 
 /** What the program remembers on this computer besides the data. Each module adds its own. */
@@ -33,13 +33,21 @@ async function read(): Promise<DesktopConfig> {
   } catch (error) {
     const before = await parse(BEFORE).catch(() => undefined)
     if (before) return before
-    throw new Error(`The settings in ${FILE} can’t be read: ${(error as Error).message}`)
+    throw new Error(`The settings in ${FILE} can’t be read.\n${reasonOf(error)}.`)
   }
 }
 
 async function parse(path: string): Promise<DesktopConfig | undefined> {
   if (!(await exists(path))) return
-  const config = JSON.parse(await readFile(path, 'utf8'))
-  if (typeof config !== 'object' || !config || Array.isArray(config)) throw new Error('it is damaged')
+  const config = parsed(await readFile(path, 'utf8'))
+  if (typeof config !== 'object' || !config || Array.isArray(config)) throw new Damaged()
   return config
+}
+
+function parsed(text: string) {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Damaged()
+  }
 }

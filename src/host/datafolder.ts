@@ -10,7 +10,9 @@ import { replaceData } from './restoring'
 /** The user chooses where the data is kept. */
 export async function chooseDataFolder(): Promise<string> {
   const folder = await chooseFolder('Choose data folder (can be a shared / network folder)')
-  return folder && (await useFolder(folder)) ? folder : ''
+  if (!folder || !(await useFolder(folder))) return ''
+  await tell('Data folder changed', folder)
+  return folder
 }
 
 /** Works with the data in a folder from now on. An empty folder gets what the user has now. */

@@ -91,7 +91,7 @@ async function recover(path: string, copy: Awaited<ReturnType<typeof newestGood>
   const kept = join(dirname(path), 'quarlo-data.damaged.json')
   const answer = await ask({
     message: there ? 'Your data file is damaged or cannot be read' : 'Your data file is missing',
-    detail: `The newest good copy is from ${copy.time.toLocaleString()}\n${basename(copy.path)}\n\n${there ? 'The damaged file is kept beside it as quarlo-data.damaged.json. ' : ''}Work done after that copy must be entered again.`,
+    detail: `The newest good copy is from ${copy.time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}\n${basename(copy.path)}\n\n${there ? 'The damaged file is kept beside it as quarlo-data.damaged.json. ' : ''}Work done after that copy must be entered again.`,
     buttons: ['Restore this copy', 'Close the program'],
     warning: true,
   })

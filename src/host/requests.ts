@@ -36,9 +36,10 @@ const requests: Answers = {
   encrypt,
   createShortcut,
   install: installHere,
-  async leave(doubt) {
-    release(!doubt || (await ask({ message: doubt, buttons: ['Close anyway', 'Stay'], usual: 1 })) === 0)
-  },
+  leave: doubt =>
+    release(
+      async () => !doubt || (await ask({ message: doubt, buttons: ['Leave without saving', 'Stay'], usual: 1 })) === 0,
+    ),
   async reload() {
     if (await leavePage()) await loadPage()
   },

@@ -46,12 +46,15 @@ async function restore(path: string): Promise<boolean> {
     warning: true,
   })
   if (answer !== 0) return false
-  return replaceData('The backup wasn’t restored', async () => {
+  const restored = await replaceData('The backup wasn’t restored', async () => {
     await makeBackup('before-restore').catch(error => {
       throw new Error(`No safety copy of the current data could be made: ${reasonOf(error)}`)
     })
     await writeData(Buffer.from(await forThisComputer(text)))
   })
+  if (restored)
+    await tell('The backup is restored', 'The data from before is kept: Settings → Backup & data → “Before a restore”.')
+  return restored
 }
 
 async function complain(error: unknown) {

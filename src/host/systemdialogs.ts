@@ -28,7 +28,8 @@ export async function askSystem(wish: Wish): Promise<string | undefined> {
       const path = await show(wish)
       return path && resolve(path)
     } catch (error) {
-      console.error('No dialog of the system:', (error as Error).message)
+      // Many computers have only one of them, or none.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error('No dialog of the system:', error)
     }
   }
 }

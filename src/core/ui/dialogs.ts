@@ -174,6 +174,8 @@ export function showDialogs() {
     element.showModal()
     const start = (!dialog.nofocus && element.querySelector<HTMLElement>(FIRST_FIELD)) || element
     start.focus()
+    // As the Tab key does.
+    if (start instanceof HTMLInputElement) start.select()
   }
   // What is opened last is in front.
   for (const place of document.querySelectorAll<HTMLElement>('.toasts')) place.showPopover?.()

@@ -1,12 +1,16 @@
 import type { DesktopBridge } from '../host'
 import { renderSoon } from './page'
 
-/** What the host knows, for cards that show it: asked for when it is first drawn, and again after `load`. */
+/** How long an answer is shown before the host is asked again, in ms. */
+const FRESH = 60_000
+
+/** What the host knows, for cards that show it: asked for when it is drawn, and by `load` after a change. */
 export function fromHost<Answer>(ask: (desktop: DesktopBridge) => Promise<Answer>) {
   let heard: { answer?: Answer; problem?: string } | undefined
+  let asked = Number.NEGATIVE_INFINITY
   async function load() {
     if (!globalThis.desktop) return
-    heard ??= {}
+    asked = performance.now()
     heard = await ask(globalThis.desktop).then(
       answer => ({ answer }),
       ({ message }) => ({ problem: message }),
@@ -16,7 +20,7 @@ export function fromHost<Answer>(ask: (desktop: DesktopBridge) => Promise<Answer
   return {
     load,
     heard() {
-      if (!heard) load()
+      if (performance.now() - asked > FRESH) load()
       return heard ?? {}
     },
   }

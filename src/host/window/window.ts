@@ -102,8 +102,14 @@ export async function openWindow({
   on('Page.javascriptDialogOpening', ({ type }: { type: string }) =>
     tell('Page.handleJavaScriptDialog', { accept: free || type !== 'beforeunload' }),
   )
+  let isAway = true
+  on('Page.frameNavigated', ({ frame: { url, parentId } }: { frame: { url: string; parentId?: string } }) => {
+    if (!parentId) isAway = url.startsWith('data:')
+  })
   on('Page.domContentEventFired', () => {
     free = false
+    // Any sooner, the browser would drop the next page.
+    if (isAway) left(true)
     // A page that nobody has touched yet can't hold on.
     tell('Runtime.evaluate', { expression: '0', userGesture: true })
     // There is nothing to go back to.
@@ -146,6 +152,8 @@ function setUp(profile: string) {
   const settings = {
     // Passwords that it kept would be offered to whoever signs in next.
     credentials_enable_service: false,
+    // So would addresses, over the program's own fields.
+    autofill: { profile_enabled: false, credit_card_enabled: false },
     // Names and codes are no mistakes.
     browser: { enable_spellchecking: false },
   }
@@ -183,31 +191,30 @@ export function loadPage() {
  * Answers false when the user would rather stay.
  */
 export function leavePage(): Promise<boolean> {
-  leaving?.(false)
-  return new Promise(left => {
-    leaving = left
+  left(false)
+  return new Promise(done => {
+    leaving = done
     goAway()
   })
 }
 
-async function goAway() {
-  const { errorText } = await inWindow('Page.navigate', { url: START }).catch(({ message }) => ({ errorText: message }))
-  // If it holds on, it will say when it is done.
-  if (errorText) return
-  leaving?.(true)
+/** If the page holds on, it will say when it is done. */
+const goAway = () => tell('Page.navigate', { url: START })
+
+function left(gone: boolean) {
+  leaving?.(gone)
   leaving = undefined
 }
 
 /** Asks the page to go, as the user does who closes the window. */
 export const closeWindow = () => tell('Page.close')
 
-/** Lets a page go that held on, or leaves it where it is. */
-export function release(go: boolean) {
-  // It is on its way already.
+/** Lets a page go that held on, if `mayGo` agrees, or leaves it where it is. */
+export async function release(mayGo: () => Promise<boolean>) {
+  // It may be on its way already.
   if (free) return
-  free = go
-  if (!go) leaving?.(false)
-  if (!go) leaving = undefined
+  free = await mayGo()
+  if (!free) left(false)
   else if (leaving) goAway()
   else closeWindow()
 }

@@ -13,10 +13,10 @@ import { SET_CARDS } from '../settings.view'
 import { WEEK } from './backup.view'
 import { openFolder } from './datafolder.view'
 
-const info = fromHost(desktop => desktop.backupInfo())
+export const backups = fromHost(desktop => desktop.backupInfo())
 
 export const bkNow = action('bkNow', {}, async () => {
-  const path = await globalThis.desktop?.backupNow().finally(info.load)
+  const path = await globalThis.desktop?.backupNow().finally(backups.load)
   if (!path) throw new Refusal('Backup failed – the data file could not be read')
   toast('Backup saved', 'ok')
 })
@@ -26,7 +26,7 @@ export const bkMirror = action(
   { admin: 'Only an Admin can change the backup folder' },
   async (clear = false) => {
     const before = await globalThis.desktop?.backupInfo()
-    const folder = await globalThis.desktop?.backupMirror(clear).finally(info.load)
+    const folder = await globalThis.desktop?.backupMirror(clear).finally(backups.load)
     if (folder && folder !== before?.mirror) toast('Second backup folder set', 'ok')
   },
 )
@@ -39,7 +39,7 @@ function demandUnlinked() {
 
 const bkRestore = action('bkRestore', RESTORE, async (name: string) => {
   demandUnlinked()
-  await globalThis.desktop?.restoreBackup(name).finally(info.load)
+  await globalThis.desktop?.restoreBackup(name).finally(backups.load)
 })
 
 /** Restores a backup that the user seeks himself: on a USB stick, for one. */
@@ -115,7 +115,7 @@ const drawInfo = (about: BackupInfo) => html`
   ${about.list.length > 0 && drawCopies(about.list)}`
 
 function drawBackups() {
-  const { answer, problem = 'Reading…' } = info.heard()
+  const { answer, problem = 'Reading…' } = backups.heard()
   return html`
     <section class="topic" id="copies">
       <div>

@@ -1,16 +1,13 @@
 import { isDesktop } from '../../core/host'
 import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
-import { toast } from '../../core/ui/dialogs'
 import { fromHost } from '../../core/ui/fromhost'
 import { SET_CARDS } from '../settings.view'
 
 const path = fromHost(desktop => desktop.dataPath())
 
-const chooseFolder = action('chooseFolder', { edit: 'set' }, async () => {
-  const folder = await globalThis.desktop?.chooseFolder()
-  if (folder) toast(`Data folder: ${folder}`, 'ok')
-})
+/** The page is loaded again with what is in the folder. */
+const chooseFolder = action('chooseFolder', { edit: 'set' }, () => globalThis.desktop?.chooseFolder())
 
 export const openFolder = action('openFolder', {}, () => globalThis.desktop?.openFolder())
 
@@ -21,8 +18,10 @@ const drawFolder = () => html`
       <p><bdi class="path">${path.heard().answer}</bdi></p>
       <p class="muted">Put it on a shared or network drive so other computers can open the same data. A backup copy is kept every time you close the app.</p>
     </div>
-    <button class="btn" ${onClick(chooseFolder)}>Change folder</button>
-    <button class="btn" ${onClick(openFolder)}>Open folder</button>
+    <div class="row">
+      <button class="btn" ${onClick(chooseFolder)}>Change folder</button>
+      <button class="btn" ${onClick(openFolder)}>Open folder</button>
+    </div>
   </section>`
 
 export function install() {

@@ -7,6 +7,7 @@ import { askConfirm, toast } from '../../core/ui/dialogs'
 import { fromHost } from '../../core/ui/fromhost'
 import { CO } from '../../core/ui/state'
 import { SET_CARDS } from '../settings.view'
+import { backups } from './copies.view'
 
 const status = fromHost(desktop => desktop.encryption())
 
@@ -18,7 +19,7 @@ const question = () =>
 const encSet = action('encSet', { admin: 'Only an Admin can encrypt the data file' }, async (on: boolean) => {
   const { desktop } = globalThis
   if (!desktop || (on && !(await askConfirm(question(), 'Turn on')))) return
-  const { sealed } = await desktop.encrypt(on).finally(status.load)
+  const { sealed } = await desktop.encrypt(on).finally(() => Promise.all([status.load(), backups.load()]))
   audit(CO(), `Data file encryption ${on ? 'on' : 'off'}`)
   const done = sealed ? 'Encrypted – a backup was made first' : 'On'
   toast(on ? done : 'Encryption off – the file is plain again', 'ok')

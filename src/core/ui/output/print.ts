@@ -14,10 +14,15 @@ export async function printHTML(
   // Some browsers go on reading it after the dialog has closed.
   setTimeout(() => frame.remove(), 60_000)
   fitPages(page, request)
+  const { title: name } = document
   try {
+    // The browser calls the file or print job by it.
+    document.title = title
     frame.contentWindow?.print()
   } catch {
     throw new Refusal('Printing is blocked here – use Download PDF')
+  } finally {
+    document.title = name
   }
   return isDesktop() ? 'desktop' : 'browser'
 }
