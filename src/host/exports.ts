@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
 import type { QuickExport } from '../core/host'
 import { changeConfig, readConfig } from './config'
-import { chooseFolder, chooseNewFile } from './dialogs'
+import { chooseFolder, chooseNewFile } from './dialogs/dialogs'
 import { exists, queue, reasonOf, writeWhole } from './files'
 import { DOCUMENTS } from './folders'
 import { showFile } from './links'

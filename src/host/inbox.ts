@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rename, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { InboxScan } from '../core/host'
 import { changeConfig, readConfig } from './config'
-import { chooseFolder } from './dialogs'
+import { chooseFolder } from './dialogs/dialogs'
 import { exists } from './files'
 
 declare module './config' {

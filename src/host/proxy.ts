@@ -4,7 +4,7 @@ import { Agent, request } from 'node:https'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
 import type { ProxyAnswer, ProxyRequest } from '../core/host'
 import { changeConfig, readConfig } from './config'
-import { ask } from './dialogs'
+import { ask } from './dialogs/dialogs'
 import { inTurn } from './files'
 
 declare module './config' {

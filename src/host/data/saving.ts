@@ -1,10 +1,10 @@
 import { join } from 'node:path'
-import type { NewLine } from '../core/host'
+import type { NewLine } from '../../core/host'
+import { ask, tell } from '../dialogs/dialogs'
+import { inTurn, writeWhole } from '../files'
+import { loadPage } from '../window/window'
 import { asStored, ChangedByOthers, dataDir, writeData } from './datafile'
-import { ask, tell } from './dialogs'
-import { inTurn, writeWhole } from './files'
 import { areStore, type Line, lineOf, textOf } from './lines'
-import { loadPage } from './window/window'
 
 /** The lines of the last file and those that came since, by their numbers. Without it, nothing can be saved. */
 let lines: Map<number, Line> | undefined

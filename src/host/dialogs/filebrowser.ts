@@ -2,11 +2,11 @@ import type { Dirent } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir, userInfo } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { type Html, html, raw } from '../core/html'
-import { exists } from './files'
-import { DOCUMENTS } from './folders'
+import { type Html, html, raw } from '../../core/html'
+import { exists } from '../files'
+import { DOCUMENTS } from '../folders'
+import { inBox, type Press } from '../window/box'
 import type { Wish } from './systemdialogs'
-import { inBox, type Press } from './window/box'
 
 type Draw = (content: Html) => Promise<Press>
 

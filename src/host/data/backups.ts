@@ -1,14 +1,14 @@
 import { mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { BackupInfo } from '../core/host'
-import { changeConfig, readConfig } from './config'
+import type { BackupInfo } from '../../core/host'
+import { changeConfig, readConfig } from '../config'
+import { chooseFolder, tell } from '../dialogs/dialogs'
+import { copySafely, exists, hashOfFile, inTurn, outOfTurn, reasonOf } from '../files'
 import { copyData, dataDir, dataFile, fileBefore, news, readStore } from './datafile'
-import { chooseFolder, tell } from './dialogs'
-import { copySafely, exists, hashOfFile, inTurn, outOfTurn, reasonOf } from './files'
 import { KeyStoreClosed } from './keystore'
 import { isSealed } from './sealing'
 
-declare module './config' {
+declare module '../config' {
   interface DesktopConfig {
     /** When the last backup was made, in ms. */
     lastBackup?: number

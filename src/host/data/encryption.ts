@@ -1,9 +1,9 @@
 import { open } from 'node:fs/promises'
-import type { EncryptionStatus } from '../core/host'
+import type { EncryptionStatus } from '../../core/host'
+import { changeConfig, readConfig } from '../config'
+import { exists, inTurn } from '../files'
 import { backup } from './backups'
-import { changeConfig, readConfig } from './config'
 import { dataFile, demandUnchanged, readData, writeData } from './datafile'
-import { exists, inTurn } from './files'
 import { keyStoreName } from './keystore'
 import { isSealed, proveKey } from './sealing'
 

@@ -1,10 +1,10 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
-import { changeConfig, readConfig } from './config'
-import { Damaged, inTurn } from './files'
+import { changeConfig, readConfig } from '../config'
+import { Damaged, inTurn } from '../files'
 import { keptSecret } from './keystore'
 
-declare module './config' {
+declare module '../config' {
   interface DesktopConfig {
     /** Whether the data file is encrypted. */
     encOn?: boolean

@@ -1,4 +1,4 @@
-import { inSteps } from '../core/saving/steps'
+import { inSteps } from '../../core/saving/steps'
 
 /** A line of a store's text, as it is written, and what stands for it when the whole is tested. */
 export interface Line {

@@ -1,9 +1,9 @@
 import { basename, dirname } from 'node:path'
-import { html } from '../core/html'
+import { html } from '../../core/html'
+import { DOCUMENTS } from '../folders'
+import { inBox } from '../window/box'
 import { browse, isFolder } from './filebrowser'
-import { DOCUMENTS } from './folders'
 import { askSystem, type Wish } from './systemdialogs'
-import { inBox } from './window/box'
 
 /** A question in a box of the program's own, which the window's page can't press. */
 export interface Question {

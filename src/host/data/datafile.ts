@@ -1,8 +1,8 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readConfig } from './config'
-import { copySafely, copyWhole, Damaged, draftOf, exists, hashOf, hashOfFile, inTurn, writeWhole } from './files'
-import { DOCUMENTS } from './folders'
+import { readConfig } from '../config'
+import { copySafely, copyWhole, Damaged, draftOf, exists, hashOf, hashOfFile, inTurn, writeWhole } from '../files'
+import { DOCUMENTS } from '../folders'
 import { areStore, linesOf } from './lines'
 import { seal, unseal } from './sealing'
 

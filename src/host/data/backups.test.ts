@@ -8,7 +8,7 @@ process.env.HOME = home
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 
 const { backupInfo, backupNow, makeBackup, newestGood } = await import('./backups')
-const { changeConfig } = await import('./config')
+const { changeConfig } = await import('../config')
 const { writeData } = await import('./datafile')
 
 const folder = join(home, 'Documents', 'Quarlo ERP')

@@ -2,15 +2,15 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { keyringOf, startKeyring } from '../../e2e/keyring'
+import { keyringOf, startKeyring } from '../../../e2e/keyring'
 
 const home = mkdtempSync(join(tmpdir(), 'encryption-'))
 afterAll(() => rmSync(home, { recursive: true }))
 process.env.HOME = home
-const { changeConfig, readConfig } = await import('./config')
+const { changeConfig, readConfig } = await import('../config')
 const { dataFile, readData, writeData } = await import('./datafile')
 const { encrypt, encryption } = await import('./encryption')
-const { Damaged, draftOf } = await import('./files')
+const { Damaged, draftOf } = await import('../files')
 const { ForeignKey, seal, unseal } = await import('./sealing')
 
 const path = await dataFile()

@@ -2,11 +2,11 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { type Company, newCompany } from '../core/company'
-import type { DesktopBridge } from '../core/host'
-import { put, remove } from '../core/records'
-import { dataFile } from '../core/saving/desktop'
-import { openStore, ST, storeWith } from '../core/store'
+import { type Company, newCompany } from '../../core/company'
+import type { DesktopBridge } from '../../core/host'
+import { put, remove } from '../../core/records'
+import { dataFile } from '../../core/saving/desktop'
+import { openStore, ST, storeWith } from '../../core/store'
 
 const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
 process.env.HOME = home

@@ -1,15 +1,15 @@
 import { readFile, rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { readConfig } from '../config'
+import { ask } from '../dialogs/dialogs'
+import { Damaged, exists, inTurn, patiently } from '../files'
+import { DOCUMENTS } from '../folders'
+import { packAnswer } from '../window/answers'
 import { backupInfo, backupsDir, newestGood } from './backups'
-import { readConfig } from './config'
 import { dataFile, readData, writeData } from './datafile'
-import { ask } from './dialogs'
-import { Damaged, exists, inTurn, patiently } from './files'
-import { DOCUMENTS } from './folders'
 import { linesOf } from './lines'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
-import { packAnswer } from './window/answers'
 
 /** What is being read, or waits for the first page. */
 let reading: Promise<Buffer> | undefined

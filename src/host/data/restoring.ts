@@ -1,12 +1,12 @@
 import { basename, join } from 'node:path'
-import { restored } from '../core/saving/restored'
+import { restored } from '../../core/saving/restored'
+import { ask, chooseFile, tell } from '../dialogs/dialogs'
+import { Damaged, exists, inTurn, reasonOf } from '../files'
+import { leavePage, loadPage } from '../window/window'
 import { backupsDir, makeBackup } from './backups'
 import { dataFile, readData, readStore, writeData } from './datafile'
-import { ask, chooseFile, tell } from './dialogs'
-import { Damaged, exists, inTurn, reasonOf } from './files'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
-import { leavePage, loadPage } from './window/window'
 
 /**
  * Puts other data in place of what the page works with. The page saves its last changes and goes before, and comes back

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { join, resolve } from 'node:path'
-import { powershell } from './powershell'
+import { powershell } from '../powershell'
 
 /** What the user shall choose. */
 export interface Wish {

@@ -1,10 +1,10 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { changeConfig } from './config'
+import { changeConfig } from '../config'
+import { chooseFolder, tell } from '../dialogs/dialogs'
+import { exists, reasonOf } from '../files'
+import { showFolder } from '../links'
 import { copyData, dataDir, dataFile, readStore } from './datafile'
-import { chooseFolder, tell } from './dialogs'
-import { exists, reasonOf } from './files'
-import { showFolder } from './links'
 import { replaceData } from './restoring'
 
 /** The user chooses where the data is kept. */
