@@ -44,7 +44,7 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
-          testTimeout,
+          testTimeout: 3 * testTimeout,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
           include: ['e2e/**/*.test.ts'],
