@@ -1,14 +1,11 @@
-import { chmodSync, readdirSync, readFileSync } from 'node:fs'
-import { delimiter } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { newHome, start } from './desktop'
+import { newHome, start, TAKE_OFFERED } from './desktop'
 
 test('a backup leaves through the system’s dialog and comes back into the data file', async () => {
-  const { home, path, folder, dataFile, write } = newHome()
-  // The user takes the name that the dialog offers.
-  write(path('bin', 'zenity'), `#!/bin/sh\nfor last; do :; done; echo "\${last#--filename=}"`)
-  chmodSync(path('bin', 'zenity'), 0o755)
-  const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
+  const { home, path, folder, dataFile, replace } = newHome()
+  replace('zenity', TAKE_OFFERED)
+  const { page } = await start(home)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const stored = () => JSON.parse(readFileSync(dataFile, 'utf8'))
 

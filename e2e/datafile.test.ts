@@ -2,16 +2,11 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync }
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { draftOf } from '../src/host/files'
-import { asked, newHome, type Program, start } from './desktop'
+import { asked, newHome, type Program, start, storeOf } from './desktop'
 
 const names = ['Amal', 'Bashir']
 /** A store with two companies, of which one is open. */
-const storeOf = (current: string, documents: object[] = []) =>
-  JSON.stringify({
-    v: 3,
-    meta: { v: 3, companies: names.map(name => ({ id: name, name })), current },
-    cos: Object.fromEntries(names.map(name => [name, { settings: { name }, docs: documents }])),
-  })
+const storeWith = (current: string, docs: object[] = []) => storeOf(names, { current }, { docs })
 
 /** The company that was open when a file was written. */
 const currentIn = (file: string) => JSON.parse(readFileSync(file, 'utf8')).meta.current
@@ -29,7 +24,7 @@ test('a change in a large company is in the file when the window is closed at on
     date: '2026-03-14',
     lines: [line, line, line],
   }))
-  write(dataFile, storeOf('Amal', documents))
+  write(dataFile, storeWith('Amal', documents))
   const program = await start(home)
   for (const name of ['Bashir', 'Amal']) {
     await open(program, name)
@@ -45,7 +40,7 @@ test('a change in a large company is in the file when the window is closed at on
 
 test('a full disk loses nothing: the file stays as it was, and whoever closes the window is asked', async () => {
   const { home, settings, dataFile, write } = newHome()
-  write(dataFile, storeOf('Amal'))
+  write(dataFile, storeWith('Amal'))
   const program = await start(home)
   await program.page.locator('#wsSel').waitFor()
   // The program clears away what it couldn't finish.
@@ -87,7 +82,7 @@ test('where the data can’t be reached, the program waits and writes nothing', 
   await program.page.getByText('Try again').click()
   await program.page.getByText('holds no data any more').waitFor()
   expect(readdirSync(folder)).toEqual([])
-  write(join(folder, 'quarlo-data.json'), storeOf('Bashir'))
+  write(join(folder, 'quarlo-data.json'), storeWith('Bashir'))
   await program.page.getByText('Try again').click()
   expect(await shown(program)).toBe('Bashir')
   await program.end()
@@ -97,7 +92,7 @@ test('damaged data are recovered in the folder of an earlier version, and stay t
   const { home, path, folder, write } = newHome()
   const earlier = path('Documents', 'Quarlo Books')
   write(join(earlier, 'quarlo-data.json'), '{"torn')
-  write(join(earlier, 'backups', 'backup-2020-01-01-00-00-00.json'), storeOf('Bashir'))
+  write(join(earlier, 'backups', 'backup-2020-01-01-00-00-00.json'), storeWith('Bashir'))
   const program = await start(home)
   await asked(program.page)
   await program.page.keyboard.press('Enter')
@@ -109,7 +104,7 @@ test('damaged data are recovered in the folder of an earlier version, and stay t
 test('damaged settings fall back to the ones before, and without any the program leaves all as it is', async () => {
   const { home, path, settings, write } = newHome()
   const [config, before] = ['config.json', 'config.prev.json'].map(name => join(settings, name)) as [string, string]
-  write(join(path('books'), 'quarlo-data.json'), storeOf('Bashir'))
+  write(join(path('books'), 'quarlo-data.json'), storeWith('Bashir'))
   write(before, JSON.stringify({ dataDir: path('books') }))
   write(config, '{"dataDir":')
   const program = await start(home)

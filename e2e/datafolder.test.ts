@@ -1,25 +1,20 @@
-import { chmodSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { asked, newHome, start } from './desktop'
-
-const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))
-const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
-const twoCompanies = JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos })
+import { asked, newHome, start, storeOf } from './desktop'
 
 const currentIn = (folder: string) => JSON.parse(readFileSync(join(folder, 'quarlo-data.json'), 'utf8')).meta.current
 
 test('the data moves to another folder, and its copies to a second one', async () => {
-  const { home, path, folder, dataFile, write } = newHome()
+  const { home, path, folder, dataFile, write, replace } = newHome()
   const [shared, torn, stick] = ['shared', 'torn', 'stick'].map(name => path(name)) as [string, string, string]
   for (const folder of [shared, stick]) mkdirSync(folder)
   write(join(torn, 'quarlo-data.json'), '{"torn')
-  write(dataFile, twoCompanies)
+  write(dataFile, storeOf(['Amal', 'Bashir']))
 
   // The system's dialog, in which somebody chooses what stands in a file.
-  write(path('bin', 'zenity'), '#!/bin/sh\ncat "$HOME/choice"\n')
-  chmodSync(path('bin', 'zenity'), 0o755)
-  const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
+  replace('zenity', 'cat "$HOME/choice"')
+  const { page } = await start(home)
   const told = async () => {
     await asked(page)
     await page.keyboard.press('Enter')

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, vi } from 'vitest'
@@ -23,18 +23,35 @@ export function newHome() {
   const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
   homes.push(home)
   const path = (...parts: string[]) => join(home, ...parts)
+  function write(file: string, content: string | Uint8Array) {
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, content)
+  }
   return {
     home,
     path,
     settings: path('.config', 'Quarlo ERP'),
     folder: path('Documents', 'Quarlo ERP'),
     dataFile: path('Documents', 'Quarlo ERP', 'quarlo-data.json'),
-    write(file: string, content: string | Uint8Array) {
-      mkdirSync(dirname(file), { recursive: true })
-      writeFileSync(file, content)
+    write,
+    /** Puts a shell script in the place of a program of the system. */
+    replace(program: string, script: string) {
+      write(path('bin', program), `#!/bin/sh\n${script}\n`)
+      chmodSync(path('bin', program), 0o755)
     },
   }
 }
+
+/** Does as the user who takes the name that a file dialog offers. */
+export const TAKE_OFFERED = `for last; do :; done; echo "\${last#--filename=}"`
+
+/** The text of a store with some companies. The first is open, unless `meta` tells otherwise. */
+export const storeOf = (names: readonly string[], meta: object = {}, company: object = {}) =>
+  JSON.stringify({
+    v: 3,
+    meta: { v: 3, companies: names.map(name => ({ id: name, name })), current: names[0], ...meta },
+    cos: Object.fromEntries(names.map(name => [name, { settings: { name }, ...company }])),
+  })
 
 export interface Program {
   page: Page
@@ -54,6 +71,7 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
   const env = {
     ...process.env,
     HOME: home,
+    PATH: join(home, 'bin') + delimiter + process.env.PATH,
     QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0',
     ...environment,
   }

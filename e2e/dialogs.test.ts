@@ -2,13 +2,11 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
-import { asked, newHome, question, start } from './desktop'
+import { asked, newHome, question, start, storeOf } from './desktop'
 
 const answered = (page: Page) => question(page).waitFor({ state: 'detached' })
 
-const companies = ['Amal', 'Bashir'].map(name => ({ id: name, name }))
-const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
-const twoCompanies = JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos })
+const twoCompanies = storeOf(['Amal', 'Bashir'])
 
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.id)
 

@@ -1,24 +1,21 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { delimiter } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '../src/core/host'
-import { asked, newHome, start } from './desktop'
+import { asked, newHome, start, TAKE_OFFERED } from './desktop'
 
 declare const desktop: DesktopBridge
 
-const { home, path, settings, write } = newHome()
+const { home, path, settings, write, replace } = newHome()
 const opened = path('opened')
 // What the user opens links with here writes them down.
-write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
+replace('xdg-open', `echo "$1" >> "${opened}"`)
 // There is no file manager that could show a file.
-write(path('bin', 'dbus-send'), '#!/bin/sh\nexit 1')
-// The user takes the name that the dialog offers.
-write(path('bin', 'zenity'), `#!/bin/sh\nfor last; do :; done; echo "\${last#--filename=}"`)
-for (const name of ['xdg-open', 'zenity', 'dbus-send']) chmodSync(path('bin', name), 0o755)
+replace('dbus-send', 'exit 1')
+replace('zenity', TAKE_OFFERED)
 const exports = path('USB stick')
 const inbox = path('Invoices')
 write(`${settings}/config.json`, JSON.stringify({ inboxDir: inbox, quickExport: { dir: exports } }))
-const { page } = await start(home, { PATH: path('bin') + delimiter + process.env.PATH })
+const { page } = await start(home)
 await page.locator('#wsSel').waitFor()
 
 test('a list is saved where the user wants it, and shown there', async () => {

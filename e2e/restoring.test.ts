@@ -2,13 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { asked, newHome, question, start } from './desktop'
-
-function store(devId: string, ...names: string[]) {
-  const companies = names.map(name => ({ id: name, name }))
-  const cos = Object.fromEntries(names.map(name => [name, { settings: { name } }]))
-  return JSON.stringify({ v: 3, meta: { v: 3, devId, companies, current: names[0] }, cos })
-}
+import { asked, newHome, question, start, storeOf } from './desktop'
 
 const metaOf = (path: string) => JSON.parse(readFileSync(path, 'utf8')).meta
 
@@ -24,8 +18,8 @@ test('a backup takes the place of the data, of which a copy is kept first', asyn
   const { home, folder, dataFile, write } = newHome()
   const backups = join(folder, 'backups')
   const name = 'backup-2020-01-01-00-00-00.json'
-  write(dataFile, store('000000000001', 'Amal', 'Bashir'))
-  write(join(backups, name), store('000000000002', 'Chand', 'Dawud'))
+  write(dataFile, storeOf(['Amal', 'Bashir'], { devId: '000000000001' }))
+  write(join(backups, name), storeOf(['Chand', 'Dawud'], { devId: '000000000002' }))
   const { page } = await start(home)
 
   // What was changed right before is in the copy.

@@ -7,7 +7,7 @@ import { chromium, type Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import { ORIGIN } from '../src/host/window/bridge'
 import { findBrowser } from '../src/host/window/browser'
-import { newHome, start } from './desktop'
+import { newHome, start, storeOf } from './desktop'
 
 const drawn = async (page: Page, papers: string[]) => {
   const files = await page.evaluate(
@@ -53,15 +53,12 @@ test('PDFs are drawn side by side, load nothing from outside, and survive their 
 })
 
 test('the menu comes with Alt alone, reloads and quits without losing a change, and links stay outside', async () => {
-  const { home, path, settings, dataFile, write } = newHome()
+  const { home, path, settings, dataFile, write, replace } = newHome()
   const opened = path('opened')
   write(opened, '')
-  write(path('bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"`)
-  chmodSync(path('bin', 'xdg-open'), 0o755)
-  const companies = ['Amal', 'Bashir', 'Chand'].map(name => ({ id: name, name }))
-  const cos = Object.fromEntries(companies.map(({ name }) => [name, { settings: { name } }]))
-  write(dataFile, JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'Amal' }, cos }))
-  const { page, ended } = await start(home, { PATH: `${path('bin')}:${process.env.PATH}` })
+  replace('xdg-open', `echo "$1" >> "${opened}"`)
+  write(dataFile, storeOf(['Amal', 'Bashir', 'Chand']))
+  const { page, ended } = await start(home)
   const company = page.locator('#wsSel')
   const menu = page.locator('#fileMenu')
   await company.waitFor()

@@ -31,6 +31,9 @@ export class Damaged extends Error {
   override message = 'It is damaged'
 }
 
+/** The time now, for the names of files: their order is that of their times. */
+export const timeInName = () => new Date().toISOString().slice(0, 19).replace(/\D/g, '-')
+
 export const exists = (path: string) =>
   stat(path).then(
     () => true,

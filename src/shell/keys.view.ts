@@ -1,10 +1,11 @@
+import { keysOf } from '../core/keys'
 import { listenToArrows } from '../core/ui/arrows'
 import { openDialogs } from '../core/ui/dialogs'
 import { gateCard, leaveFront, perform, trigger } from '../core/ui/page'
 
 /** A key that works wherever the user is. A field with `onEnter` has an Enter of its own. */
 export interface Shortcut {
-  /** "Escape", "/", "Alt+D"; "Ctrl+K" also means Cmd. */
+  /** As `keysOf` names them. */
   keys: string
   /** Whether it does something here. Where none is given, it works while no dialog is open. */
   when?: (target: Element) => boolean
@@ -29,13 +30,6 @@ export const SHORTCUTS: Shortcut[] = [
   { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 
-function nameOf({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent) {
-  const held = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}`
-  // An Arabic keyboard has other letters in the same places.
-  const letter = held && code.startsWith('Key') && !/^[a-z]$/i.test(key) ? code.slice(3) : key
-  return held + (letter.length === 1 ? letter.toUpperCase() : letter)
-}
-
 /** Answers whether the key did something. */
 function press(keys: string, target: Element): boolean {
   if (keys === 'Enter' && trigger('enter', target)) return true
@@ -53,6 +47,6 @@ export function install() {
     // A key that is held down would go on with what comes next: in the dialog that it opened, or on the next row.
     if (repeat && event.key === 'Enter' && target instanceof HTMLButtonElement) event.preventDefault()
     if (defaultPrevented || isComposing || repeat || !(target instanceof Element)) return
-    if (press(nameOf(event), target)) event.preventDefault()
+    if (press(keysOf(event), target)) event.preventDefault()
   })
 }

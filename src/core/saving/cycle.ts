@@ -110,9 +110,12 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
       // Another save that ran since then, or still runs, puts an older store in its place.
       if (kept === JV_VER || (left === JV_VER && !running)) return true
       left = undefined
-      if (!keeper.writeNow) saveIn(0)
+      if (!keeper.writeNow) {
+        saveIn(0)
+        return false
+      }
       try {
-        if (keeper.writeNow?.(ST)) left = JV_VER
+        if (keeper.writeNow(ST)) left = JV_VER
       } catch (error) {
         console.error(error)
       }

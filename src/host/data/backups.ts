@@ -1,12 +1,12 @@
-import { mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { BackupInfo } from '../../core/host'
 import { changeConfig, readConfig } from '../config'
 import { chooseFolder, tell } from '../dialogs/dialogs'
-import { copySafely, exists, hashOfFile, inTurn, outOfTurn, reasonOf } from '../files'
+import { copySafely, exists, hashOfFile, inTurn, outOfTurn, reasonOf, timeInName } from '../files'
 import { copyData, dataDir, dataFile, fileBefore, news, readStore } from './datafile'
 import { KeyStoreClosed } from './keystore'
-import { isSealed } from './sealing'
+import { isSealedFile } from './sealing'
 
 declare module '../config' {
   interface DesktopConfig {
@@ -37,8 +37,7 @@ export const makeBackup = (tag?: Tag): Promise<string> =>
     if (!(await exists(await dataFile()))) return ''
     const folder = await backupsDir()
     await mkdir(folder, { recursive: true })
-    const time = new Date().toISOString().slice(0, 19).replace(/\D/g, '-')
-    const path = join(folder, `backup-${time}${tag ? `-${tag}` : ''}.json`)
+    const path = join(folder, `backup-${timeInName()}${tag ? `-${tag}` : ''}.json`)
     await copyData(path)
     const own = await ownCopies(folder, basename(path))
     const hourly = own.filter(name => name.includes('-hourly'))
@@ -151,7 +150,7 @@ export const newestGood = (): Promise<{ path: string; time: Date; text: Buffer; 
     for (const { path, time } of copies.sort((a, b) => b.time - a.time)) {
       try {
         const text = await readStore(path)
-        return { path, time: new Date(time), text, sealed: isSealed(await readFile(path)) }
+        return { path, time: new Date(time), text, sealed: await isSealedFile(path) }
       } catch (error) {
         // It opens none of the others either, and may ask for a password each time.
         if (error instanceof KeyStoreClosed) throw error
@@ -173,7 +172,7 @@ export async function backupMirror(clear: boolean): Promise<string> {
   return (await readConfig()).backupMirror ?? ''
 }
 
-export async function useMirror(folder: string) {
+async function useMirror(folder: string) {
   if ((await realPath(folder)).startsWith(await realPath(await dataDir()))) {
     await tell(
       'Choose another place',

@@ -1,5 +1,5 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { readConfig } from '../config'
 import { copySafely, copyWhole, Damaged, draftOf, exists, hashOf, hashOfFile, inTurn, writeWhole } from '../files'
 import { DOCUMENTS } from '../folders'
@@ -94,7 +94,7 @@ export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? se
 export const writeData = (text: Buffer) =>
   inTurn(async () => {
     const path = await dataFile()
-    await mkdir(await dataDir(), { recursive: true })
+    await mkdir(dirname(path), { recursive: true })
     if (performance.now() - copied > COPY_EVERY && (await exists(path))) {
       await copyWhole(path, await fileBefore()).then(
         () => {

@@ -16,7 +16,7 @@ export async function chooseDataFolder(): Promise<string> {
 }
 
 /** Works with the data in a folder from now on. An empty folder gets what the user has now. */
-export async function useFolder(folder: string): Promise<boolean> {
+async function useFolder(folder: string): Promise<boolean> {
   const path = join(folder, basename(await dataFile()))
   try {
     // With data that doesn't open, the program would never start again.

@@ -1,11 +1,10 @@
-import { open } from 'node:fs/promises'
 import type { EncryptionStatus } from '../../core/host'
 import { changeConfig, readConfig } from '../config'
 import { exists, inTurn } from '../files'
 import { backup } from './backups'
 import { dataFile, demandUnchanged, readData, writeData } from './datafile'
 import { keyStoreName } from './keystore'
-import { isSealed, proveKey } from './sealing'
+import { isSealedFile, proveKey } from './sealing'
 
 export async function encryption(): Promise<EncryptionStatus> {
   const { encOn = false, dataDir = '' } = await readConfig()
@@ -15,16 +14,7 @@ export async function encryption(): Promise<EncryptionStatus> {
 
 const isSafe = (keyStore: string) => keyStore !== 'none' && keyStore !== 'basic_text'
 
-const sealed = () =>
-  inTurn(async () => {
-    try {
-      const file = await open(await dataFile())
-      const { buffer } = await file.read(Buffer.alloc(20)).finally(() => file.close())
-      return isSealed(buffer)
-    } catch {
-      return false
-    }
-  })
+const sealed = () => inTurn(async () => isSealedFile(await dataFile()).catch(() => false))
 
 /** Switches the encryption of the data file on or off. */
 export async function encrypt(on: boolean) {

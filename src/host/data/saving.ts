@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { NewLine } from '../../core/host'
 import { ask, tell } from '../dialogs/dialogs'
-import { inTurn, writeWhole } from '../files'
+import { inTurn, timeInName, writeWhole } from '../files'
 import { loadPage } from '../window/window'
 import { asStored, ChangedByOthers, dataDir, writeData } from './datafile'
 import { areStore, type Line, lineOf, textOf } from './lines'
@@ -76,10 +76,7 @@ async function settle(text: Buffer) {
     warning: true,
   })
   if (answer === 1) {
-    const path = join(
-      await dataDir(),
-      `quarlo-data.copy-${new Date().toISOString().slice(0, 19).replace(/\D/g, '-')}.json`,
-    )
+    const path = join(await dataDir(), `quarlo-data.copy-${timeInName()}.json`)
     await inTurn(async () => writeWhole(path, await asStored(text)))
     await tell('Your copy is saved', `${path}\n\nFile → Restore a backup… opens it.`)
   }

@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { open as openFile } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import { changeConfig, readConfig } from '../config'
 import { Damaged, inTurn } from '../files'
@@ -16,7 +17,14 @@ declare module '../config' {
 /** The key doesn't open a file: only another user or computer can, or the file is damaged. */
 export class ForeignKey extends Error {}
 
-export const isSealed = (content: Buffer) => content.subarray(0, 9).toString() === '{"qlenc":'
+const isSealed = (content: Buffer) => content.subarray(0, 9).toString() === '{"qlenc":'
+
+/** The same without reading the whole file. */
+export async function isSealedFile(path: string): Promise<boolean> {
+  const file = await openFile(path)
+  const { buffer } = await file.read(Buffer.alloc(20)).finally(() => file.close())
+  return isSealed(buffer)
+}
 
 /** Encrypts the text of a file. */
 export async function seal(text: Buffer): Promise<Buffer> {

@@ -3,7 +3,7 @@ import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import { reasonOf } from '../files'
-import { isLetter, type Letter, pack, unpack } from './wire'
+import { isLetter, type Letter, pack } from './wire'
 
 /** A request that the browser leaves to the program. */
 export interface Paused {
@@ -92,7 +92,7 @@ export async function reply(address: string, answer: (name: string, args: unknow
   const headers: Response['headers'] = { 'content-type': 'text/plain' }
   const [request = '', name = '', length] = address.split('/')
   try {
-    const args: unknown[] = unpack((await read({ name, length: Number(length) })).join(''))
+    const args: unknown[] = JSON.parse((await read({ name, length: Number(length) })).join(''))
     const value = await answer(request, await Promise.all(args.map(arg => (isLetter(arg) ? bytesOf(arg) : arg))))
     if (typeof value !== 'string' && !Buffer.isBuffer(value)) headers['content-type'] = 'application/json'
     const body = Buffer.isBuffer(value) ? value : Buffer.from(typeof value === 'string' ? value : pack(value))

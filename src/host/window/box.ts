@@ -1,6 +1,7 @@
 import type { Html } from '../../core/html'
 import looks from '../../core/ui/looks/base.css?inline'
 import themes from '../../core/ui/looks/themes.css?inline'
+import { queue } from '../files'
 import { WindowClosed } from './devtools'
 import { inWindow } from './window'
 
@@ -10,17 +11,14 @@ export interface Press {
   typed: string
 }
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = queue()
 
 /**
  * Opens a box over whatever the window shows, out of reach for the page. `draw` fills it, as often as needed, and
  * answers what the user does next. Boxes wait for each other.
  */
-export function inBox<Result>(use: (draw: (content: Html) => Promise<Press>) => Promise<Result>): Promise<Result> {
-  const done = last.then(() => use(draw).finally(() => inPage(closeBox).catch(() => {})))
-  last = done.catch(() => {})
-  return done
-}
+export const inBox = <Result>(use: (draw: (content: Html) => Promise<Press>) => Promise<Result>): Promise<Result> =>
+  inTurn(() => use(draw).finally(() => inPage(closeBox).catch(() => {})))
 
 async function draw({ text }: Html): Promise<Press> {
   for (;;) {

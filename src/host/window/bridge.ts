@@ -2,7 +2,7 @@ import { _b64 } from '../../core/base64'
 import type { DesktopBridge } from '../../core/host'
 import { inSteps } from '../../core/saving/steps'
 import { stayInside } from './inside'
-import { LETTER, type Letter, pack, unpack } from './wire'
+import { LETTER, type Letter, unpack } from './wire'
 
 /** Where the pages of the window are. Nothing else has this address, so nobody else can ask the host. */
 export const ORIGIN = 'https://quarlo-erp.invalid'
@@ -40,12 +40,12 @@ async function write(whole: string | Uint8Array): Promise<Letter> {
   return { name, length }
 }
 
-const isLong = (arg: unknown): arg is Uint8Array => arg instanceof Uint8Array && arg.length > PART
+const isBytes = (arg: unknown) => arg instanceof Uint8Array
 
 async function ask(request: string, given: unknown[]) {
-  // Other requests leave at once, and in their order.
-  const args = given.some(isLong) ? await Promise.all(given.map(arg => (isLong(arg) ? write(arg) : arg))) : given
-  const { name, length } = await write(pack(args))
+  // Bytes go ahead. Other requests leave at once, and in their order.
+  const args = given.some(isBytes) ? await Promise.all(given.map(arg => (isBytes(arg) ? write(arg) : arg))) : given
+  const { name, length } = await write(JSON.stringify(args))
   const answer = await fetch(`${HOST}${request}/${name}/${length}`, { method: 'POST' })
   const text = answer.headers.has('packed')
     ? await new Response(answer.body?.pipeThrough(new DecompressionStream('gzip'))).text()

@@ -1,9 +1,9 @@
 import type { DesktopBridge } from '../../core/host'
+import { keysOf } from '../../core/keys'
 
 /** Keys with which the browser would open windows of its own: tabs, history, downloads, help and so on. */
-const OWN_WINDOWS = /^(Ctrl\+[hjnotu]|Ctrl\+delete|f1|f7)$/
-
-const isReload = (keys: string) => keys === 'Ctrl+r' || keys === 'f5'
+const OWN_WINDOWS = /^(Ctrl\+[HJNOTU]|Ctrl\+Delete|F1|F7)$/
+const RELOAD = /^(Ctrl\+R|F5)$/
 
 /** The window shows the program and nothing else, and nothing takes the user away from what he is doing. */
 export function stayInside(desktop: DesktopBridge) {
@@ -21,13 +21,11 @@ export function stayInside(desktop: DesktopBridge) {
   }
   // The program's own keys come before.
   addEventListener('keydown', event => {
-    const { key, code, ctrlKey, metaKey, altKey } = event
-    // An Arabic keyboard has other letters in the same places.
-    const name = /^[^a-z]$/i.test(key) ? code.replace('Key', '') : key
-    const keys = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${name.toLowerCase()}`
-    if (event.defaultPrevented || altKey || !(OWN_WINDOWS.test(keys) || isReload(keys))) return
+    const keys = keysOf(event)
+    const isReload = RELOAD.test(keys)
+    if (event.defaultPrevented || !(isReload || OWN_WINDOWS.test(keys))) return
     event.preventDefault()
-    if (isReload(keys) && !event.repeat) desktop.reload()
+    if (isReload && !event.repeat) desktop.reload()
   })
   // A file that misses its field would be opened in place of the program.
   addEventListener('dragover', event => {

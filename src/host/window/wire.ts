@@ -1,6 +1,6 @@
 import { _b64, _unb64 } from '../../core/base64'
 
-// What travels between window and host is a text: JSON, in which bytes are texts, too.
+// What the host answers travels as JSON, in which bytes are texts.
 
 export const pack = (value: unknown): string =>
   JSON.stringify(value, (_, inner) => (inner instanceof Uint8Array ? { b64: _b64(inner), bytes: true } : inner)) ??
@@ -9,7 +9,7 @@ export const pack = (value: unknown): string =>
 export const unpack = (text: string) =>
   JSON.parse(text, (_, inner) => (inner?.bytes === true ? _unb64(inner.b64) : inner))
 
-/** Something long that the page says in parts. In a request it stands for its bytes. */
+/** What the page says in parts. Within a request it stands for bytes. */
 export interface Letter {
   name: string
   /** How many parts it has. */
