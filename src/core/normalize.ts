@@ -12,6 +12,8 @@ export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Na
   docs: { lines: [], extra: {}, photos: [] },
   expenses: { lines: [] },
   landCosts: { alloc: [] },
+  payruns: { rows: [] },
+  vouchers: { lines: [] },
   recurring: { kind: 'doc', every: 1, log: [] },
 }
 

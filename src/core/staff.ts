@@ -1,3 +1,5 @@
+import type { Figure } from './values'
+
 declare module './company' {
   interface Collections {
     employees: Employee
@@ -29,6 +31,8 @@ export interface Employee {
   contract: 'unlimited' | 'limited'
   nationality: string
   cc: string
+  /** What was owed to the employee before the first record. */
+  openBal?: Figure
   /** Number of the person at the labour ministry. */
   molId: string
   emiratesId: string
@@ -68,6 +72,16 @@ export interface PayRun {
   id: string
   month: string
   status: 'draft' | 'approved' | 'paid'
+  rows: PayRunRow[]
+}
+
+export interface PayRunRow {
+  empId: string
+  earned: number
+  /** Fines, other deductions, and what is taken off for missing hours. */
+  fine?: number
+  ded?: number
+  hDed?: number
 }
 
 /** An advance, a salary or another amount between the company and an employee. */

@@ -268,7 +268,7 @@ collection('vouchers', {
   modules: 'books acc',
   apart: true,
   binds: true,
-  dates: ['date'],
+  dates: ['date', 'revDate'],
 })
 collection('ledgers', {
   one: 'Ledger',

@@ -34,8 +34,10 @@ function holdsAny(value: unknown, texts: readonly string[], depth = DEPTH): bool
 export function usedBy(company: Company, name: Name, id: string): string {
   const { ledger } = kindOf(name)
   const texts = ledger ? [id, ledger + id] : [id]
+  // A voucher that is only a note binds nothing.
+  const binds = (record: AnyRecord) => record.id !== id && record.memo !== true && holdsAny(record, texts)
   const users = kindsWith(({ binds }) => binds).flatMap(user => {
-    const { length } = recordsOf(company, user).filter(record => record.id !== id && holdsAny(record, texts))
+    const { length } = recordsOf(company, user).filter(binds)
     const { one, many } = kindOf(user)
     return length ? `${length} ${inText(length > 1 ? many : one)}` : []
   })

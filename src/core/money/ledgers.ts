@@ -27,6 +27,16 @@ export interface Voucher {
   /** Narration. */
   narr: string
   cc: string
-  /** `acc` is the id of a ledger. */
-  lines: { acc: string; dr: number; cr: number }[]
+  lines: VoucherLine[]
+  /** Kept as a note, never posted. */
+  memo?: boolean
+  /** The day on which the books take it back. */
+  revDate?: string
+}
+
+export interface VoucherLine {
+  /** Id of a ledger. */
+  acc: string
+  dr: number
+  cr: number
 }

@@ -1,11 +1,11 @@
 import type { Company } from '../company'
 import { allBy, byId } from '../records'
 import { derivedFrom } from '../store'
-import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
+import { type Doc, type DocLine, type DocumentTotals, docTotals, lineCalc, rate } from '../trade/documents'
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
-import { kitLines, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
+import { kitLines, type StockLine, stockLines, stockQty, stockSign, stockSources, TINY } from './stock'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {
@@ -15,6 +15,21 @@ export interface CostTimeline {
   avg: number
   /** What is left of each receipt, the oldest first. Below zero: sold before it came in. Only with FIFO. */
   layers?: readonly Readonly<CostLayer>[]
+  /** Where the value of the stock changed otherwise than the books say by themselves, in the order of dates. */
+  gaps: readonly ValueGap[]
+}
+
+/** A document or an adjustment that moved stock. */
+export interface StockCause {
+  docId?: string
+  adjId?: string
+}
+
+/** Goods sold before they came in, for one: the books took them out at another cost than they came in at. */
+export interface ValueGap extends StockCause {
+  date: string
+  /** Above zero the stock is worth more. */
+  amount: number
 }
 
 export interface CostLayer {
@@ -22,7 +37,7 @@ export interface CostLayer {
   c: number
 }
 
-interface CostEvent {
+interface CostEvent extends StockCause {
   date: string
   /** On each day, what came in counts first; sales and returns take the cost as it is then. */
   o: 0 | 1
@@ -30,12 +45,12 @@ interface CostEvent {
   q: number
   /** The cost that a receipt brings. */
   c?: number
-  /** Where the cost is noted. */
-  key?: string
   /** The cost that an assembly took its parts at. */
   fix?: number
   /** Value added to what is there. */
   addV?: number
+  /** Nobody else books it. */
+  unbooked?: boolean
 }
 
 export interface StockSummaryRow {
@@ -51,17 +66,30 @@ export const costMethod = ({ settings }: Company) => (settings.costMethod === 'f
 
 export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTimeline => {
   const item = byId(company.items, itemId)
-  if (!item) return { at: new Map(), avg: 0 }
+  if (!item) return { at: new Map(), avg: 0, gaps: [] }
   const at = new Map<string, number>()
+  const gaps: ValueGap[] = []
   const events = costEvents(company, item).sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
   const method = costMethod(company) === 'fifo' ? byLayers : byAverage
-  return { at, ...method(num(item.cost), events, ({ key }, cost) => key && at.set(key, cost)) }
+  let booked = 0
+  const now = method(num(item.cost), events, (event, cost, value) => {
+    const { date, q, c, fix, addV, unbooked, docId, adjId } = event
+    if ((c ?? fix ?? addV) === undefined) at.set(keyOf(event), cost)
+    if (!unbooked) booked += addV ?? q * cost
+    const amount = value - booked
+    if (Math.abs(amount) <= 0.0001) return
+    gaps.push({ date, amount, docId, adjId })
+    booked = value
+  })
+  return { at, ...now, gaps }
 })
 
+const keyOf = ({ docId, adjId }: StockCause) => (docId ? `d:${docId}` : `a:${adjId}`)
+
 /** The cost of an item at the document or adjustment that took it. */
-export function costAt(company: Company, itemId: string, { docId, adjId }: { docId?: string; adjId?: string }): number {
+export function costAt(company: Company, itemId: string, cause: StockCause): number {
   const { at, avg } = costTimeline(company, itemId)
-  return at.get(docId ? `d:${docId}` : `a:${adjId}`) ?? avg
+  return at.get(keyOf(cause)) ?? avg
 }
 
 export const avgCost = (company: Company, itemId: string) => costTimeline(company, itemId).avg
@@ -97,46 +125,62 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   const take = ({ doc, qty }: StockLine) => taken.set(doc, qty + (taken.get(doc) ?? 0))
   for (const stockLine of stockLines(company, id)) {
     const { doc, line, qty: q } = stockLine
-    if (doc.type === 'PB' && q > 0) events.push({ date: doc.date, o: 0, q, c: billedCost(company, doc, line) / q })
+    if (isBilled(doc, q)) events.push({ date: doc.date, o: 0, q, c: billedCost(company, doc, line) / q, docId: doc.id })
     else take(stockLine)
   }
   kitLines(company, id).forEach(take)
-  for (const [doc, q] of taken) events.push({ date: doc.date, o: 1, q, key: `d:${doc.id}` })
+  for (const [doc, q] of taken) events.push({ date: doc.date, o: 1, q, docId: doc.id })
 
   for (const { id: adjId, date, qty, cost, kind } of allBy(company.stockAdj, 'itemId', id)) {
     const q = num(qty)
     const c = num(cost)
     // Moved to another warehouse, goods cost what they did.
     if (!q || kind === 'transfer') continue
-    if (q > 0 && c) events.push({ date, o: 0, q, c })
-    else if (kind === 'bom' && c) events.push({ date, o: 1, q, fix: c })
-    else events.push({ date, o: q > 0 ? 0 : 1, q, key: `a:${adjId}` })
+    const event = { date, q, adjId, unbooked: kind === 'bom' }
+    if (q > 0 && c) events.push({ ...event, o: 0, c })
+    else if (kind === 'bom' && c) events.push({ ...event, o: 1, fix: c })
+    else events.push({ ...event, o: q > 0 ? 0 : 1 })
   }
 
-  for (const { date, amt } of landedOn(company, id)) events.push({ date, o: 0, q: 0, addV: amt })
+  for (const { date, amt, bill } of landedOn(company, id)) events.push({ date, o: 0, q: 0, addV: amt, docId: bill.id })
   return events
 }
 
-/** What a bill puts into stock for a line: its net after all discounts. */
-function billedCost(company: Company, bill: Doc, line: DocLine): number {
-  const { net, sub, ldisc } = docTotals(company, bill)
+/** Whether goods come in at the price on their bill. What a bill takes back leaves at its cost, as returns do. */
+const isBilled = ({ type }: Doc, qty: number) => type === 'PB' && qty > 0
+
+/** The net of a line after all discounts, in the company's currency. */
+function billedCost(company: Company, bill: Doc, line: DocLine, totals = docTotals(company, bill)): number {
+  const { net, sub, ldisc } = totals
   const kept = sub - ldisc > 0 ? net / (sub - ldisc) : 1
   return lineCalc(line, bill.taxInc).net * kept * rate(company, bill)
 }
 
-/** Notes what one unit cost at an event. */
-type Note = (event: CostEvent, cost: number) => unknown
-type Method = (cost: number, events: CostEvent[], note: Note) => Pick<CostTimeline, 'avg' | 'layers'>
+/** What a bill adds to the value of the stock: goods count at their price, the parts of kits at their cost. */
+export function billedStock(company: Company, bill: Doc, totals: DocumentTotals): number {
+  if (!stockSign(company, bill)) return 0
+  return bill.lines.reduce((value, line) => {
+    const item = byId(company.items, line.itemId)
+    const priced = item?.track && !kitOf(item) && isBilled(bill, num(line.qty) * uomF(line))
+    return value + (priced ? billedCost(company, bill, line, totals) : lineStockCost(company, line, bill))
+  }, 0)
+}
+
+/** Hears what one unit cost at an event, and what the stock is worth after it. */
+type Listener = (event: CostEvent, cost: number, value: number) => void
+type Method = (cost: number, events: CostEvent[], tell: Listener) => Pick<CostTimeline, 'avg' | 'layers'>
 
 /** Moving average: whatever goes out takes the average of its day. */
-const byAverage: Method = (cost, events, note) => {
+const byAverage: Method = (cost, events, tell) => {
   let [quantity, value, avg] = [0, 0, cost]
   for (const event of events) {
     const { q, c, fix, addV } = event
+    const taken = c ?? fix ?? avg
     if (addV !== undefined) {
-      if (quantity <= TINY) continue
-      value += addV
-      avg = value / quantity
+      if (quantity > TINY) {
+        value += addV
+        avg = value / quantity
+      }
     } else if (c !== undefined) {
       const short = quantity <= 0
       quantity += q
@@ -144,16 +188,16 @@ const byAverage: Method = (cost, events, note) => {
       avg = quantity <= TINY || (short && Math.abs(value) <= TINY) ? c : value / quantity
       value = quantity * avg
     } else {
-      note(event, fix ?? avg)
       quantity += q
       value = quantity * avg
     }
+    tell(event, taken, value)
   }
   return { avg }
 }
 
 /** First in, first out: whatever goes out takes the oldest layers. */
-const byLayers: Method = (cost, events, note) => {
+const byLayers: Method = (cost, events, tell) => {
   const layers: CostLayer[] = []
   let last = cost
   const quantity = () => layers.reduce((total, { q }) => total + q, 0)
@@ -193,13 +237,12 @@ const byLayers: Method = (cost, events, note) => {
       if (there > TINY) for (const layer of layers) if (layer.q > 0) layer.c += addV / there
     } else if (q > 0) {
       last = c ?? current()
-      note(event, last)
       receive(q, last)
     } else {
       const value = take(-q)
       last = fix ?? (-q > TINY ? value / -q : last)
-      note(event, last)
     }
+    tell(event, last, quantity() * current())
   }
   return { avg: current(), layers }
 }

@@ -1,0 +1,69 @@
+import type { Company } from '../core/company'
+import { today } from '../core/dates'
+import type { Name } from '../core/kinds/collections'
+import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { byId } from '../core/records'
+import type { EntrySource, JournalEntry } from './entries'
+import { journal, usedLedgers } from './journal'
+
+// A balance is debit minus credit.
+
+/** The balances of all ledgers that entries of a period touch, or of those with a cost centre. */
+export function balances(company: Company, from?: string, to?: string, cc?: string): Map<string, number> {
+  const found = new Map<string, number>()
+  if (!from && !to && !cc) {
+    for (const [id, { balance }] of usedLedgers(company)) found.set(id, balance)
+    return found
+  }
+  for (const entry of journal(company)) {
+    if ((from && entry.date < from) || (cc && entry.cc !== cc)) continue
+    if (to && entry.date > to) break
+    for (const { a, dr, cr } of entry.lines) found.set(a, (found.get(a) ?? 0) + dr - cr)
+  }
+  return found
+}
+
+export const entriesOf = (company: Company, ledger: string): readonly JournalEntry[] =>
+  usedLedgers(company).get(ledger)?.entries ?? []
+
+/** What an entry adds to a ledger. */
+export const amountIn = ({ lines }: JournalEntry, ledger: string) =>
+  lines.reduce((total, { a, dr, cr }) => (a === ledger ? total + dr - cr : total), 0)
+
+/** The balance of a ledger at the end of a day, or altogether. `payRun` is left out. */
+export function ledgerBal(company: Company, ledger: string, upto?: string, payRun?: string): number {
+  if (!upto && !payRun) return usedLedgers(company).get(ledger)?.balance ?? 0
+  let balance = 0
+  for (const entry of entriesOf(company, ledger)) {
+    if (upto && entry.date > upto) break
+    if (!payRun || entry.src?.k !== 'payrun' || entry.src.id !== payRun) balance += amountIn(entry, ledger)
+  }
+  return balance
+}
+
+/** What is in an account at the end of a day. */
+export const accBalance = (company: Company, accountId: string, upto = today()) =>
+  ledgerBal(company, `A:${accountId}`, upto)
+
+export interface BankLine extends Pick<JournalEntry, 'date' | 'ref' | 'narr' | 'type' | 'src'> {
+  /** Below zero it went out. */
+  amt: number
+}
+
+/** What came into an account and left it. */
+export const bankLines = (company: Company, accountId: string, from: string, to: string): BankLine[] => {
+  const ledger = `A:${accountId}`
+  return entriesOf(company, ledger)
+    .filter(({ date }) => date >= from && date <= to)
+    .flatMap(({ date, ref, narr, type, src, lines }) =>
+      lines.flatMap(({ a, dr, cr }) => (a === ledger ? [{ date, ref, narr, type, src, amt: dr - cr }] : [])),
+    )
+}
+
+const MARKED: Record<string, Name> = { pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' }
+
+/** The record behind an entry that moved money: it remembers when the bank did so. */
+export function srcRec(company: Company, src: EntrySource | undefined): AnyRecord | undefined {
+  const name = MARKED[src?.k ?? '']
+  return name && byId(recordsOf(company, name), src?.id)
+}

@@ -1,0 +1,73 @@
+import type { Company } from '../core/company'
+import { byId } from '../core/records'
+import { type Expense, expTotals } from '../core/trade/expenses'
+import { type Payment, payBase, payDate, payDir, payOk } from '../core/trade/payments'
+import { num } from '../core/values'
+import { credit, debit, type JournalSource } from './entries'
+import { ledgerInfo, moneyLedger } from './ledgers'
+import { partyLedger } from './trade'
+
+const expenseParty = ({ supplierId }: Expense) => (supplierId ? `S:${supplierId}` : 'AP_EXP')
+const payee = ({ payee, category }: Expense) => payee || category
+
+/** What a payment settles; nothing when that is gone. */
+function settles(company: Company, { docId, expId, partyId, ptype }: Payment) {
+  if (expId) {
+    const expense = byId(company.expenses, expId)
+    return expense && { ledger: expenseParty(expense), ref: expense.number, name: payee(expense) }
+  }
+  if (partyId && !docId) {
+    const ledger = (ptype === 's' ? 'S:' : 'C:') + partyId
+    return { ledger, ref: 'ADV', name: `${ledgerInfo(company, ledger).name} (advance)` }
+  }
+  const doc = byId(company.docs, docId)
+  return doc && { ledger: partyLedger(company, doc), ref: doc.number, name: doc.partyName ?? '' }
+}
+
+export const payments: JournalSource = (company, post) => {
+  for (const payment of company.payments) {
+    if (!payOk(payment) || payment.cnApp) continue
+    const settled = settles(company, payment)
+    if (!settled) continue
+    const amount = payDir(company, payment) * payBase(company, payment)
+    post({
+      date: payDate(payment),
+      ref: settled.ref,
+      type: amount < 0 ? 'Payment' : 'Receipt',
+      narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
+      lines: [debit(moneyLedger(company, payment.accountId), amount), credit(settled.ledger, amount)],
+      src: { k: 'pay', id: payment.id },
+    })
+  }
+}
+
+export const expenses: JournalSource = (company, post) => {
+  for (const expense of company.expenses) {
+    const { net, tax, total } = expTotals(company, expense)
+    post({
+      date: expense.date,
+      ref: expense.number,
+      type: 'Expense',
+      narr: payee(expense),
+      lines: [
+        debit(`X:${expense.category || 'Other'}`, net),
+        debit('VAT_IN', tax),
+        credit(expenseParty(expense), total),
+      ],
+      src: { k: 'exp', id: expense.id },
+      cc: expense.cc,
+    })
+  }
+}
+
+export const transfers: JournalSource = (company, post) => {
+  for (const { id, date, from, to, amount, note } of company.transfers)
+    post({
+      date,
+      ref: 'TRF',
+      type: 'Contra',
+      narr: note || 'Transfer',
+      lines: [debit(moneyLedger(company, to), num(amount)), credit(moneyLedger(company, from), num(amount))],
+      src: { k: 'trf', id },
+    })
+}

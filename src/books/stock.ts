@@ -1,0 +1,52 @@
+import type { Company } from '../core/company'
+import { byId } from '../core/records'
+import { costAt, costTimeline, type ValueGap } from '../core/stock/costing'
+import { num } from '../core/values'
+import { credit, debit, type JournalEntry, type JournalSource } from './entries'
+
+/** Adjustments that their own modules book, and those that only move goods or turn them into others. */
+const ELSEWHERE = ['transfer', 'bom', 'wo', 'proj', 'svc']
+
+export const adjustments: JournalSource = (company, post) => {
+  for (const { id, date, itemId, qty, cost, reason, kind } of company.stockAdj) {
+    const item = byId(company.items, itemId)
+    if (!item?.track || ELSEWHERE.includes(kind ?? '')) continue
+    const own = num(qty) > 0 && num(cost)
+    const value = num(qty) * (own || costAt(company, itemId, { adjId: id }))
+    post({
+      date,
+      ref: 'ADJ',
+      type: 'Stock journal',
+      narr: item.name + (reason ? ` · ${reason}` : ''),
+      lines: [debit('STOCK', value), credit('STOCK_ADJ', value)],
+      src: { k: 'adj', id },
+    })
+  }
+}
+
+/** Keeps the ledger of the stock at its value where the other entries alone would leave it behind. */
+export const valueGaps: JournalSource = (company, post) => {
+  const entries = new Map<string, { gap: ValueGap; amount: number }>()
+  for (const { id, track } of company.items) {
+    if (!track) continue
+    for (const gap of costTimeline(company, id).gaps) {
+      const adjustment = byId(company.stockAdj, gap.adjId)
+      const key = `${gap.date} ${gap.docId ?? (adjustment?.ref || gap.adjId)}`
+      const entry = entries.get(key)
+      if (entry) entry.amount += gap.amount
+      else entries.set(key, { gap, amount: gap.amount })
+    }
+  }
+  for (const { gap, amount } of entries.values())
+    post({ ...cause(company, gap), date: gap.date, lines: [debit('STOCK', amount), credit('COGS', amount)] })
+}
+
+function cause(company: Company, { docId, adjId }: ValueGap): Omit<JournalEntry, 'date' | 'lines'> {
+  const doc = byId(company.docs, docId)
+  if (doc) {
+    const { id, number, cc } = doc
+    return { ref: number, type: 'Cost of sales', narr: 'Goods sold before they came in', src: { k: 'doc', id }, cc }
+  }
+  const { id = '', ref, reason } = byId(company.stockAdj, adjId) ?? {}
+  return { ref: ref || 'ADJ', type: 'Stock journal', narr: reason || 'Stock value', src: { k: 'adj', id } }
+}

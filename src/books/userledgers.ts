@@ -1,0 +1,27 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { binRecord } from '../core/kinds/recordbin'
+import type { UserLedger } from '../core/money/ledgers'
+import { byId, put, whole } from '../core/records'
+import { gid } from '../core/values'
+import { entriesOf } from './balances'
+
+/** Stores a ledger of the company's own, as a new one when it has no id yet. */
+export function storeLedger(company: Company, draft: Omit<UserLedger, 'id'> & { id?: string }): UserLedger {
+  const name = draft.name.trim()
+  if (!name) throw new Refusal('Name the ledger')
+  const ledger = { ...byId(company.ledgers, draft.id), ...draft, id: draft.id ?? `L:${gid()}`, name }
+  whole(company, () => {
+    put(company, 'ledgers', ledger)
+    audit(company, 'Ledger saved', name)
+  })
+  return ledger
+}
+
+export function deleteLedger(company: Company, id: string) {
+  if (byId(company.ledgers, id)?.opening) throw new Refusal('This ledger has an opening balance')
+  const [entry] = entriesOf(company, id)
+  if (entry) throw new Refusal(`This ledger is used in ${entry.src?.k === 'vch' ? 'vouchers' : 'the books'}`)
+  binRecord(company, 'ledgers', id)
+}

@@ -1,0 +1,63 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { binRecord } from '../core/kinds/recordbin'
+import { demandOpen } from '../core/lock'
+import type { Voucher, VoucherLine } from '../core/money/ledgers'
+import { curDec, money, moneyRound } from '../core/money/money'
+import { byId, put, whole } from '../core/records'
+import { bumpNumber, nextNumber } from '../core/trade/numbering'
+import { gid, num } from '../core/values'
+import { debit, type JournalSource } from './entries'
+
+export const VOUCHER_TYPES: Record<Voucher['type'], string> = {
+  JV: 'Journal',
+  PAY: 'Payment',
+  RCV: 'Receipt',
+  CON: 'Contra',
+}
+
+export const vouchers: JournalSource = (company, post) => {
+  for (const { id, type, number, date, narr, cc, lines, memo, revDate } of company.vouchers) {
+    if (memo) continue
+    const posted = (sign: 1 | -1) => lines.map(({ acc, dr, cr }) => debit(acc, sign * (num(dr) - num(cr))))
+    const head = { src: { k: 'vch', id }, cc }
+    post({ ...head, date, ref: number, type: VOUCHER_TYPES[type] ?? 'Journal', narr, lines: posted(1) })
+    if (!revDate) continue
+    const reason = `Auto reversal of ${number}${narr ? ` · ${narr}` : ''}`
+    post({ ...head, date: revDate, ref: `${number}-R`, type: 'Reversal', narr: reason, lines: posted(-1) })
+  }
+}
+
+/** What the lines of a voucher add up to. As long as there is a difference, it can't be stored. */
+export function voucherTotals(company: Company, lines: readonly VoucherLine[]) {
+  const decimals = curDec(company)
+  const total = (side: 'dr' | 'cr') => lines.reduce((sum, line) => sum + moneyRound(line[side], decimals), 0)
+  const [dr, cr] = [total('dr'), total('cr')]
+  return { dr, cr, difference: moneyRound(dr - cr, decimals) }
+}
+
+/** Stores a voucher, as a new one when it has no id yet. */
+export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id?: string }): Voucher {
+  const decimals = curDec(company)
+  const lines = draft.lines
+    .map(({ acc, dr, cr }) => ({ acc, dr: moneyRound(dr, decimals), cr: moneyRound(cr, decimals) }))
+    .filter(({ acc, dr, cr }) => acc && (dr || cr))
+  const { dr, difference } = voucherTotals(company, lines)
+  if (lines.length < 2 || dr <= 0) throw new Refusal('Add at least two ledgers with amounts')
+  if (difference) throw new Refusal(`Debit and credit must be equal (difference ${money(company, difference)})`)
+  const { date } = draft
+  if (!date) throw new Refusal('Enter the date')
+  const stored = byId(company.vouchers, draft.id)
+  demandOpen(company, stored?.date, stored?.revDate, date, draft.revDate)
+  const number = draft.number.trim() || nextNumber(company, draft.type, date)
+  const voucher = { ...draft, id: stored?.id ?? `v${gid()}`, number, lines }
+  whole(company, () => {
+    if (!stored) bumpNumber(company, voucher.type, date, number)
+    put(company, 'vouchers', voucher)
+    audit(company, 'Voucher saved', number)
+  })
+  return voucher
+}
+
+export const deleteVoucher = (company: Company, id: string) => binRecord(company, 'vouchers', id)
