@@ -1,8 +1,10 @@
 import type { Company } from '../core/company'
 import { moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import { billedStock, lineStockCost } from '../core/stock/costing'
+import { billedStock, type CostTimeline, costTimeline, lineStockCost } from '../core/stock/costing'
+import { kitOf } from '../core/stock/items'
 import { stockSign } from '../core/stock/stock'
+import { derived, derivedFrom } from '../core/store'
 import { T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
 import { num } from '../core/values'
@@ -16,25 +18,67 @@ export function partyLedger({ customers }: Company, { type, partyId }: Doc): str
 
 /** Sales, purchases and returns, and what the goods cost that left with them. */
 export const documents: JournalSource = (company, post) => {
-  for (const doc of company.docs) {
-    const type = T[doc.type]
-    if (!type || !live(doc)) continue
-    const head = {
-      date: doc.date,
-      ref: doc.number,
-      type: typeName(company, doc.type),
-      narr: doc.partyName ?? '',
-      src: { k: 'doc', id: doc.id },
-      cc: doc.cc,
-    }
-    if (type.sale) post({ ...head, lines: saleLines(company, doc, type.sale) })
-    if (type.buy) post({ ...head, lines: purchaseLines(company, doc, type.buy) })
-    const moved = type.party === 'c' && stockSign(company, doc)
-    if (!moved) continue
-    const cost = moved * stockCost(company, doc)
-    post({ ...head, type: 'Cost of sales', lines: [credit('COGS', cost), debit('STOCK', cost)] })
-  }
+  for (const { id } of company.docs) docEntries(company, id).forEach(post)
 }
+
+let seen = 0
+const places = new WeakMap<CostTimeline, number>()
+
+/** The place of an item's costs among all that were ever worked out. Those of a kit are as new as the newest part's. */
+function newness(company: Company, itemId: string): number {
+  const item = byId(company.items, itemId)
+  const ids = [itemId, ...((item && kitOf(item)) ?? []).map(part => part.itemId)]
+  return Math.max(
+    ...ids.map(id => {
+      const costs = costTimeline(company, id)
+      const place = places.get(costs) ?? ++seen
+      places.set(costs, place)
+      return place
+    }),
+  )
+}
+
+const newnesses = derived((company: Company) => new Map(company.items.map(({ id }) => [id, newness(company, id)])))
+
+/** How new the newest costs on a document are: a single number tells whether any of them changed. */
+function newestCosts(company: Company, { lines }: Doc): number {
+  const known = newnesses(company)
+  let newest = 0
+  for (const { itemId } of lines)
+    if (itemId) newest = Math.max(newest, known.get(itemId) ?? newness(company, itemId))
+  return newest
+}
+
+/** What a document's entries follow from. */
+function entrySources(company: Company, id: string) {
+  const doc = byId(company.docs, id) as Doc
+  return [doc, byId(company.customers, doc.partyId) !== undefined, stockSign(company, doc) && newestCosts(company, doc)]
+}
+
+const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
+  const doc = byId(company.docs, id) as Doc
+  const type = T[doc.type]
+  if (!type || !live(doc)) return []
+  const entry = (kind: string, lines: JournalEntry['lines']): JournalEntry => ({
+    date: doc.date,
+    ref: doc.number,
+    type: kind,
+    narr: doc.partyName ?? '',
+    lines,
+    src: { k: 'doc', id },
+    cc: doc.cc,
+  })
+  const entries: JournalEntry[] = []
+  const name = typeName(company, doc.type)
+  if (type.sale) entries.push(entry(name, saleLines(company, doc, type.sale)))
+  if (type.buy) entries.push(entry(name, purchaseLines(company, doc, type.buy)))
+  const moved = type.party === 'c' && stockSign(company, doc)
+  if (moved) {
+    const cost = moved * stockCost(company, doc)
+    entries.push(entry('Cost of sales', [credit('COGS', cost), debit('STOCK', cost)]))
+  }
+  return entries
+})
 
 const stockCost = (company: Company, doc: Doc) =>
   doc.lines.reduce((cost, line) => cost + lineStockCost(company, line, doc), 0)

@@ -93,8 +93,16 @@ interface Kept<Value> {
 const same = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((value, i) => value === b[i])
 
-/** All that a company has chosen, apart from how far its numbers have come. */
-const choices = derived(({ settings }: Company) => Object.values({ ...settings, numbering: undefined }))
+const lastChoices = new WeakMap<Company, readonly unknown[]>()
+
+/** All that a company has chosen, apart from how far its numbers have come. The same list until a choice changes. */
+const choices = derived((company: Company) => {
+  const before = lastChoices.get(company)
+  const now = Object.values({ ...company.settings, numbering: undefined })
+  if (before && same(before, now)) return before
+  lastChoices.set(company, now)
+  return now
+})
 
 /**
  * Works a value out for each id and keeps it until one of its sources is another: the records that it follows from.
@@ -110,10 +118,13 @@ export function derivedFrom<Value>(
     known.set(company, values)
     const before = values.get(id)
     if (before?.version === JV_VER) return before.value
-    const now = { version: JV_VER, choices: choices(company), sources: sources(company, id) }
-    const holds = before && same(before.choices, now.choices) && same(before.sources, now.sources)
-    const value = holds ? before.value : compute(company, id)
-    values.set(id, { ...now, value })
+    const now = sources(company, id)
+    if (before && before.choices === choices(company) && same(before.sources, now)) {
+      before.version = JV_VER
+      return before.value
+    }
+    const value = compute(company, id)
+    values.set(id, { version: JV_VER, choices: choices(company), sources: now, value })
     return value
   }
 }
