@@ -35,8 +35,13 @@ export const OPENING = '1900-01-01'
 /** Makes the entries that follow from some kind of records. */
 export type JournalSource = (company: Company, post: (entry: JournalEntry) => void) => void
 
+/** A line without an amount. Entries leave it out. */
+export const NO_LINE: JournalLine = { a: '', dr: 0, cr: 0 }
+
 /** An amount below zero stands on the other side. */
-export const debit = (a: string, amount: number): JournalLine =>
-  amount < 0 ? { a, dr: 0, cr: -amount } : { a, dr: amount, cr: 0 }
+export function debit(a: string, amount: number): JournalLine {
+  if (!amount) return NO_LINE
+  return amount < 0 ? { a, dr: 0, cr: -amount } : { a, dr: amount, cr: 0 }
+}
 
 export const credit = (a: string, amount: number): JournalLine => debit(a, -amount)

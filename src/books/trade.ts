@@ -44,8 +44,7 @@ const newnesses = derived((company: Company) => new Map(company.items.map(({ id 
 function newestCosts(company: Company, { lines }: Doc): number {
   const known = newnesses(company)
   let newest = 0
-  for (const { itemId } of lines)
-    if (itemId) newest = Math.max(newest, known.get(itemId) ?? newness(company, itemId))
+  for (const { itemId } of lines) if (itemId) newest = Math.max(newest, known.get(itemId) ?? newness(company, itemId))
   return newest
 }
 
@@ -59,13 +58,14 @@ const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
   const doc = byId(company.docs, id) as Doc
   const type = T[doc.type]
   if (!type || !live(doc)) return []
+  const src = { k: 'doc', id }
   const entry = (kind: string, lines: JournalEntry['lines']): JournalEntry => ({
     date: doc.date,
     ref: doc.number,
     type: kind,
     narr: doc.partyName ?? '',
     lines,
-    src: { k: 'doc', id },
+    src,
     cc: doc.cc,
   })
   const entries: JournalEntry[] = []
@@ -92,7 +92,6 @@ function amounts(company: Company, doc: Doc, sign: number) {
   // Totals with extra taxes are rounded once more.
   const rounding = moneyRound(totals.total - totals.net - totals.tax - shipping, 6)
   return {
-    totals,
     total: totals.total * factor,
     net: totals.net * factor,
     shipping: shipping * factor,
@@ -117,8 +116,8 @@ function saleLines(company: Company, doc: Doc, sign: number): JournalEntry['line
 
 /** The part that isn't kept in stock, and what goods returned for another price than their cost, is a purchase. */
 function purchaseLines(company: Company, doc: Doc, sign: number): JournalEntry['lines'] {
-  const { totals, total, net, shipping, tax, other, reverse, rounding } = amounts(company, doc, sign)
-  const stock = sign > 0 ? billedStock(company, doc, totals) : stockSign(company, doc) * stockCost(company, doc)
+  const { total, net, shipping, tax, other, reverse, rounding } = amounts(company, doc, sign)
+  const stock = sign > 0 ? billedStock(company, doc) : stockSign(company, doc) * stockCost(company, doc)
   return [
     debit('STOCK', stock),
     debit('PURCH', net + shipping - stock),

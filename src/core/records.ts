@@ -87,7 +87,10 @@ function indexOf(list: readonly Row[], keysOf: KeysOf): Index {
   const known: Indexes = indexes.get(list) ?? new Map()
   const index: Index = known.get(keysOf) ?? new Map()
   if (known.has(keysOf)) return index
-  for (const [at, row] of list.entries()) for (const key of new Set(keysOf(row as never))) join(index, key, at)
+  for (const [at, row] of list.entries()) {
+    const keys = keysOf(row as never)
+    for (const key of keys.length > 1 ? new Set(keys) : keys) join(index, key, at)
+  }
   indexes.set(list, known.set(keysOf, index))
   return index
 }

@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import { allBy, byId } from '../records'
-import { derivedFrom } from '../store'
-import { type Doc, type DocLine, type DocumentTotals, docTotals, lineCalc, rate } from '../trade/documents'
+import { derived, derivedFrom } from '../store'
+import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
@@ -84,7 +84,7 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
   return { at, ...now, gaps }
 })
 
-const keyOf = ({ docId, adjId }: StockCause) => (docId ? `d:${docId}` : `a:${adjId}`)
+const keyOf = ({ docId, adjId }: StockCause) => docId ?? `a:${adjId}`
 
 /** The cost of an item at the document or adjustment that took it. */
 export function costAt(company: Company, itemId: string, cause: StockCause): number {
@@ -98,11 +98,14 @@ export const avgCost = (company: Company, itemId: string) => costTimeline(compan
 export function lineStockCost(company: Company, line: DocLine, doc: Doc): number {
   const item = byId(company.items, line.itemId)
   if (!item) return 0
-  const parts = kitOf(item) ?? [{ itemId: item.id, qty: 1 }]
-  return parts.reduce((total, { itemId, qty }) => {
-    if (!byId(company.items, itemId)?.track) return total
-    return total + num(line.qty) * uomF(line) * num(qty) * costAt(company, itemId, { docId: doc.id })
-  }, 0)
+  const cause = { docId: doc.id }
+  const costOf = ({ id, track }: Item) => (track ? costAt(company, id, cause) : 0)
+  const cost =
+    kitOf(item)?.reduce((total, { itemId, qty }) => {
+      const part = byId(company.items, itemId)
+      return part ? total + num(qty) * costOf(part) : total
+    }, 0) ?? costOf(item)
+  return num(line.qty) * uomF(line) * cost
 }
 
 /** What is in stock, in one warehouse or altogether. */
@@ -149,20 +152,30 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
 /** Whether goods come in at the price on their bill. What a bill takes back leaves at its cost, as returns do. */
 const isBilled = ({ type }: Doc, qty: number) => type === 'PB' && qty > 0
 
-/** The net of a line after all discounts, in the company's currency. */
-function billedCost(company: Company, bill: Doc, line: DocLine, totals = docTotals(company, bill)): number {
-  const { net, sub, ldisc } = totals
-  const kept = sub - ldisc > 0 ? net / (sub - ldisc) : 1
-  return lineCalc(line, bill.taxInc).net * kept * rate(company, bill)
+const knownParts = derived((_: Company) => new Map<Doc, number>())
+
+/** What the discount of a bill leaves of each amount. All items on the bill ask for it. */
+function partLeft(company: Company, bill: Doc): number {
+  const known = knownParts(company)
+  const before = known.get(bill)
+  if (before !== undefined) return before
+  const { net, sub, ldisc } = docTotals(company, bill)
+  const part = sub - ldisc > 0 ? net / (sub - ldisc) : 1
+  known.set(bill, part)
+  return part
 }
 
+/** The net of a line after all discounts, in the company's currency. */
+const billedCost = (company: Company, bill: Doc, line: DocLine) =>
+  lineCalc(line, bill.taxInc).net * partLeft(company, bill) * rate(company, bill)
+
 /** What a bill adds to the value of the stock: goods count at their price, the parts of kits at their cost. */
-export function billedStock(company: Company, bill: Doc, totals: DocumentTotals): number {
+export function billedStock(company: Company, bill: Doc): number {
   if (!stockSign(company, bill)) return 0
   return bill.lines.reduce((value, line) => {
     const item = byId(company.items, line.itemId)
     const priced = item?.track && !kitOf(item) && isBilled(bill, num(line.qty) * uomF(line))
-    return value + (priced ? billedCost(company, bill, line, totals) : lineStockCost(company, line, bill))
+    return value + (priced ? billedCost(company, bill, line) : lineStockCost(company, line, bill))
   }, 0)
 }
 

@@ -95,10 +95,13 @@ export function stockLines(company: Company, itemId: string): StockLine[] {
   for (const doc of docsWith(company.docs, itemId)) {
     const sign = stockSign(company, doc)
     if (!sign) continue
-    doc.lines.forEach((line, at) => {
-      const qty = line.itemId === itemId ? sign * num(line.qty) * uomF(line) : 0
+    let at = -1
+    for (const line of doc.lines) {
+      at++
+      if (line.itemId !== itemId) continue
+      const qty = sign * num(line.qty) * uomF(line)
       if (qty) found.push({ doc, line, at, qty })
-    })
+    }
   }
   return found
 }
