@@ -114,8 +114,8 @@ export function derivedFrom<Value>(
 ) {
   const known = new WeakMap<Company, Map<string, Kept<Value>>>()
   return (company: Company, id: string): Value => {
-    let values = known.get(company)
-    if (!values) known.set(company, (values = new Map()))
+    const values = known.get(company) ?? new Map<string, Kept<Value>>()
+    if (!values.size) known.set(company, values)
     const before = values.get(id)
     if (before?.version === JV_VER) return before.value
     const now = sources(company, id)
