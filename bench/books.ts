@@ -7,8 +7,10 @@ import { journal } from '../src/books/journal'
 import type { Company } from '../src/core/company'
 import { curDec } from '../src/core/money/money'
 import { normalize } from '../src/core/normalize'
+import { sampleCo } from '../src/core/sample/sample'
 import { type Store, storeWith } from '../src/core/store'
 import { tradingCompany } from './company'
+import { mixedCompany } from './mixed'
 
 // The trial balance of a large company, beside those that two other bookkeeping programs make of the same journal:
 // every figure has to agree. Without these programs (packages "ledger" and "hledger"), only our own time is measured.
@@ -41,7 +43,7 @@ function compare(program: string, company: Company, file: string, accounts: read
     maxBuffer: 1e9,
   })
   const took = performance.now() - start
-  if (error) return console.log(`${program} isn't installed`) as undefined
+  if (error) return
   if (status) throw new Error(`${program}: ${stderr}`)
   const found = new Map(stdout.split('\n').map(line => line.trim().split(/\s+/) as [string, string]))
   const least = 0.5 / 10 ** curDec(company)
@@ -54,9 +56,9 @@ function compare(program: string, company: Company, file: string, accounts: read
   return took
 }
 
-/** The trial balance of a company as both programs and we make it, with the milliseconds that each took. */
-export function trialBalances(text: string): Record<string, number | undefined> {
-  const store: Store = JSON.parse(text)
+/** Compares the trial balance of a company that was just loaded, and answers the milliseconds that each one took. */
+function trialBalances(loaded: Company): Record<string, number | undefined> {
+  const store: Store = JSON.parse(JSON.stringify(storeWith(loaded)))
   normalize(store)
   const company = store.cos[store.meta.current] as Company
   const start = performance.now()
@@ -70,7 +72,10 @@ export function trialBalances(text: string): Record<string, number | undefined> 
   return times
 }
 
-const text = JSON.stringify(storeWith(tradingCompany(50_000)))
+// Small ones in which everything occurs come first.
+for (const company of [sampleCo(), mixedCompany('AED'), mixedCompany('KWD'), mixedCompany('INR')])
+  trialBalances(company)
+
 console.log('\nTrial balance of 50,000 documents')
-for (const [name, took] of Object.entries(trialBalances(text)))
-  if (took) console.log(name.padEnd(44) + `${took.toFixed(0)} ms`.padStart(12))
+for (const [name, took] of Object.entries(trialBalances(tradingCompany(50_000))))
+  console.log(name.padEnd(44) + (took ? `${took.toFixed(0)} ms` : 'not installed').padStart(12))

@@ -1,10 +1,8 @@
 import type { Company } from '../core/company'
 import { moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import { billedStock, type CostTimeline, costTimeline, lineStockCost } from '../core/stock/costing'
-import { kitOf } from '../core/stock/items'
-import { stockSign } from '../core/stock/stock'
-import { derived, derivedFrom } from '../core/store'
+import { bookedStock } from '../core/stock/costing'
+import { derivedFrom } from '../core/store'
 import { T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
 import { num } from '../core/values'
@@ -21,37 +19,10 @@ export const documents: JournalSource = (company, post) => {
   for (const { id } of company.docs) docEntries(company, id).forEach(post)
 }
 
-let seen = 0
-const places = new WeakMap<CostTimeline, number>()
-
-/** The place of an item's costs among all that were ever worked out. Those of a kit are as new as the newest part's. */
-function newness(company: Company, itemId: string): number {
-  const item = byId(company.items, itemId)
-  const ids = [itemId, ...((item && kitOf(item)) ?? []).map(part => part.itemId)]
-  return Math.max(
-    ...ids.map(id => {
-      const costs = costTimeline(company, id)
-      const place = places.get(costs) ?? ++seen
-      places.set(costs, place)
-      return place
-    }),
-  )
-}
-
-const newnesses = derived((company: Company) => new Map(company.items.map(({ id }) => [id, newness(company, id)])))
-
-/** How new the newest costs on a document are: a single number tells whether any of them changed. */
-function newestCosts(company: Company, { lines }: Doc): number {
-  const known = newnesses(company)
-  let newest = 0
-  for (const { itemId } of lines) if (itemId) newest = Math.max(newest, known.get(itemId) ?? newness(company, itemId))
-  return newest
-}
-
 /** What a document's entries follow from. */
-function entrySources(company: Company, id: string) {
-  const doc = byId(company.docs, id) as Doc
-  return [doc, byId(company.customers, doc.partyId) !== undefined, stockSign(company, doc) && newestCosts(company, doc)]
+const entrySources = (company: Company, id: string) => {
+  const doc = byId(company.docs, id)
+  return [doc, byId(company.customers, doc?.partyId) !== undefined, bookedStock(company).get(id)]
 }
 
 const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
@@ -72,16 +43,10 @@ const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
   const name = typeName(company, doc.type)
   if (type.sale) entries.push(entry(name, saleLines(company, doc, type.sale)))
   if (type.buy) entries.push(entry(name, purchaseLines(company, doc, type.buy)))
-  const moved = type.party === 'c' && stockSign(company, doc)
-  if (moved) {
-    const cost = moved * stockCost(company, doc)
-    entries.push(entry('Cost of sales', [credit('COGS', cost), debit('STOCK', cost)]))
-  }
+  const stock = bookedStock(company).get(id) ?? 0
+  if (type.party === 'c') entries.push(entry('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)]))
   return entries
 })
-
-const stockCost = (company: Company, doc: Doc) =>
-  doc.lines.reduce((cost, line) => cost + lineStockCost(company, line, doc), 0)
 
 /** The amounts of a document in the company's currency; below zero when it takes something back. */
 function amounts(company: Company, doc: Doc, sign: number) {
@@ -117,7 +82,7 @@ function saleLines(company: Company, doc: Doc, sign: number): JournalEntry['line
 /** The part that isn't kept in stock, and what goods returned for another price than their cost, is a purchase. */
 function purchaseLines(company: Company, doc: Doc, sign: number): JournalEntry['lines'] {
   const { total, net, shipping, tax, other, reverse, rounding } = amounts(company, doc, sign)
-  const stock = sign > 0 ? billedStock(company, doc) : stockSign(company, doc) * stockCost(company, doc)
+  const stock = bookedStock(company).get(doc.id) ?? 0
   return [
     debit('STOCK', stock),
     debit('PURCH', net + shipping - stock),

@@ -33,7 +33,8 @@ export const sum = (rows: readonly (readonly unknown[])[], column: number) =>
 
 /** Sorts texts as they are, dates for one. What has none comes first. */
 export function inOrder(a: string | null | undefined, b: string | null | undefined): -1 | 0 | 1 {
-  const [one, other] = [a ?? '', b ?? '']
+  const one = a ?? ''
+  const other = b ?? ''
   return one < other ? -1 : one > other ? 1 : 0
 }
 

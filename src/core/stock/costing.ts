@@ -5,7 +5,7 @@ import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/docu
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
-import { kitLines, type StockLine, stockLines, stockQty, stockSign, stockSources, TINY } from './stock'
+import { kitLines, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {
@@ -15,7 +15,9 @@ export interface CostTimeline {
   avg: number
   /** What is left of each receipt, the oldest first. Below zero: sold before it came in. Only with FIFO. */
   layers?: readonly Readonly<CostLayer>[]
-  /** Where the value of the stock changed otherwise than the books say by themselves, in the order of dates. */
+  /** What each document put into stock, as the books say; below zero it took something out. */
+  booked: ReadonlyMap<string, number>
+  /** Where the value of the stock changed otherwise than that, in the order of dates. */
   gaps: readonly ValueGap[]
 }
 
@@ -66,22 +68,24 @@ export const costMethod = ({ settings }: Company) => (settings.costMethod === 'f
 
 export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTimeline => {
   const item = byId(company.items, itemId)
-  if (!item) return { at: new Map(), avg: 0, gaps: [] }
+  if (!item) return { at: new Map(), avg: 0, booked: new Map(), gaps: [] }
   const at = new Map<string, number>()
+  const booked = new Map<string, number>()
   const gaps: ValueGap[] = []
   const events = costEvents(company, item).sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
   const method = costMethod(company) === 'fifo' ? byLayers : byAverage
-  let booked = 0
+  let ledger = 0
   const now = method(num(item.cost), events, (event, cost, value) => {
     const { date, q, c, fix, addV, unbooked, docId, adjId } = event
     if ((c ?? fix ?? addV) === undefined) at.set(keyOf(event), cost)
-    if (!unbooked) booked += addV ?? q * cost
-    const amount = value - booked
+    if (!unbooked) ledger += addV ?? q * cost
+    if (docId && !addV) booked.set(docId, (booked.get(docId) ?? 0) + q * cost)
+    const amount = value - ledger
     if (Math.abs(amount) <= 0.0001) return
     gaps.push({ date, amount, docId, adjId })
-    booked = value
+    ledger = value
   })
-  return { at, ...now, gaps }
+  return { at, ...now, booked, gaps }
 })
 
 const keyOf = ({ docId, adjId }: StockCause) => docId ?? `a:${adjId}`
@@ -107,6 +111,15 @@ export function lineStockCost(company: Company, line: DocLine, doc: Doc): number
     }, 0) ?? costOf(item)
   return num(line.qty) * uomF(line) * cost
 }
+
+/** What each document put into stock or took out, by its id. */
+export const bookedStock = derived((company: Company): ReadonlyMap<string, number> => {
+  const values = new Map<string, number>()
+  for (const { id, track } of company.items)
+    if (track)
+      costTimeline(company, id).booked.forEach((value, docId) => values.set(docId, (values.get(docId) ?? 0) + value))
+  return values
+})
 
 /** What is in stock, in one warehouse or altogether. */
 export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =>
@@ -168,16 +181,6 @@ function partLeft(company: Company, bill: Doc): number {
 /** The net of a line after all discounts, in the company's currency. */
 const billedCost = (company: Company, bill: Doc, line: DocLine) =>
   lineCalc(line, bill.taxInc).net * partLeft(company, bill) * rate(company, bill)
-
-/** What a bill adds to the value of the stock: goods count at their price, the parts of kits at their cost. */
-export function billedStock(company: Company, bill: Doc): number {
-  if (!stockSign(company, bill)) return 0
-  return bill.lines.reduce((value, line) => {
-    const item = byId(company.items, line.itemId)
-    const priced = item?.track && !kitOf(item) && isBilled(bill, num(line.qty) * uomF(line))
-    return value + (priced ? billedCost(company, bill, line) : lineStockCost(company, line, bill))
-  }, 0)
-}
 
 /** Hears what one unit cost at an event, and what the stock is worth after it. */
 type Listener = (event: CostEvent, cost: number, value: number) => void
