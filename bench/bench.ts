@@ -1,3 +1,4 @@
+import { balances as ledgers } from '../src/books/balances'
 import type { Company } from '../src/core/company'
 import { normalize } from '../src/core/normalize'
 import { put } from '../src/core/records'
@@ -47,6 +48,8 @@ const LINES: Line[] = [
   { name: 'All balances, after a change', before: change, run: balances },
   { name: 'All stock and its costs, for the first time', run: company => stockSummary({ ...company }) },
   { name: 'All stock and its costs, after a change', before: change, run: company => stockSummary(company) },
+  { name: 'All ledgers, for the first time', run: company => ledgers({ ...company }) },
+  { name: 'All ledgers, after a change', before: change, run: company => ledgers(company) },
   { name: 'Store a document', run: change },
   { name: 'Its balance, after a change', before: change, run: company => suppBalance(company, party(company)) },
   {

@@ -6,9 +6,7 @@ import { balances } from '../src/books/balances'
 import { journal } from '../src/books/journal'
 import type { Company } from '../src/core/company'
 import { curDec } from '../src/core/money/money'
-import { normalize } from '../src/core/normalize'
 import { sampleCo } from '../src/core/sample/sample'
-import { type Store, storeWith } from '../src/core/store'
 import { tradingCompany } from './company'
 import { mixedCompany } from './mixed'
 
@@ -35,41 +33,47 @@ const PROGRAMS: Record<string, string[]> = {
   hledger: ['balance', '--flat', '--empty', '--no-total', '--format', '%(account) %(total)'],
 }
 
-/** Answers how long a program took, or nothing when it isn't there. */
-function compare(program: string, company: Company, file: string, accounts: readonly string[]): number | undefined {
-  const start = performance.now()
-  const { error, status, stdout, stderr } = spawnSync(program, ['-f', file, ...(PROGRAMS[program] ?? [])], {
-    encoding: 'utf8',
-    maxBuffer: 1e9,
+/** The median of some runs, in milliseconds. */
+function time(run: () => unknown): number {
+  const times = Array.from({ length: 5 }, () => {
+    const start = performance.now()
+    run()
+    return performance.now() - start
   })
-  const took = performance.now() - start
+  return times.sort((a, b) => a - b)[2] as number
+}
+
+/** Has a program make the trial balance of a file. Answers nothing when it isn't installed. */
+function run(program: string, file: string): string | undefined {
+  const options = { encoding: 'utf8', maxBuffer: 1e9 } as const
+  const { error, status, stdout, stderr } = spawnSync(program, ['-f', file, ...(PROGRAMS[program] ?? [])], options)
   if (error) return
   if (status) throw new Error(`${program}: ${stderr}`)
-  const found = new Map(stdout.split('\n').map(line => line.trim().split(/\s+/) as [string, string]))
-  const least = 0.5 / 10 ** curDec(company)
+  return stdout
+}
+
+/** Stops at the first figure that differs by more than the company's decimals show. */
+function compare(company: Company, accounts: readonly string[], program: string, trialBalance: string) {
+  const found = new Map(trialBalance.split('\n').map(line => line.trim().split(/\s+/) as [string, string]))
   const ours = balances(company)
   for (const [at, id] of accounts.entries()) {
     const theirs = Number(found.get(`ledger${at}`) ?? 0)
-    if (!(Math.abs(theirs - (ours.get(id) ?? 0)) < least))
+    if (!(Math.abs(theirs - (ours.get(id) ?? 0)) < 0.5 / 10 ** curDec(company)))
       throw new Error(`${id}: ${program} has ${theirs}, we have ${ours.get(id)}`)
   }
-  return took
 }
 
-/** Compares the trial balance of a company that was just loaded, and answers the milliseconds that each one took. */
-function trialBalances(loaded: Company): Record<string, number | undefined> {
-  const store: Store = JSON.parse(JSON.stringify(storeWith(loaded)))
-  normalize(store)
-  const company = store.cos[store.meta.current] as Company
-  const start = performance.now()
+function trialBalances(company: Company, show?: (program: string, ms?: number) => void) {
   const accounts = [...balances(company).keys()]
-  const times: Record<string, number | undefined> = { 'Quarlo ERP': performance.now() - start }
   const folder = mkdtempSync(join(tmpdir(), 'quarlo-'))
   const file = join(folder, 'books.journal')
   writeFileSync(file, plainText(company, accounts))
-  for (const program in PROGRAMS) times[program] = compare(program, company, file, accounts)
+  for (const program in PROGRAMS) {
+    const made = run(program, file)
+    if (made) compare(company, accounts, program, made)
+    show?.(program, made === undefined ? undefined : time(() => run(program, file)))
+  }
   rmSync(folder, { recursive: true })
-  return times
 }
 
 // Small ones in which everything occurs come first.
@@ -77,5 +81,12 @@ for (const company of [sampleCo(), mixedCompany('AED'), mixedCompany('KWD'), mix
   trialBalances(company)
 
 console.log('\nTrial balance of 50,000 documents')
-for (const [name, took] of Object.entries(trialBalances(tradingCompany(50_000))))
-  console.log(name.padEnd(44) + (took ? `${took.toFixed(0)} ms` : 'not installed').padStart(12))
+const company = tradingCompany(50_000)
+const show = (name: string, ms?: number) =>
+  console.log(name.padEnd(44) + (ms ? `${ms.toFixed(0)} ms` : 'not installed').padStart(16))
+// Nothing is known yet of a copy.
+show(
+  'Quarlo ERP, for the first time',
+  time(() => balances({ ...company })),
+)
+trialBalances(company, show)

@@ -35,7 +35,7 @@ const books = derived((company: Company): Books => {
   const post = (entry: JournalEntry) => {
     if (!entry.lines.some(({ dr, cr }) => dr > 0.0001 || cr > 0.0001)) return
     entry.date ||= OPENING
-    if (entry.lines.some(({ dr, cr }) => !dr && !cr)) entry.lines = entry.lines.filter(({ dr, cr }) => dr || cr)
+    if (entry.lines.some(({ dr, cr }) => !dr && !cr)) entry.lines = entry.lines.filter(({ dr, cr }) => dr || cr).slice()
     journal.push(entry)
   }
   for (const source of journalSources) source(company, post)

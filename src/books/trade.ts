@@ -3,10 +3,10 @@ import { moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { bookedStock } from '../core/stock/costing'
 import { derivedFrom } from '../core/store'
-import { T, typeName } from '../core/trade/doctypes'
+import { type DocType, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
 import { num } from '../core/values'
-import { credit, debit, type JournalEntry, type JournalSource } from './entries'
+import { credit, debit, type JournalEntry, type JournalLine, type JournalSource } from './entries'
 
 /** The ledger of a document's party. */
 export function partyLedger({ customers }: Company, { type, partyId }: Doc): string {
@@ -30,7 +30,7 @@ const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
   const type = T[doc.type]
   if (!type || !live(doc)) return []
   const src = { k: 'doc', id }
-  const entry = (kind: string, lines: JournalEntry['lines']): JournalEntry => ({
+  const entry = (kind: string, lines: JournalLine[]): JournalEntry => ({
     date: doc.date,
     ref: doc.number,
     type: kind,
@@ -39,57 +39,40 @@ const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
     src,
     cc: doc.cc,
   })
-  const entries: JournalEntry[] = []
   const name = typeName(company, doc.type)
-  if (type.sale) entries.push(entry(name, saleLines(company, doc, type.sale)))
-  if (type.buy) entries.push(entry(name, purchaseLines(company, doc, type.buy)))
+  if (type.party === 's') return type.buy ? [entry(name, amounts(company, doc, type))] : []
   const stock = bookedStock(company).get(id) ?? 0
-  if (type.party === 'c') entries.push(entry('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)]))
-  return entries
+  const cost = entry('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
+  return type.sale ? [entry(name, amounts(company, doc, type)), cost] : [cost]
 })
 
-/** The amounts of a document in the company's currency; below zero when it takes something back. */
-function amounts(company: Company, doc: Doc, sign: number) {
-  const totals = docTotals(company, doc)
-  const factor = sign * rate(company, doc)
-  const other = totals.extra.reduce((sum, { amount }) => sum + amount, 0)
+/** In the company's currency. What takes something back stands on the other side. */
+function amounts(company: Company, doc: Doc, { sale, buy }: DocType): JournalLine[] {
+  const { net, tax, rc, total, extra } = docTotals(company, doc)
+  const party = partyLedger(company, doc)
+  const factor = (sale || buy) * rate(company, doc)
   const shipping = num(doc.shipping)
-  // Totals with extra taxes are rounded once more.
-  const rounding = moneyRound(totals.total - totals.net - totals.tax - shipping, 6)
-  return {
-    total: totals.total * factor,
-    net: totals.net * factor,
-    shipping: shipping * factor,
-    tax: (totals.tax - other) * factor,
-    other: other * factor,
-    reverse: totals.rc * factor,
-    rounding: rounding * factor,
-  }
-}
-
-function saleLines(company: Company, doc: Doc, sign: number): JournalEntry['lines'] {
-  const { total, net, shipping, tax, other, rounding } = amounts(company, doc, sign)
-  return [
-    debit(partyLedger(company, doc), total),
-    credit('SALES', net),
-    credit('SHIP_INC', shipping),
-    credit('VAT_OUT', tax),
-    credit('TAX_OTH', other),
-    credit('ROUND', rounding),
-  ]
-}
-
-/** The part that isn't kept in stock, and what goods returned for another price than their cost, is a purchase. */
-function purchaseLines(company: Company, doc: Doc, sign: number): JournalEntry['lines'] {
-  const { total, net, shipping, tax, other, reverse, rounding } = amounts(company, doc, sign)
+  const other = extra.reduce((sum, { amount }) => sum + amount, 0)
+  // Extra taxes round the total once more, so this is more than the rounding that a document shows.
+  const rounding = moneyRound(total - net - tax - shipping, 6)
+  if (sale)
+    return [
+      debit(party, total * factor),
+      credit('SALES', net * factor),
+      credit('SHIP_INC', shipping * factor),
+      credit('VAT_OUT', (tax - other) * factor),
+      credit('TAX_OTH', other * factor),
+      credit('ROUND', rounding * factor),
+    ]
+  // What isn't kept in stock is a purchase, and so is what returned goods cost more or less than their price.
   const stock = bookedStock(company).get(doc.id) ?? 0
   return [
     debit('STOCK', stock),
-    debit('PURCH', net + shipping - stock),
-    debit('VAT_IN', tax + reverse),
-    debit('TAX_OTH', other),
-    credit('VAT_OUT', reverse),
-    debit('ROUND', rounding),
-    credit(partyLedger(company, doc), total),
+    debit('PURCH', (net + shipping) * factor - stock),
+    debit('VAT_IN', (tax - other + rc) * factor),
+    debit('TAX_OTH', other * factor),
+    credit('VAT_OUT', rc * factor),
+    debit('ROUND', rounding * factor),
+    credit(party, total * factor),
   ]
 }

@@ -117,7 +117,7 @@ export const bookedStock = derived((company: Company): ReadonlyMap<string, numbe
   const values = new Map<string, number>()
   for (const { id, track } of company.items)
     if (track)
-      costTimeline(company, id).booked.forEach((value, docId) => values.set(docId, (values.get(docId) ?? 0) + value))
+      for (const [docId, value] of costTimeline(company, id).booked) values.set(docId, (values.get(docId) ?? 0) + value)
   return values
 })
 
