@@ -6,7 +6,9 @@ import { balances } from '../src/books/balances'
 import { journal } from '../src/books/journal'
 import type { Company } from '../src/core/company'
 import { curDec } from '../src/core/money/money'
+import { put } from '../src/core/records'
 import { sampleCo } from '../src/core/sample/sample'
+import type { Doc } from '../src/core/trade/documents'
 import { tradingCompany } from './company'
 import { mixedCompany } from './mixed'
 
@@ -88,5 +90,13 @@ const show = (name: string, ms?: number) =>
 show(
   'Quarlo ERP, for the first time',
   time(() => balances({ ...company })),
+)
+const newest = company.docs.at(-1) as Doc
+show(
+  'Quarlo ERP, after a change',
+  time(() => {
+    put(company, 'docs', { ...newest, ref: String(performance.now()) })
+    balances(company)
+  }),
 )
 trialBalances(company, show)
