@@ -14,12 +14,14 @@ import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
+import * as extraTaxes from './tax/extrataxes'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[parties, items],
+  extraTaxes,
 ]
 
 /** A module that fails leaves the others working. */
