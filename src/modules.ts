@@ -1,6 +1,7 @@
 import { runEach } from './core/lists'
 import * as items from './documents/items.view'
 import * as parties from './documents/parties.view'
+import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
@@ -21,7 +22,7 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[parties, items],
-  extraTaxes,
+  ...[printing, extraTaxes],
 ]
 
 /** A module that fails leaves the others working. */
