@@ -134,15 +134,17 @@ function drawTotals({ totals, words, taxes, bank, qr, caption }: Paper): Html {
             )}
           </table>`
       }
-      ${bank && html`<div data-part="bank"><h2>${caption('Bank details')}</h2><p dir="auto">${bank}</p></div>`}
-      ${
-        qr &&
-        html`
-          <div data-part="qr">
-            ${qr.img && html`<img src="${qr.img}" alt="">`}
-            ${caption(qr.label)}${!qr.img && `: ${qr.text}`}
-          </div>`
-      }
+      <div class="pay">
+        ${bank && html`<div data-part="bank"><h2>${caption('Bank details')}</h2><p dir="auto">${bank}</p></div>`}
+        ${
+          qr &&
+          html`
+            <div data-part="qr">
+              ${qr.img && html`<img src="${qr.img}" alt="">`}
+              ${caption(qr.label)}${!qr.img && `: ${qr.text}`}
+            </div>`
+        }
+      </div>
     </section>`
 }
 

@@ -135,13 +135,16 @@ const CATEGORIES: Record<string, string> = {
   AE: 'Reverse charge',
 }
 
+/** Headings of groups and free goods are taxed with nothing. */
 const taxesOf = (company: Company, { cur }: Doc, { byRate }: DocumentTotals): TaxSum[] =>
-  Object.entries(byRate).map(([key, { net, tax }]) => {
-    const [category = '', rate] = key.split('|')
-    return {
-      category: CATEGORIES[category] ?? category,
-      rate: `${rate}%`,
-      taxable: money(company, net, cur),
-      tax: money(company, tax, cur),
-    }
-  })
+  Object.entries(byRate)
+    .filter(([, { net, tax }]) => net || tax)
+    .map(([key, { net, tax }]) => {
+      const [category = '', rate] = key.split('|')
+      return {
+        category: CATEGORIES[category] ?? category,
+        rate: `${rate}%`,
+        taxable: money(company, net, cur),
+        tax: money(company, tax, cur),
+      }
+    })

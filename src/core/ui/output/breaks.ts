@@ -4,11 +4,11 @@
  */
 export function breakPapers(page: ParentNode, height: number) {
   for (let paper of page.querySelectorAll<HTMLElement>('main > .paper')) {
-    for (const table of paper.querySelectorAll<HTMLTableElement>(':scope > table')) {
-      fitTable(table, paper)
-      keepColumns(table)
-    }
-    while (paper.offsetHeight > height + ROUNDING) {
+    const tables = [...paper.querySelectorAll<HTMLTableElement>(':scope > table')]
+    for (const table of tables) fitTable(table, paper)
+    fitPage(paper, height)
+    for (const table of tables) keepColumns(table)
+    while (heightOf(paper) > height + ROUNDING) {
       const next = paper.cloneNode() as HTMLElement
       const end = topOf(paper) + height - Number.parseFloat(getComputedStyle(paper).paddingBottom)
       next.append(...takeRest(paper, { end, tall: height / 2 }))
@@ -23,9 +23,26 @@ export function breakPapers(page: ParentNode, height: number) {
   }
 }
 
+/** How small a paper may become to fit on one page, step by step. */
+const SMALLER = [0.97, 0.94, 0.9]
+
+/** What is a little too long for one page becomes smaller: the next would hold a signature and nothing else. */
+function fitPage(paper: HTMLElement, height: number) {
+  const { offsetWidth, offsetHeight, style } = paper
+  if (offsetHeight <= height + ROUNDING || offsetHeight > height * 1.15) return
+  const { width } = style
+  for (const zoom of SMALLER) {
+    style.zoom = String(zoom)
+    style.width = `${offsetWidth / zoom}px`
+    if (heightOf(paper) <= height) return
+  }
+  style.zoom = ''
+  style.width = width
+}
+
 /** Or the browser would part it once more when it prints, and lay out some of it wrongly. */
 function keepWhole({ style }: HTMLElement, height: number) {
-  style.height = `${Math.floor(height)}px`
+  style.height = `${Math.floor(height) / (Number(style.zoom) || 1)}px`
   style.minHeight = '0'
   style.contain = 'size'
 }
@@ -64,8 +81,9 @@ function fitTable(table: HTMLElement, paper: HTMLElement) {
 /** On every page its columns are as wide as on the first. */
 function keepColumns(table: HTMLTableElement) {
   const heads = [...(table.tHead?.rows[0]?.cells ?? [])]
-  const widths = heads.map(({ offsetWidth }) => offsetWidth)
-  for (const [at, { style }] of heads.entries()) style.width = `${widths[at]}px`
+  // To a fraction of a pixel, or the longest word of a column would be broken.
+  const widths = heads.map(head => getComputedStyle(head).width)
+  for (const [at, { style }] of heads.entries()) style.width = widths[at] ?? ''
   table.style.tableLayout = 'fixed'
 }
 
@@ -98,8 +116,9 @@ function partOff(block: Element, page: Page, isFirst: boolean): Element | undefi
   if (!flow || !isParted(block, page, isFirst)) return
   const next = block.cloneNode() as Element
   const rest = flow.cloneNode() as Element
-  rest.append(textBelow(flow, page.end))
+  // What stands beside the text comes at its end, and leaves it the whole width.
   next.append(rest, ...[...block.children].filter(other => other !== flow))
+  rest.append(textBelow(flow, Math.min(page.end, bottomOf(flow) - A_FEW_LINES)))
   return next
 }
 
