@@ -3,21 +3,19 @@
  * pages. Tables go on below their head, and what lies over the paper with `data-every` comes back on every page.
  */
 export function breakPapers(page: ParentNode, height: number) {
-  for (let paper of page.querySelectorAll<HTMLElement>('main > .paper')) {
+  for (const paper of page.querySelectorAll<HTMLElement>('main > .paper')) {
     const tables = [...paper.querySelectorAll<HTMLTableElement>(':scope > table')]
     for (const table of tables) fitTable(table, paper)
     fitPage(paper, height)
     for (const table of tables) keepColumns(table)
     while (heightOf(paper) > height + ROUNDING) {
-      const next = paper.cloneNode() as HTMLElement
       const end = topOf(paper) + height - Number.parseFloat(getComputedStyle(paper).paddingBottom)
-      next.append(...takeRest(paper, { end, tall: height / 2 }))
+      // What stays is laid out already: moving it on from page to page would take long.
+      const full = takePage(paper, { end, tall: height / 2 })
       // Nothing of it can be parted.
-      if (!next.childElementCount) break
-      next.prepend(...[...paper.querySelectorAll(':scope > [data-every]')].map(lying => lying.cloneNode(true)))
-      paper.after(next)
-      keepWhole(paper, height)
-      paper = next
+      if (!full) break
+      paper.before(full)
+      keepWhole(full, height)
     }
     if (Number.isFinite(height)) keepWhole(paper, height)
   }
@@ -87,39 +85,51 @@ function keepColumns(table: HTMLTableElement) {
   table.style.tableLayout = 'fixed'
 }
 
-/** Takes off what reaches below the end of the page. */
-function takeRest(paper: HTMLElement, page: Page): Element[] {
-  const blocks = [...paper.children].filter(block => getComputedStyle(block).position !== 'absolute')
+/** Takes off what stands above the end of the page. */
+function takePage(paper: HTMLElement, page: Page): HTMLElement | undefined {
+  const isLying = (block: Element) => getComputedStyle(block).position === 'absolute'
+  const lying = [...paper.children].filter(isLying)
+  const blocks = [...paper.children].filter(block => !lying.includes(block))
+  const upper = takeBlocks(blocks, page)
+  if (!upper) return
+  const full = paper.cloneNode() as HTMLElement
+  full.append(...lying.map(part => (part.matches('[data-every]') ? part.cloneNode(true) : part)), ...upper)
+  return full
+}
+
+function takeBlocks(blocks: readonly Element[], page: Page): Element[] | undefined {
   const at = blocks.findIndex(block => bottomOf(block) > page.end)
   const crossing = blocks[at]
-  if (!crossing) return []
-  const rest = partOff(crossing, page, at === 0)
-  if (rest) return [rest, ...blocks.slice(at + 1)]
+  if (!crossing) return
+  const part = partOff(crossing, page, at === 0)
+  if (part) return [...blocks.slice(0, at), part]
 
   // The first block stays, or no page would ever be done. A footer doesn't go alone.
   const from = Math.max(crossing.matches('footer') ? at - 1 : at, 1)
-  const moved = blocks.slice(from)
-  const before = blocks[from - 1]
+  if (from === blocks.length) return
+  const [last, ...others] = blocks.slice(0, from).reverse()
   // What sums up a table takes its last row along.
-  const rows = isTable(before) ? rowsOf(before) : []
-  return rows.length > 1 ? [tableWith(before as HTMLTableElement, rows.slice(-1)), ...moved] : moved
+  const rows = isTable(last) ? rowsOf(last) : []
+  const upper = rows.length > 1 ? tableWith(last as HTMLTableElement, rows.slice(0, -1)) : (last as Element)
+  return [...others.reverse(), upper]
 }
 
 const isTable = (block: Element | undefined): block is HTMLTableElement => block?.tagName === 'TABLE'
 
 const rowsOf = (table: HTMLTableElement) => [...(table.tBodies[0]?.rows ?? [])]
 
-/** What of a block belongs to the next page; nothing when it stays in one piece. */
+/** What of a block stands on this page; nothing when it stays in one piece. */
 function partOff(block: Element, page: Page, isFirst: boolean): Element | undefined {
   if (isTable(block)) return partTable(block, page, isFirst)
   const flow = block.querySelector('[data-flow]')
   if (!flow || !isParted(block, page, isFirst)) return
-  const next = block.cloneNode() as Element
-  const rest = flow.cloneNode() as Element
-  // What stands beside the text comes at its end, and leaves it the whole width.
-  next.append(rest, ...[...block.children].filter(other => other !== flow))
-  rest.append(textBelow(flow, Math.min(page.end, bottomOf(flow) - A_FEW_LINES)))
-  return next
+  // What stands beside the text comes at its end, and leaves it the whole width until then.
+  const others = [...block.children].filter(other => other !== flow)
+  for (const other of others) other.remove()
+  const part = block.cloneNode() as Element
+  part.append(partText(flow, Math.min(page.end, bottomOf(flow) - A_FEW_LINES)))
+  block.append(...others)
+  return part
 }
 
 const isParted = (block: Element, { end, tall }: Page, isFirst: boolean) =>
@@ -130,53 +140,51 @@ function partTable(table: HTMLTableElement, page: Page, isFirst: boolean): Eleme
   let at = rows.findIndex(row => bottomOf(row) > page.end)
   const crossing = rows[at]
   if (!crossing) return
-  if (heightOf(crossing) > page.tall && isParted(crossing, page, isFirst && at === 0))
-    return tableWith(table, [partRow(crossing, page.end), ...rows.slice(at + 1)])
+  if (heightOf(crossing) > page.tall && isParted(crossing, page, isFirst && at === 0)) {
+    const part = crossing.cloneNode() as Element
+    part.append(...[...crossing.cells].map(cell => partText(cell, page.end)))
+    return tableWith(table, [...rows.slice(0, at), part])
+  }
   while (at > 0 && rows[at - 1]?.matches(NEEDS_NEXT)) at--
   if (at === 0 && !isFirst) return
-  return tableWith(table, rows.slice(Math.max(at, 1)))
+  return tableWith(table, rows.slice(0, Math.max(at, 1)))
 }
 
-/** The same table with other rows. */
+/** The same table with some of its rows. */
 function tableWith(table: HTMLTableElement, rows: readonly Element[]): Element {
-  const next = table.cloneNode() as Element
+  const part = table.cloneNode() as Element
   const body = table.tBodies[0]?.cloneNode() as Element
   body.append(...rows)
-  if (table.tHead) next.append(table.tHead.cloneNode(true))
-  next.append(body)
-  return next
+  if (table.tHead) part.append(table.tHead.cloneNode(true))
+  part.append(body)
+  return part
 }
 
-function partRow(row: HTMLTableRowElement, end: number): Element {
-  const next = row.cloneNode() as Element
-  for (const cell of row.cells) {
-    const rest = cell.cloneNode() as Element
-    rest.append(textBelow(cell, end))
-    next.append(rest)
-  }
-  return next
-}
-
-/** Takes the lines of a text off that stand below the end of the page. */
-function textBelow(block: Element, end: number): DocumentFragment {
+/** The same block with those lines of its text that stand above the end of the page. */
+function partText(block: Element, end: number): Element {
   const range = block.ownerDocument.createRange()
   const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text
+  let text = texts.nextNode() as Text | null
+  const isAbove = () => range.getBoundingClientRect().bottom <= end
+  for (; text; text = texts.nextNode() as Text | null) {
     range.selectNodeContents(text)
-    if (range.getBoundingClientRect().bottom <= end) continue
+    if (!isAbove()) break
+  }
+  range.selectNodeContents(block)
+  if (text) {
     // The first letter that stands below.
     let [from, to] = [0, text.length - 1]
     range.setStart(text, 0)
     while (from < to) {
       const middle = (from + to) >> 1
       range.setEnd(text, middle + 1)
-      if (range.getBoundingClientRect().bottom > end) to = middle
-      else from = middle + 1
+      if (isAbove()) from = middle + 1
+      else to = middle
     }
-    range.setStart(text, from)
-    range.setEnd(block, block.childNodes.length)
-    return range.extractContents()
+    range.setStart(block, 0)
+    range.setEnd(text, from)
   }
-  return block.ownerDocument.createDocumentFragment()
+  const part = block.cloneNode() as Element
+  part.append(range.extractContents())
+  return part
 }

@@ -20,7 +20,7 @@ const sizes = new ResizeObserver(boxes => {
 })
 
 /** The box has a root of its own, where nothing of the window's looks reaches the papers. */
-async function fill(box: Element) {
+async function fill(box: HTMLElement) {
   const markup = previews.get(box.id) ?? ''
   if (filled.get(box) === markup) return
   filled.set(box, markup)
@@ -33,10 +33,16 @@ async function fill(box: Element) {
   // Measuring the papers asks for the fonts they need.
   if (box.clientWidth) await fonts.ready
   const main = root.querySelector('main')
-  if (main && filled.get(box) === markup) breakPapers(root, Number(main.dataset.height))
+  if (main && filled.get(box) === markup) {
+    // However large the user has the window, pages are measured as they will be printed.
+    main.style.zoom = String(1 / zoomOf(box))
+    breakPapers(root, Number(main.dataset.height))
+  }
   fitPreview(box)
   sizes.observe(box)
 }
+
+const zoomOf = (box: HTMLElement) => box.getBoundingClientRect().width / box.offsetWidth || 1
 
 function fitPreview(box: Element) {
   const main = box.shadowRoot?.querySelector('main')
@@ -47,5 +53,5 @@ function fitPreview(box: Element) {
 
 /** Fills the boxes that are on the page. */
 export function showPreviews() {
-  for (const box of document.querySelectorAll('.pv')) fill(box)
+  for (const box of document.querySelectorAll<HTMLElement>('.pv')) fill(box)
 }
