@@ -38,33 +38,22 @@ declare module '../core/trade/documents' {
 }
 
 export function install() {
-  extraTaxes.push(
-    (company, doc, totals) => {
-      const { tax2n, tax2base } = company.settings
-      const name = doc.tax2n || tax2n || 'Tax 2'
-      return doc.tax2on ? charge(company, doc, totals, 'T2', name, doc.tax2r, doc.tax2base || tax2base) : undefined
-    },
-    (company, doc, totals) => {
-      const { tax3n, tax3base } = company.settings
-      const name = doc.tax3n || tax3n || 'Tax 3'
-      return doc.tax3on ? charge(company, doc, totals, 'T3', name, doc.tax3r, doc.tax3base || tax3base) : undefined
-    },
-  )
+  for (const n of [2, 3] as const) extraTaxes.push((company, doc, totals) => charge(company, doc, totals, n))
 }
 
 function charge(
   company: Company,
-  { cur }: DocContent,
+  doc: DocContent,
   { net, tax, extra }: DocumentTotals,
-  key: string,
-  name: string,
-  percent: Figure | undefined,
-  base: TaxBase = 'total',
+  n: 2 | 3,
 ): ExtraCharge | undefined {
-  const rate = num(percent)
-  if (rate <= 0) return
+  const { settings } = company
+  const rate = num(doc[`tax${n}r`])
+  if (!doc[`tax${n}on`] || rate <= 0) return
+  const base = doc[`tax${n}base`] || settings[`tax${n}base`] || 'total'
   // One extra tax isn't charged on another.
   const vat = extra.reduce((left, { amount }) => left - amount, tax)
-  const amount = (net + (base === 'total' ? vat : 0)) * rate
-  return { key, name, rate, amount: moneyRound(amount / 100, curDec(company, cur)) }
+  const amount = ((net + (base === 'total' ? vat : 0)) * rate) / 100
+  const name = doc[`tax${n}n`] || settings[`tax${n}n`] || `Tax ${n}`
+  return { key: `T${n}`, name, rate, amount: moneyRound(amount, curDec(company, doc.cur)) }
 }
