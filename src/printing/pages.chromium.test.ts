@@ -6,7 +6,7 @@ import type { Doc } from '../core/trade/documents'
 import { openPapers } from '../core/ui/output/paper'
 import { preview, showPreviews } from '../core/ui/output/preview'
 import { install } from './printing.view'
-import { docPages, paperFor } from './render'
+import { docPages, paperFor, renderPaper } from './render'
 
 install()
 
@@ -48,7 +48,40 @@ test('a long document is parted into pages without losing a word', async () => {
   frame.remove()
 })
 
-test('the user sees the pages that will be printed', async () => {
+test('a usual invoice fits on one page in every layout, and no word or figure of it is cut', async () => {
+  const logo = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="160" height="60"/>')}`
+  const settings = {
+    ...{ logo, signature: logo, address: 'Street 1\nDubai', taxId: '100', footer: 'Thank you' },
+    ...{ bankDetails: 'Dirhamia Bank\nIBAN AE720990001010000000100\nBIC DRHMAEA0' },
+  }
+  const lines = Array.from({ length: 12 }, (_, at) => ({
+    ...{ desc: 'Drill', spec: at % 4 ? '' : 'With case\nTwo years', qty: 9, unit: 'pcs', price: 12345.5, tax: 5 },
+  }))
+  const doc = {
+    ...invoice,
+    lines,
+    terms: 'Due in 30 days',
+    partyAddr: 'Street 1\nBox 2\nSharjah',
+    notes: 'Thanks',
+    showSign: true,
+  }
+  const { frame, page } = await openPapers(
+    ['1', '2', '3', '4', '5', '6', '7'].map(layout => renderPaper(newCompany({ settings }), { ...doc, layout })),
+    '',
+    request,
+  )
+  const pages = [...page.querySelectorAll<HTMLElement>('.paper')]
+  expect(pages).toHaveLength(7)
+  for (const paper of pages) {
+    expect(paper.getBoundingClientRect().width).toBeCloseTo(794, 0)
+    expect(paper.scrollHeight).toBeLessThanOrEqual(paper.clientHeight)
+    for (const cell of paper.querySelectorAll('td')) expect(cell.scrollWidth).toBeLessThanOrEqual(cell.clientWidth)
+  }
+  frame.remove()
+})
+
+test('the user sees the pages that will be printed, however large the window is drawn', async () => {
+  document.body.style.zoom = '1.25'
   document.body.innerHTML = `<div style="width: 500px">${preview('pv', papers, request).text}</div>`
   showPreviews()
   const box = document.querySelector('.pv') as HTMLElement
