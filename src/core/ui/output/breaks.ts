@@ -22,12 +22,12 @@ export function breakPapers(page: ParentNode, height: number) {
 }
 
 /** How small a paper may become to fit on one page, step by step. */
-const SMALLER = [0.97, 0.94, 0.9]
+const SMALLER = [0.97, 0.94, 0.91, 0.88]
 
 /** What is a little too long for one page becomes smaller: the next would hold a signature and nothing else. */
 function fitPage(paper: HTMLElement, height: number) {
   const { offsetWidth, offsetHeight, style } = paper
-  if (offsetHeight <= height + ROUNDING || offsetHeight > height * 1.15) return
+  if (offsetHeight <= height + ROUNDING || offsetHeight > height * 1.2) return
   const { width } = style
   for (const zoom of SMALLER) {
     style.zoom = String(zoom)
