@@ -1,6 +1,7 @@
 import { runEach } from './core/lists'
 import * as items from './documents/items.view'
 import * as parties from './documents/parties.view'
+import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
@@ -14,12 +15,14 @@ import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
+import * as extraTaxes from './tax/extrataxes'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[parties, items],
+  ...[printing, extraTaxes],
 ]
 
 /** A module that fails leaves the others working. */

@@ -68,6 +68,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'audit', label: 'Audit log (who changed what)' },
     ],
   },
+  { title: 'ERP', features: [{ key: 'sections', label: 'Headings & subtotals in documents' }] },
 ]
 
 /** Whether a switch is on. Signing in protects all companies at once, so `login` belongs to the whole store. */

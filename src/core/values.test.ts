@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newCompany } from './company'
 import { addDays, addMonths, daysBetween, fdate, weekStart } from './dates'
 import { curDec, fmtNumber, money, moneyRound, qfmt } from './money/money'
-import { words } from './money/words'
+import { ebWords, words } from './money/words'
 import { initials, num, r2, readNumber } from './values'
 
 const company = newCompany({})
@@ -80,6 +80,22 @@ test.each([
   [1500.4, 'JPY', 'One thousand five hundred only'],
   [3.05, 'SAR', 'Three and five halala only'],
 ])('%d %s in words', (amount, currency, text) => expect(words(company, amount, currency)).toBe(text))
+
+test.each([
+  [1250.5, 'AED', 'One Thousand Two Hundred Fifty Dirham and Fifty Fils Only'],
+  [-0.999, '', 'One Dirham Only'],
+  [0, 'AED', 'Zero Dirham Only'],
+  [2e12, 'SAR', 'Two Thousand Billion Riyal Only'],
+  [0.125, 'KWD', 'Zero Dinar and One Hundred Twenty Five Fils Only'],
+  [21.07, 'XYZ', 'Twenty One XYZ and Seven Cents Only'],
+])('%d %s on a tax invoice', (amount, currency, text) => expect(ebWords(company, amount, currency)).toBe(text))
+
+test('words say the coins of a currency, and what the figure beside them says', () => {
+  expect(ebWords(newCompany({ settings: { currency: 'KWD', decimals: 2 } }), 7.5)).toBe(
+    'Seven Dinar and Five Hundred Fils Only',
+  )
+  expect(words(newCompany({ settings: { decimals: 0 } }), 100.6)).toBe('One hundred and one only')
+})
 
 test('initials', () => expect(['amal bin said', 'Élan', ' ', ''].map(initials)).toEqual(['AB', 'É', '', '?']))
 

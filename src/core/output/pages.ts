@@ -20,6 +20,9 @@ export function paperSize({
   return landscape ? [height, width] : [width, height]
 }
 
+/** Millimetres as pixels of a screen. */
+export const inPixels = (mm: number) => (mm / 25.4) * 96
+
 /** What stands where on a paper: pixels from its upper edge. */
 export interface PaperMap {
   height: number

@@ -83,5 +83,11 @@ export const STAMPS = [
   'RECEIVED',
 ] as const
 
+/** Green for what is done, blue for what only informs, red for the rest and for the user's own words. */
+export function stampColor(stamp: string): string {
+  if (['PAID', 'RECEIVED', 'APPROVED'].includes(stamp)) return '#16a34a'
+  return ['COPY', 'DUPLICATE', 'REVISED', 'CONFIDENTIAL'].includes(stamp) ? '#2563eb' : '#dc2626'
+}
+
 /** Colours that can mark a document in lists. */
 export const HL = ['', '#fde047', '#86efac', '#93c5fd', '#f9a8d4', '#fdba74', '#c4b5fd'] as const

@@ -38,6 +38,14 @@ export interface DocContent {
   notes?: string
   terms?: string
   payTerm?: string
+  shipDate?: string
+  shipTerm?: string
+  /** Percent of the total to be paid in advance. */
+  deposit?: Figure
+  /** Why a credit note was given. */
+  cnReason?: string
+  /** How it is laid out when printed, where that differs from others of its type. */
+  layout?: Figure
   stamp?: string
   watermark?: string
   showQR?: boolean
@@ -50,6 +58,8 @@ export interface DocContent {
   /** Whether the total is rounded to a whole unit. */
   round?: boolean
   photos?: { src: string; caption: string }[]
+  /** Photos on a printed page. */
+  photoLayout?: Figure
   priv?: string
   wh?: string
   cc?: string

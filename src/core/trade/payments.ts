@@ -38,7 +38,8 @@ export const payOk = ({ status }: Payment) => status !== 'bounced'
 
 export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
 
-export const payFor = ({ payments }: Company, doc: Doc) => allBy(payments, 'docId', doc.id).filter(payOk)
+/** A draft without an id has none: money on account isn't paid for it. */
+export const payFor = ({ payments }: Company, { id }: Doc) => (id ? allBy(payments, 'docId', id).filter(payOk) : [])
 
 export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, doc))
 

@@ -39,6 +39,12 @@ test('a long table is cut between its rows and goes on below its head', async ()
   ])
 })
 
+test('what is a little too long becomes smaller instead', async () => {
+  expect(await stripes(table('#f00', 7))).toEqual([
+    'white 50, blue 40, red 150, white 150, red 150, white 150, red 150, white 150, red 150, white 55',
+  ])
+})
+
 test('two at once keep their pages apart', async () => {
   const both = await Promise.all([stripes(table('#f00', 1), table('#f00', 1)), stripes(table('#0f0', 1))])
   const page = (color: string) => `white 50, blue 40, ${color} 150, white 883`

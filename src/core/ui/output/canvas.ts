@@ -52,6 +52,8 @@ async function layOut(papers: readonly Html[], request: PrintRequest): Promise<P
     try {
       const own = page.querySelectorAll<HTMLElement>('main > .paper')
       for (const paper of own.length ? own : page.querySelectorAll('main')) {
+        // Its page is drawn so much larger instead.
+        paper.style.zoom = ''
         const map = measure(paper)
         const picture = await (await snapdom(paper, { fast: false, reconcile: true })).toSvg()
         // Its fonts arrive a moment after the picture itself.

@@ -1,8 +1,12 @@
 import type { PrintRequest } from '../../host'
 import { type Html, html, raw } from '../../html'
-import { paperSize } from '../../output/pages'
+import { inPixels, paperSize } from '../../output/pages'
 import fonts from '../looks/fonts.css?url'
+import { breakPapers } from './breaks'
 import looks from './paper.css?raw'
+
+/** Looks of the papers that other parts of the program make. */
+export const paperLooks = [looks]
 
 /** Papers as a page of its own. */
 export const standaloneHTML = (
@@ -15,7 +19,7 @@ export const standaloneHTML = (
     <meta charset="utf-8">
     <title>${title}</title>
     <link rel="stylesheet" href="${fonts}">
-    <style>${raw(looks)}</style>
+    <style>${raw(paperLooks.join('\n'))}</style>
   </head>
   <body>${papers.map(paper => html`<main class="${receipt && 'receipt'}">${paper}</main>`)}</body>
 </html>`
@@ -37,5 +41,6 @@ export async function openPapers(papers: readonly Html[], title: string, request
   // Measuring it asks for the fonts it needs.
   if (!page?.body.offsetHeight) throw new Error('nothing to draw')
   await page.fonts.ready
+  breakPapers(page, inPixels(paperSize(request)[1]))
   return { frame, page }
 }

@@ -1,0 +1,57 @@
+import type { PrintRequest } from '../../host'
+import { type Html, html } from '../../html'
+import { inPixels, paperSize } from '../../output/pages'
+import { breakPapers, roomIn } from './breaks'
+import { paperLooks } from './paper'
+
+/** By the id of the box that shows it. */
+const previews = new Map<string, string>()
+
+/** A box on the screen that shows papers as they will be printed, as large as there is room for them. */
+export function preview(id: string, papers: readonly Html[], request: PrintRequest): Html {
+  const height = inPixels(paperSize(request)[1])
+  previews.set(id, html`<main class="preview" data-height="${height}">${[...papers]}</main>`.text)
+  return html`<div class="pv" id="${id}" data-own></div>`
+}
+
+const filled = new WeakMap<Element, string>()
+const sizes = new ResizeObserver(boxes => {
+  for (const { target } of boxes) fitPreview(target)
+})
+
+/** The box has a root of its own, where nothing of the window's looks reaches the papers. */
+async function fill(box: HTMLElement) {
+  const markup = previews.get(box.id) ?? ''
+  if (filled.get(box) === markup) return
+  filled.set(box, markup)
+  const root = box.shadowRoot ?? box.attachShadow({ mode: 'open' })
+  const looks = new CSSStyleSheet()
+  looks.replaceSync(paperLooks.join('\n'))
+  root.adoptedStyleSheets = [looks]
+  root.innerHTML = markup
+  const { fonts } = document
+  // Measuring the papers asks for the fonts they need.
+  if (box.clientWidth) await fonts.ready
+  const main = root.querySelector('main')
+  if (main && filled.get(box) === markup) {
+    // However large the user has the window, pages are measured as they will be printed.
+    main.style.zoom = String(1 / zoomOf(box))
+    breakPapers(root, Number(main.dataset.height))
+  }
+  fitPreview(box)
+  sizes.observe(box)
+}
+
+const zoomOf = (box: HTMLElement) => box.getBoundingClientRect().width / box.offsetWidth || 1
+
+function fitPreview(box: Element) {
+  const main = box.shadowRoot?.querySelector('main')
+  if (!main) return
+  main.style.zoom = '1'
+  main.style.zoom = String(Math.min(1, roomIn(box) / main.offsetWidth))
+}
+
+/** Fills the boxes that are on the page. */
+export function showPreviews() {
+  for (const box of document.querySelectorAll<HTMLElement>('.pv')) fill(box)
+}

@@ -1,0 +1,174 @@
+import { type Html, html } from '../core/html'
+import { stampColor } from '../core/trade/doctypes'
+import type { Detail } from './head'
+import type { Paper, Section } from './paper'
+
+/** The sections of a printed document, from top to bottom. */
+export const SECTIONS: readonly Section[] = [
+  { key: 'headtext', draw: ({ headText }) => headText && html`<p data-sec="headtext" dir="auto">${headText}</p>` },
+  { key: 'head', draw: drawHead },
+  { key: 'party', draw: drawParties },
+  { key: 'lines', draw: drawGoods },
+  { key: 'totals', draw: drawTotals },
+  { key: 'notes', draw: drawTail },
+  { key: 'footer', draw: ({ footer }) => footer && html`<footer data-sec="footer" dir="auto">${footer}</footer>` },
+]
+
+/** Looks by number of the layout; others have only the band of the first. */
+const LOOKS = ['', 'band l1', 'l2', 'l3', 'l4', 'l5', 'l6', 'l7']
+
+/** Narrower paper takes smaller type. */
+const SMALL = 700
+
+export const paperStyle = (width: number, height: number, color: string) =>
+  `width: ${width}px; min-height: ${height}px; --main: ${color}`
+
+export const sizeClass = (width: number) => (width < SMALL ? 'small' : '')
+
+/** What lies over the page has `data-every` where all pages of a long document show it. */
+export function drawPaper(paper: Paper): Html {
+  const { width, height, color, layout, stamp, watermark, copy } = paper
+  return html`
+    <article class="paper doc ${LOOKS[layout] ?? 'band'} ${sizeClass(width)}" style="${paperStyle(width, height, color)}">
+      ${watermark && html`<div class="watermark" style="--letters: ${watermark.length}" data-every><b dir="auto">${watermark}</b></div>`}
+      ${stamp && html`<b class="stamp" style="color: ${stampColor(stamp)}">${stamp}</b>`}
+      ${copy && html`<b class="copy ${copy === 'ORIGINAL' && 'original'}" data-every>${copy}</b>`}
+      ${paper.sections.map(({ draw }) => draw(paper))}
+    </article>`
+}
+
+/** Plain lines, and such with a name: "TRN: 100…". */
+const drawLines = ({ caption }: Paper, lines: (string | Detail)[]) =>
+  lines.map(line =>
+    typeof line === 'string'
+      ? html`<p dir="auto">${line}</p>`
+      : html`<p><b>${caption(line.label)}:</b> <span dir="auto">${line.value}</span></p>`,
+  )
+
+function drawHead(paper: Paper): Html {
+  const { letterhead, free, logo, sender, title, details, caption } = paper
+  const own = html`
+    <div class="sender">
+      ${logo && html`<img data-part="logo" src="${logo}" alt="">`}
+      <div data-part="coname">
+        <b dir="auto">${sender.name}</b>
+        ${drawLines(paper, sender.lines)}
+      </div>
+    </div>`
+  const instead = letterhead
+    ? html`<img class="letterhead" src="${letterhead}" alt="">`
+    : free !== undefined && html`<div class="letterhead" style="height: ${free}mm"></div>`
+  return html`
+    <header data-sec="head" class="${instead && 'plain'}">
+      ${instead || own}
+      <h1 data-part="title">
+        <span dir="auto">${caption(title.text)}</span>
+        ${title.ar && html`<span lang="ar" dir="rtl">${title.ar}</span>`}
+      </h1>
+      <table data-part="meta">
+        ${details.map(({ label, value }) => html`<tr><th>${caption(label)}</th><td dir="auto">${value}</td></tr>`)}
+      </table>
+    </header>`
+}
+
+function drawParties(paper: Paper): Html {
+  return html`
+    <section data-sec="party">
+      ${paper.parties.map(
+        ({ label, name, lines }) => html`
+          <div>
+            <h2>${paper.caption(label)}</h2>
+            ${name && html`<b dir="auto">${name}</b>`}
+            ${drawLines(paper, lines)}
+          </div>`,
+      )}
+    </section>`
+}
+
+function drawGoods({ columns, rows, caption }: Paper): Html {
+  let no = 0
+  return html`
+    <table data-sec="lines">
+      <thead>
+        <tr>${columns.map(({ label, n }) => html`<th class="${n && 'n'}">${caption(label)}</th>`)}</tr>
+      </thead>
+      <tbody>
+        ${rows.map(({ line, across }, at) => {
+          if (across)
+            return html`<tr class="${across.look}"><td colspan="${columns.length}" dir="auto">${across.text}</td></tr>`
+          if (line) no++
+          return html`
+            <tr class="${at % 2 === 1 && 'even'}">${columns.map(({ n, cell }) => html`<td class="${n && 'n'}">${line ? cell(line, no) : '\u00a0'}</td>`)}</tr>`
+        })}
+      </tbody>
+    </table>`
+}
+
+function drawTotals({ totals, words, taxes, bank, qr, caption }: Paper): Html {
+  return html`
+    <section data-sec="totals">
+      <table data-part="totbox">
+        ${totals.map(
+          ({ label, ar, value, look }) => html`
+            <tr class="${look}">
+              <th>${caption(label)}${ar && html` / <span lang="ar" dir="rtl">${ar}</span>`}</th>
+              <td class="n">${value}</td>
+            </tr>`,
+        )}
+      </table>
+      ${words && html`<p data-part="words">${caption(words.label)}: <i>${words.value}</i></p>`}
+      ${
+        taxes.length > 0 &&
+        html`
+          <table data-part="taxsum">
+            <tr>
+              <th>${caption('Tax category')}</th>
+              ${['Rate', 'Taxable', 'Tax'].map(label => html`<th class="n">${caption(label)}</th>`)}
+            </tr>
+            ${taxes.map(
+              ({ category, rate, taxable, tax }) => html`
+                <tr>
+                  <td>${caption(category)}</td>
+                  ${[rate, taxable, tax].map(figure => html`<td class="n">${figure}</td>`)}
+                </tr>`,
+            )}
+          </table>`
+      }
+      <div class="pay">
+        ${bank && html`<div data-part="bank"><h2>${caption('Bank details')}</h2><p dir="auto">${bank}</p></div>`}
+        ${
+          qr &&
+          html`
+            <div data-part="qr">
+              ${qr.img && html`<img src="${qr.img}" alt="">`}
+              ${caption(qr.label)}${!qr.img && `: ${qr.text}`}
+            </div>`
+        }
+      </div>
+    </section>`
+}
+
+function drawTail({ notes, signs, caption }: Paper): Html | false {
+  return (
+    notes.length + signs.length > 0 &&
+    html`
+      <section data-sec="notes">
+        <div data-flow>
+          ${notes.map(({ label, text }) => html`<h2>${caption(label)}</h2><p dir="auto">${text}</p>`)}
+        </div>
+        ${
+          signs.length > 0 &&
+          html`
+            <div data-part="sign">
+              ${signs.map(
+                ({ label, picture }) => html`
+                  <figure>
+                    <div>${picture && html`<img src="${picture}" alt="">`}</div>
+                    <figcaption>${caption(label)}</figcaption>
+                  </figure>`,
+              )}
+            </div>`
+        }
+      </section>`
+  )
+}

@@ -1,0 +1,124 @@
+import type { Company } from '../core/company'
+import { fdate } from '../core/dates'
+import { docOpt } from '../core/docoptions'
+import { F } from '../core/features'
+import { byId } from '../core/records'
+import { L } from '../core/settings'
+import { whName } from '../core/stock/stock'
+import { T, typeName } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import { rate as rateOf } from '../core/trade/documents'
+import { num } from '../core/values'
+import { pictureOf } from './pictures'
+import { fillTokens } from './tokens'
+
+/** Something that a document says, with its name. */
+export interface Detail {
+  label: string
+  value: string
+}
+
+/** The upper part of a printed document. */
+export interface Head {
+  /** Above everything else. */
+  headText: string
+  /** Printed across the page in place of sender and logo. */
+  letterhead: string
+  /** Millimetres left free for pre-printed paper, in the same place. */
+  free?: number
+  logo: string
+  sender: Sender
+  title: Title
+  details: Detail[]
+  parties: Address[]
+}
+
+export interface Title {
+  text: string
+  /** The same in Arabic. */
+  ar: string
+}
+
+export interface Sender {
+  name: string
+  /** What stands below the name; some of it has a label. */
+  lines: (string | Detail)[]
+}
+
+export interface Address {
+  label: string
+  name: string
+  lines: (string | Detail)[]
+}
+
+/** Whether Arabic stands beside title and total. */
+export const isBilingual = (company: Company, { type }: Doc) =>
+  docOpt(company, type, 'bilingual') && company.settings.bilingual !== false
+
+export function headOf(company: Company, doc: Doc): Head {
+  const { settings } = company
+  const { type } = doc
+  const shows = (key: string) => docOpt(company, type, key)
+  const letterhead = settings.headerMode === 'letterhead' ? pictureOf(settings.letterhead) : ''
+  return {
+    headText: shows('headerText') ? fillTokens(company, settings.headerText, doc) : '',
+    letterhead,
+    ...(settings.headerMode === 'blank' && { free: num(settings.blankHeight) }),
+    logo: shows('logo') ? pictureOf(settings.logo) : '',
+    sender: { name: settings.name, lines: senderLines(company, type) },
+    title: {
+      text: settings.titles[type] || typeName(company, type).toUpperCase(),
+      ar: isBilingual(company, doc) ? (T[type]?.ar ?? '') : '',
+    },
+    details: detailsOf(company, doc).filter(({ label, value }) => label && value),
+    parties: addressesOf(company, doc),
+  }
+}
+
+function senderLines(company: Company, type: string): Sender['lines'] {
+  const { address, phone, email, website, taxId, trnLabel, customFields } = company.settings
+  const shows = (key: string) => docOpt(company, type, key)
+  const lines: Sender['lines'] = []
+  if (shows('coAddr')) lines.push(address)
+  if (shows('coContact')) lines.push([phone, email, website].filter(Boolean).join(' · '))
+  if (shows('coTrn') && taxId) lines.push({ label: trnLabel || (L(company, 'trn') ?? ''), value: taxId })
+  if (shows('coFields')) lines.push(...customFields.filter(({ label }) => label))
+  return lines.filter(Boolean)
+}
+
+function detailsOf(company: Company, doc: Doc): Detail[] {
+  const { currency, docFields } = company.settings
+  const { type } = doc
+  const details: Detail[] = []
+  const add = (label: string | undefined, value: string | undefined, option?: string) => {
+    if (!option || docOpt(company, type, option)) details.push({ label: label ?? '', value: value ?? '' })
+  }
+  add(L(company, 'number'), doc.number)
+  add(L(company, 'date'), fdate(company, doc.date))
+  const isDue = T[type]?.pay || type === 'PO' || type === 'PB'
+  add(isDue ? L(company, 'due') : type === 'QT' ? 'Valid until' : '', fdate(company, doc.due), 'fDue')
+  add(type === 'CN' ? 'Original invoice' : L(company, 'ref'), doc.ref, 'fRef')
+  add(L(company, 'terms2'), doc.payTerm, 'fPayTerm')
+  add(L(company, 'shipDate'), fdate(company, doc.shipDate), 'fShipDate')
+  add('Shipping term', doc.shipTerm, 'fShipTerm')
+  add(L(company, 'sp'), byId(company.salespersons, doc.spId)?.name, 'fSp')
+  if (F(company, 'cc')) add('Project', doc.cc, 'fCc')
+  if (doc.cur && doc.cur !== currency) add('Currency', `${doc.cur} @ ${rateOf(company, doc)}`, 'fCur')
+  if (F(company, 'wh') && doc.wh) add('Godown', whName(company, doc.wh), 'colWh')
+  for (const [label, value] of Object.entries(doc.extra ?? {}))
+    if (docFields.includes(label)) add(label, value, 'fExtra')
+  return details
+}
+
+function addressesOf(company: Company, doc: Doc): Address[] {
+  const { type, partyName = '', partyAddr = '', partyPhone, partyEmail, partyTax, shipTo } = doc
+  const shows = (key: string) => docOpt(company, type, key)
+  if (!partyName && !partyAddr && !shipTo) return []
+  const lines: Address['lines'] = [partyAddr]
+  if (shows('fPartyContact')) lines.push([partyPhone, partyEmail].filter(Boolean).join(' · '))
+  if (shows('fPartyTax') && partyTax) lines.push({ label: company.settings.trnLabel || 'TRN', value: partyTax })
+  const label = L(company, T[type]?.party === 's' ? 'supplier' : 'billTo') ?? ''
+  const addresses = [{ label, name: partyName, lines: lines.filter(Boolean) }]
+  if (shows('fShipTo') && shipTo) addresses.push({ label: L(company, 'shipTo') ?? '', name: '', lines: [shipTo] })
+  return addresses
+}

@@ -1,0 +1,9 @@
+import { paperLooks } from '../core/ui/output/paper'
+import { showPreviews } from '../core/ui/output/preview'
+import { drawnSteps } from '../core/ui/page'
+import looks from './documents.css?raw'
+
+export function install() {
+  paperLooks.push(looks)
+  drawnSteps.push(showPreviews)
+}

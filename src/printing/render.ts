@@ -1,0 +1,86 @@
+import type { Company } from '../core/company'
+import { docLook, docOpt } from '../core/docoptions'
+import { type Html, html } from '../core/html'
+import { runEach } from '../core/lists'
+import { inPixels, paperSize } from '../core/output/pages'
+import { typeName } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import { num, PALETTE } from '../core/values'
+import { drawPaper, paperStyle, SECTIONS, sizeClass } from './draw'
+import { goodsOf } from './goods'
+import { headOf } from './head'
+import { type Paper, paperPasses } from './paper'
+import { pictureOf } from './pictures'
+import { sumsOf } from './sums'
+import { tailOf } from './tail'
+
+/** The paper that documents of a type are printed on. */
+export const paperFor = (company: Company, type: string) => ({
+  paper: docLook(company, type, 'paper') || company.settings.paper,
+  landscape: (docLook(company, type, 'orient') || company.settings.orient) === 'landscape',
+})
+
+/** Its width and height in pixels. */
+export const paperSizeFor = (company: Company, type: string) =>
+  paperSize(paperFor(company, type)).map(mm => Math.round(inPixels(mm))) as [width: number, height: number]
+
+/** The main colour of a type's documents. */
+export function colorOf(company: Company, type: string): string {
+  const colors = [docLook(company, type, 'color'), company.settings.color]
+  return colors.find(color => /^#([0-9a-f]{3}){1,2}$/i.test(color)) ?? PALETTE[0]
+}
+
+/** A document as it is printed; `copy` tells which of several. */
+export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
+  const { type } = doc
+  const [width, height] = paperSizeFor(company, type)
+  const paper: Paper = {
+    company,
+    doc,
+    width,
+    height,
+    layout: num(doc.layout || docLook(company, type, 'layout') || company.settings.layout) || 1,
+    color: colorOf(company, type),
+    sections: [...SECTIONS],
+    caption: text => text,
+    ...headOf(company, doc),
+    ...goodsOf(company, doc),
+    ...sumsOf(company, doc),
+    ...tailOf(company, doc),
+    stamp: docOpt(company, type, 'stamp') ? (doc.stamp ?? '') : '',
+    watermark: docOpt(company, type, 'watermark') ? (doc.watermark ?? '') : '',
+    copy,
+  }
+  runEach(paperPasses, paper)
+  return drawPaper(paper)
+}
+
+/** All pages of a document: one for each copy, then its photos. */
+export const docPages = (company: Company, doc: Doc, copies: readonly string[] = []): Html[] => [
+  ...(copies.length ? copies : ['']).map(copy => renderPaper(company, doc, copy)),
+  ...photoPages(company, doc),
+]
+
+function photoPages(company: Company, { type, number, photos = [], photoLayout }: Doc): Html[] {
+  const [width, height] = paperSizeFor(company, type)
+  const perPage = Math.max(Math.floor(num(photoLayout)), 0) || 4
+  const columns = perPage === 1 ? 1 : perPage <= 8 ? 2 : 3
+  const grid = `--columns: ${columns}; --rows: ${Math.ceil(perPage / columns)}`
+  const shown = photos.filter(({ src }) => pictureOf(src))
+  const pages = Array.from({ length: Math.ceil(shown.length / perPage) }, (_, at) =>
+    shown.slice(at * perPage, (at + 1) * perPage),
+  )
+  return pages.map(
+    page => html`
+      <article
+        class="paper doc photos ${sizeClass(width)}"
+        style="${paperStyle(width, height, colorOf(company, type))}; --height: ${height}px; ${grid}"
+      >
+        <h1>${typeName(company, type)} ${number} · Photos</h1>
+        ${page.map(
+          ({ src, caption }) =>
+            html`<figure><img src="${src}" alt=""><figcaption dir="auto">${caption}</figcaption></figure>`,
+        )}
+      </article>`,
+  )
+}

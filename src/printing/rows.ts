@@ -1,0 +1,50 @@
+import type { Company } from '../core/company'
+import { F } from '../core/features'
+import { curDec, money, moneyRound } from '../core/money/money'
+import { type Doc, type DocLine, lineBase, lineCalc } from '../core/trade/documents'
+import { num } from '../core/values'
+
+/** A row of the table of goods: a line, or a text across all columns. Without either it is blank. */
+export interface Row {
+  line?: DocLine
+  across?: { look: 'heading' | 'subtotal'; text: string }
+}
+
+/** Lines that nobody filled in aren't printed. */
+export const printedLines = ({ lines }: Doc) =>
+  lines.filter(({ desc, itemId, price, spec }) => desc?.trim() || itemId || num(price) || spec?.trim())
+
+/** What a line comes to in the last column. */
+export function lineAmount({ taxInc }: Doc, line: DocLine): number {
+  const { net, gross } = lineCalc(line, taxInc)
+  return taxInc ? gross : net
+}
+
+/**
+ * A line that groups others: "# Kitchen" above them, "= Subtotal" below. Whatever has an item or an amount is something
+ * sold, however it is described.
+ */
+function groupMark(line: DocLine): { mark: string; label: string } | undefined {
+  const [, mark, label = ''] = /^([#=])\s*(.*)$/s.exec(line.desc ?? '') ?? []
+  return mark && !line.itemId && !lineBase(line) ? { mark, label } : undefined
+}
+
+/** The rows of a document, each subtotal with the sum of its group. */
+export function rowsOf(company: Company, doc: Doc): Row[] {
+  const lines = printedLines(doc)
+  if (!F(company, 'sections')) return lines.map(line => ({ line }))
+  let sum = 0
+  return lines.map(line => {
+    const group = groupMark(line)
+    if (!group) {
+      // As it is printed, so that whoever adds up the column gets the same.
+      sum += moneyRound(lineAmount(doc, line), curDec(company, doc.cur))
+      return { line }
+    }
+    const amount = sum
+    sum = 0
+    return group.mark === '#'
+      ? { across: { look: 'heading', text: group.label } }
+      : { across: { look: 'subtotal', text: `${group.label || 'Subtotal'}: ${money(company, amount, doc.cur)}` } }
+  })
+}

@@ -1,0 +1,150 @@
+import type { Company } from '../core/company'
+import { docOpt } from '../core/docoptions'
+import { curDec, money, moneyRound, qfmt } from '../core/money/money'
+import { words } from '../core/money/words'
+import { byId } from '../core/records'
+import { L } from '../core/settings'
+import { T } from '../core/trade/doctypes'
+import { type Doc, type DocumentTotals, docTotals } from '../core/trade/documents'
+import { paidFor } from '../core/trade/payments'
+import { num } from '../core/values'
+import { wrappable } from '../core/wrappable'
+import { hasTax, hasWeights } from './goods'
+import { type Detail, isBilingual } from './head'
+import { type PaymentCode, paymentQR } from './payqr'
+
+/** What a printed document comes to. */
+export interface Sums {
+  totals: Total[]
+  words?: Detail
+  taxes: TaxSum[]
+  bank: string
+  qr?: PaymentCode & { label: string }
+}
+
+export interface Total extends Detail {
+  /** The same in Arabic. */
+  ar?: string
+  look?: 'grand' | 'due'
+}
+
+export interface TaxSum {
+  category: string
+  /** Percent. */
+  rate: string
+  taxable: string
+  tax: string
+}
+
+/** The rows in which the total shows its tax. */
+export const taxRows = wrappable(
+  (_company: Company, _doc: Doc, { tax }: DocumentTotals, name: string): { label: string; amount: number }[] => [
+    { label: name, amount: tax },
+  ],
+)
+
+export function sumsOf(company: Company, doc: Doc): Sums {
+  const { type, cur } = doc
+  const { prices, party, pay } = T[type] ?? {}
+  if (!prices) return { totals: quantities(company, doc), taxes: [], bank: '' }
+
+  const sums = docTotals(company, doc)
+  const paid = pay && byId(company.docs, doc.id) ? paidFor(company, doc) : 0
+  const shows = (key: string) => docOpt(company, type, key)
+  const { bankDetails, currency } = company.settings
+  const code = paymentQR(company, doc, sums.total - paid)
+  return {
+    totals: [...steps(company, doc, sums), ...outcome(company, doc, sums, paid)],
+    ...(shows('tWords') &&
+      sums.total && {
+        words: { label: L(company, 'words') ?? '', value: `${cur || currency} ${words(company, sums.total, cur)}` },
+      }),
+    taxes: shows('tTaxSum') && (sums.tax || hasTax(doc)) ? taxesOf(company, doc, sums) : [],
+    bank: shows('bank') && party === 'c' ? bankDetails : '',
+    qr: code && { ...code, label: L(company, 'scan') ?? '' },
+  }
+}
+
+function quantities(company: Company, doc: Doc): Total[] {
+  const { qty, wt } = docTotals(company, doc)
+  const totals = [{ label: L(company, 'totalQty') ?? '', value: qfmt(company, qty) }]
+  if (hasWeights(company, doc))
+    totals.push({ label: L(company, 'totalWeight') ?? '', value: `${qfmt(company, wt)} kg` })
+  return totals
+}
+
+const taxName = (company: Company) => company.settings.taxLabel || (L(company, 'taxTotal') ?? '')
+
+/** From the lines to the total. */
+function steps(company: Company, doc: Doc, sums: DocumentTotals): Total[] {
+  const { sub, disc, tax, rc } = sums
+  const round = moneyRound(sums.round, curDec(company, doc.cur))
+  const shows = (key: string) => docOpt(company, doc.type, key)
+  const name = taxName(company)
+  const shipping = num(doc.shipping)
+  const isTaxed = tax || hasTax(doc)
+  const rows: Total[] = []
+  const add = (when: unknown, label: string | undefined, amount: number, sign = '') => {
+    if (when) rows.push({ label: label ?? '', value: sign + money(company, amount, doc.cur) })
+  }
+  const hasSteps = disc || isTaxed || shipping || round || rc
+  add(shows('tSub') && hasSteps, `${L(company, 'subtotal')}${doc.taxInc ? ` (excl. ${name})` : ''}`, sub)
+  add(shows('tDisc') && disc, L(company, 'discount'), disc, '− ')
+  if (shows('tTax') && isTaxed)
+    for (const { label, amount } of taxRows(company, doc, sums, name)) add(true, label, amount)
+  add(rc, `Reverse charge ${name} (paid by buyer)`, rc)
+  add(shows('tShip') && shipping, L(company, 'shipping'), shipping)
+  add(shows('tRound') && round, L(company, 'rounding'), round)
+  return rows
+}
+
+/** The total, and what follows from it. */
+function outcome(company: Company, doc: Doc, { total, tax }: DocumentTotals, paid: number): Total[] {
+  const { currency } = company.settings
+  const { cur, rate, deposit } = doc
+  const shows = (key: string) => docOpt(company, doc.type, key)
+  const amount = (value: number) => money(company, value, cur)
+  const rows: Total[] = []
+  if (shows('tTotal'))
+    rows.push({
+      label: L(company, 'total') ?? '',
+      value: amount(total),
+      look: 'grand',
+      ...(isBilingual(company, doc) && { ar: 'الإجمالي' }),
+    })
+  if (shows('tBase') && cur && cur !== currency && num(rate))
+    rows.push(
+      { label: `In ${currency} @ ${num(rate)}`, value: money(company, total * num(rate)) },
+      { label: `${taxName(company)} in ${currency}`, value: money(company, tax * num(rate)) },
+    )
+  if (shows('tDeposit') && num(deposit))
+    rows.push({ label: `${L(company, 'deposit')} (${num(deposit)}%)`, value: amount((total * num(deposit)) / 100) })
+  if (shows('tPaid') && paid > 0)
+    rows.push(
+      { label: L(company, 'paid') ?? '', value: amount(paid) },
+      { label: L(company, 'balance') ?? '', value: amount(total - paid), look: 'due' },
+    )
+  return rows
+}
+
+const CATEGORIES: Record<string, string> = {
+  S: 'Standard',
+  Z: 'Zero rated',
+  E: 'Exempt',
+  O: 'Out of scope',
+  AE: 'Reverse charge',
+}
+
+/** Headings of groups and free goods are taxed with nothing. */
+const taxesOf = (company: Company, { cur }: Doc, { byRate }: DocumentTotals): TaxSum[] =>
+  Object.entries(byRate)
+    .filter(([, { net, tax }]) => net || tax)
+    .map(([key, { net, tax }]) => {
+      const [category = '', rate] = key.split('|')
+      return {
+        category: CATEGORIES[category] ?? category,
+        rate: `${rate}%`,
+        taxable: money(company, net, cur),
+        tax: money(company, tax, cur),
+      }
+    })

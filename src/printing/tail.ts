@@ -1,0 +1,51 @@
+import type { Company } from '../core/company'
+import { docOpt } from '../core/docoptions'
+import { type Html, html } from '../core/html'
+import { L } from '../core/settings'
+import type { Doc } from '../core/trade/documents'
+import { wrappable } from '../core/wrappable'
+import { pictureOf } from './pictures'
+import { fillTokens } from './tokens'
+
+/** The lower part of a printed document. */
+export interface Tail {
+  notes: Note[]
+  signs: Sign[]
+  footer: string
+}
+
+export interface Note {
+  label: string
+  text: Html | string
+}
+
+/** Room for a signature or a stamp. */
+export interface Sign {
+  label: string
+  /** Without one, somebody signs by hand. */
+  picture: string
+}
+
+/** Draws the notes of a document. */
+export const formatNotes = wrappable((text: string): Html => html`${text}`)
+
+/** They are signed by whoever receives the goods. */
+const SIGNED_BY_HAND = ['DN', 'PS', 'PO']
+
+export function tailOf(company: Company, doc: Doc): Tail {
+  const { settings } = company
+  const { type, cnReason, notes, terms } = doc
+  const shows = (key: string) => docOpt(company, type, key)
+  const label = (key: string) => L(company, key) ?? ''
+  const texts: Note[] = []
+  if (type === 'CN' && cnReason) texts.push({ label: 'Reason', text: cnReason })
+  if (shows('notes') && notes) texts.push({ label: label('notes'), text: formatNotes(fillTokens(company, notes, doc)) })
+  if (shows('terms') && terms) texts.push({ label: label('terms'), text: fillTokens(company, terms, doc) })
+
+  const signs: Sign[] = []
+  const [chop, signature] = [pictureOf(settings.chop), pictureOf(settings.signature)]
+  if (doc.showSign && shows('chop') && chop) signs.push({ label: label('chop'), picture: chop })
+  if (doc.showSign && shows('sign') && (signature || SIGNED_BY_HAND.includes(type)))
+    signs.push({ label: label('signature'), picture: signature })
+  return { notes: texts, signs, footer: shows('footer') ? fillTokens(company, settings.footer, doc) : '' }
+}

@@ -1,0 +1,59 @@
+import type { Company } from '../core/company'
+import { curDec, moneyRound } from '../core/money/money'
+import { type DocContent, type DocumentTotals, type ExtraCharge, extraTaxes } from '../core/trade/documents'
+import { type Figure, num } from '../core/values'
+
+/** What a tax is a percentage of: the amount before tax, or the total with VAT. */
+export type TaxBase = 'sub' | 'total'
+
+declare module '../core/settings' {
+  interface Settings {
+    /** Whether documents can carry a second tax, such as a municipality fee. */
+    tax2Use?: boolean
+    tax2n?: string
+    tax2r?: Figure
+    tax2base?: TaxBase
+    /** Whether new documents carry it. */
+    tax2Def?: boolean
+    tax3Use?: boolean
+    tax3n?: string
+    tax3r?: Figure
+    tax3base?: TaxBase
+    tax3Def?: boolean
+  }
+}
+
+declare module '../core/trade/documents' {
+  interface DocContent {
+    /** Whether the document carries a second tax, its rate in percent, and its name. */
+    tax2on?: boolean
+    tax2r?: Figure
+    tax2n?: string
+    tax2base?: TaxBase
+    tax3on?: boolean
+    tax3r?: Figure
+    tax3n?: string
+    tax3base?: TaxBase
+  }
+}
+
+export function install() {
+  for (const n of [2, 3] as const) extraTaxes.push((company, doc, totals) => charge(company, doc, totals, n))
+}
+
+function charge(
+  company: Company,
+  doc: DocContent,
+  { net, tax, extra }: DocumentTotals,
+  n: 2 | 3,
+): ExtraCharge | undefined {
+  const { settings } = company
+  const rate = num(doc[`tax${n}r`])
+  if (!doc[`tax${n}on`] || rate <= 0) return
+  const base = doc[`tax${n}base`] || settings[`tax${n}base`] || 'total'
+  // One extra tax isn't charged on another.
+  const vat = extra.reduce((left, { amount }) => left - amount, tax)
+  const amount = ((net + (base === 'total' ? vat : 0)) * rate) / 100
+  const name = doc[`tax${n}n`] || settings[`tax${n}n`] || `Tax ${n}`
+  return { key: `T${n}`, name, rate, amount: moneyRound(amount, curDec(company, doc.cur)) }
+}
