@@ -9,6 +9,7 @@ import { curDec } from '../src/core/money/money'
 import { put } from '../src/core/records'
 import { sampleCo } from '../src/core/sample/sample'
 import type { Doc } from '../src/core/trade/documents'
+import { install } from '../src/tax/extrataxes'
 import { tradingCompany } from './company'
 import { mixedCompany } from './mixed'
 
@@ -78,6 +79,7 @@ function trialBalances(company: Company, show?: (program: string, ms?: number) =
   rmSync(folder, { recursive: true })
 }
 
+install()
 // Small ones in which everything occurs come first.
 for (const company of [sampleCo(), mixedCompany('AED'), mixedCompany('KWD'), mixedCompany('INR')])
   trialBalances(company)

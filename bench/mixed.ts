@@ -60,6 +60,7 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
       shipping: pick(0, 0, price(15, cur), -price(1, cur)),
       taxInc: pick(false, true),
       round: pick(false, false, true),
+      ...pick({}, {}, { tax2on: true, tax2r: 1.5, tax3on: true, tax3r: 1 }),
       dropShip: pick(false, false, false, true),
       status: pick('sent', 'sent', 'sent', 'cancelled'),
     }

@@ -1,19 +1,18 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mixedCompany } from '../../bench/mixed'
 import type { Company } from '../core/company'
 import { addDays, addMonths } from '../core/dates'
-import { curDec, moneyRound } from '../core/money/money'
 import { sampleCo } from '../core/sample/sample'
 import { stockSummary } from '../core/stock/costing'
-import { extraTaxes } from '../core/trade/documents'
+import { lineBase } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
+import { num } from '../core/values'
+import { install } from '../tax/extrataxes'
 import { balances, ledgerBal } from './balances'
 import { journal } from './journal'
 import { bsFigures, plFigures } from './statements'
 
-afterEach(() => {
-  extraTaxes.length = 0
-})
+install()
 
 test.each<[string, () => Company]>([
   ['the sample company', sampleCo],
@@ -21,11 +20,6 @@ test.each<[string, () => Company]>([
   ['one in dinars', () => mixedCompany('KWD')],
   ['one in rupees', () => mixedCompany('INR')],
 ])('the books of %s agree with its records', (_, make) => {
-  extraTaxes.push((company, { cur, number = '' }: { cur?: string; number?: string }, { net }) =>
-    number.endsWith('7')
-      ? { key: 'T2', name: 'City', rate: 1.5, amount: moneyRound(net * 0.015, curDec(company, cur)) }
-      : undefined,
-  )
   const company = make()
   const entries = journal(company)
   for (const { ref, type, lines } of entries) {
@@ -59,4 +53,57 @@ test.each<[string, () => Company]>([
   expect(plFigures(company).net).toBeCloseTo(profit, 5)
   const all = [...balances(company).values()]
   expect(all.reduce((sum, balance) => sum + balance, 0)).toBeCloseTo(0, 5)
+})
+
+test('the trial balance of the sample company, from sums of its records', () => {
+  const company = sampleCo()
+  const { accounts, customers, suppliers, items, ledgers, docs, expenses, payments, transfers, empTx, vouchers } =
+    company
+  const expected = new Map<string, number>()
+  const add = (amounts: Record<string, number>) => {
+    for (const ledger in amounts) expected.set(ledger, (expected.get(ledger) ?? 0) + num(amounts[ledger]))
+  }
+  for (const { id, opening } of accounts) add({ [`A:${id}`]: opening })
+  for (const { id, opening } of ledgers) add({ [id]: opening })
+  for (const { id, openBal } of customers) add({ [`C:${id}`]: num(openBal) })
+  for (const { id, openBal } of suppliers) add({ [`S:${id}`]: -num(openBal) })
+  for (const { track, openQty, cost } of items) if (track) add({ STOCK: num(openQty) * num(cost) })
+  add({ OPEN_EQ: -[...expected.values()].reduce((sum, amount) => sum + amount, 0) })
+
+  for (const { type, partyId, lines } of docs) {
+    const net = lines.reduce((sum, line) => sum + lineBase(line) * (1 - num(line.disc) / 100), 0)
+    const sign = { TI: 1, CN: -1 }[type]
+    const tax = Math.round(net * 5 + 1e-6) / 100
+    if (sign) add({ [`C:${partyId}`]: sign * (net + tax), SALES: -sign * net, VAT_OUT: -sign * tax })
+    if (type === 'PB') add({ STOCK: net, VAT_IN: tax, [`S:${partyId}`]: -net - tax })
+  }
+  for (const { supplierId, category, lines } of expenses)
+    for (const { qty, price, tax } of lines) {
+      const [net, share] = [num(qty) * num(price), num(tax) / 100]
+      const party = supplierId ? `S:${supplierId}` : 'AP_EXP'
+      add({ [`X:${category}`]: net, VAT_IN: net * share, [party]: -net * (1 + share) })
+    }
+  for (const { accountId, docId, expId, amount } of payments) {
+    const doc = docs.find(({ id }) => id === docId)
+    const expense = expenses.find(({ id }) => id === expId)
+    const bought = expense ? expense.supplierId : doc?.type === 'PB' && doc.partyId
+    const sold = !expense && doc?.type !== 'PB'
+    const party = sold ? `C:${doc?.partyId}` : bought ? `S:${bought}` : 'AP_EXP'
+    const received = sold ? num(amount) : -num(amount)
+    add({ [`A:${accountId}`]: received, [party]: -received })
+  }
+  for (const { from, to, amount } of transfers) add({ [`A:${from}`]: -num(amount), [`A:${to}`]: num(amount) })
+  for (const { empId, accountId, amount } of empTx) add({ [`E:${empId}`]: amount, [`A:${accountId}`]: -amount })
+  for (const { lines } of vouchers) for (const { acc, dr, cr } of lines) add({ [acc]: dr - cr })
+
+  // What came into stock and isn't there any more was sold, but for what was lost.
+  const lost = ledgerBal(company, 'STOCK_ADJ')
+  const sold = (expected.get('STOCK') ?? 0) - stockSummary(company).reduce((sum, { value }) => sum + value, 0) - lost
+  add({ STOCK: -sold - lost, COGS: sold, STOCK_ADJ: lost })
+
+  const shown = (figures: Map<string, number>) =>
+    Object.fromEntries([...figures].map(([id, amount]) => [id, amount.toFixed(2).replace('-0.00', '0.00')]))
+  const found = shown(balances(company))
+  expect(shown(expected)).toMatchObject(found)
+  for (const [id, amount] of Object.entries(shown(expected))) expect(found[id] ?? '0.00', id).toBe(amount)
 })
