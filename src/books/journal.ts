@@ -15,7 +15,10 @@ export const journalSources: JournalSource[] = [
   ...[payRuns, staffTransactions, vouchers],
 ]
 
-/** What moves entries of others to further ledgers. Each gets all entries, still without order. */
+/**
+ * What moves entries of others to further ledgers. Each gets all entries, still without order, and answers new ones in
+ * place of those that it changes: the old ones are used again after the next change of data.
+ */
 export const journalRewrites: ((company: Company, entries: JournalEntry[]) => JournalEntry[])[] = []
 
 /** A ledger with the entries that touch it, by date. */
@@ -35,6 +38,7 @@ const books = derived((company: Company): Books => {
   const post = (entry: JournalEntry) => {
     if (!entry.lines.some(({ dr, cr }) => dr > 0.0001 || cr > 0.0001)) return
     entry.date ||= OPENING
+    // A copy takes a third of the memory of what `filter` answers.
     if (entry.lines.some(({ dr, cr }) => !dr && !cr)) entry.lines = entry.lines.filter(({ dr, cr }) => dr || cr).slice()
     journal.push(entry)
   }

@@ -74,6 +74,8 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
     const gone = company.landCosts.filter(({ billId }) => !company.docs.some(({ id }) => id === billId))
     if (gone.length) remove(company, 'landCosts', ...gone.map(({ id }) => id))
     expect(ledgerBal(company, 'STOCK'), `change ${i}`).toBeCloseTo(inStock(company), 2)
+    // Nothing is known yet of a copy.
+    expect(balances(company)).toEqual(balances({ ...company }))
     expect([...balances(company).values()].reduce((sum, balance) => sum + balance, 0)).toBeCloseTo(0, 6)
   }
 })

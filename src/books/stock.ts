@@ -45,7 +45,7 @@ function cause(company: Company, { docId, adjId }: ValueGap): Omit<JournalEntry,
   const doc = byId(company.docs, docId)
   if (doc) {
     const { id, number, cc } = doc
-    return { ref: number, type: 'Cost of sales', narr: 'Goods sold before they came in', src: { k: 'doc', id }, cc }
+    return { ref: number, type: 'Cost of sales', narr: 'Goods sold at another cost', src: { k: 'doc', id }, cc }
   }
   const { id = '', ref, reason } = byId(company.stockAdj, adjId) ?? {}
   return { ref: ref || 'ADJ', type: 'Stock journal', narr: reason || 'Stock value', src: { k: 'adj', id } }
