@@ -2,12 +2,16 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { balances } from '../src/books/balances'
 import { journal } from '../src/books/journal'
 import type { Company } from '../src/core/company'
 import { curDec } from '../src/core/money/money'
+import { normalize } from '../src/core/normalize'
 import { put } from '../src/core/records'
 import { sampleCo } from '../src/core/sample/sample'
+import { type Store, storeWith } from '../src/core/store'
 import type { Doc } from '../src/core/trade/documents'
 import { install } from '../src/tax/extrataxes'
 import { tradingCompany } from './company'
@@ -36,14 +40,18 @@ const PROGRAMS: Record<string, string[]> = {
   hledger: ['balance', '--flat', '--empty', '--no-total', '--format', '%(account) %(total)'],
 }
 
-/** The median of some runs, in milliseconds. */
+setFlagsFromString('--expose-gc')
+const clearMemory = runInNewContext('gc')
+
+/** The median of some runs, in milliseconds. Each begins as in a process of its own, as those of the others do. */
 function time(run: () => unknown): number {
-  const times = Array.from({ length: 5 }, () => {
+  const times = Array.from({ length: 9 }, () => {
+    clearMemory()
     const start = performance.now()
     run()
     return performance.now() - start
   })
-  return times.sort((a, b) => a - b)[2] as number
+  return times.sort((a, b) => a - b)[times.length >> 1] as number
 }
 
 /** Has a program make the trial balance of a file. Answers nothing when it isn't installed. */
@@ -80,12 +88,10 @@ function trialBalances(company: Company, show?: (program: string, ms?: number) =
 }
 
 install()
-// Small ones in which everything occurs come first.
-for (const company of [sampleCo(), mixedCompany('AED'), mixedCompany('KWD'), mixedCompany('INR')])
-  trialBalances(company)
-
 console.log('\nTrial balance of 50,000 documents')
-const company = tradingCompany(50_000)
+const store: Store = JSON.parse(JSON.stringify(storeWith(tradingCompany(50_000))))
+normalize(store)
+const company = store.cos[store.meta.current] as Company
 const show = (name: string, ms?: number) =>
   console.log(name.padEnd(44) + (ms ? `${ms.toFixed(0)} ms` : 'not installed').padStart(16))
 // Nothing is known yet of a copy.
@@ -102,3 +108,6 @@ show(
   }),
 )
 trialBalances(company, show)
+// Small ones in which everything occurs.
+for (const company of [sampleCo(), mixedCompany('AED'), mixedCompany('KWD'), mixedCompany('INR')])
+  trialBalances(company)

@@ -1,27 +1,30 @@
 import type { Company } from '../core/company'
 
-/** An entry in the books. Amounts are in the company's currency and not rounded, so that what is settled leaves 0. */
+/**
+ * An entry in the books. Amounts are in the company's currency and not rounded, so that what is settled leaves 0.
+ * Entries of records that didn't change are used again, so nobody may change one: make another.
+ */
 export interface JournalEntry {
   /** `OPENING` for what was there before the first record. */
-  date: string
+  readonly date: string
   /** Number of the document or voucher, or a word for the kind of record. */
-  ref: string
+  readonly ref: string
   /** What kind of entry it is, as shown. */
-  type: string
+  readonly type: string
   /** Narration. */
-  narr: string
-  lines: JournalLine[]
+  readonly narr: string
+  readonly lines: readonly JournalLine[]
   /** The record that it follows from. */
-  src?: EntrySource
+  readonly src?: EntrySource
   /** Cost centre. */
-  cc?: string
+  readonly cc?: string
 }
 
 export interface JournalLine {
   /** Id of a ledger. */
-  a: string
-  dr: number
-  cr: number
+  readonly a: string
+  readonly dr: number
+  readonly cr: number
 }
 
 export interface EntrySource {
@@ -36,7 +39,7 @@ export const OPENING = '1900-01-01'
 export type JournalSource = (company: Company, post: (entry: JournalEntry) => void) => void
 
 /** A line without an amount. Entries leave it out. */
-export const NO_LINE: JournalLine = { a: '', dr: 0, cr: 0 }
+const NO_LINE: JournalLine = { a: '', dr: 0, cr: 0 }
 
 /** An amount below zero stands on the other side. */
 export function debit(a: string, amount: number): JournalLine {
@@ -45,3 +48,20 @@ export function debit(a: string, amount: number): JournalLine {
 }
 
 export const credit = (a: string, amount: number): JournalLine => debit(a, -amount)
+
+/** Only the lines that have an amount; none where all of them together hardly have one. */
+export function withAmounts(lines: readonly JournalLine[]): readonly JournalLine[] {
+  let largest = 0
+  let used = 0
+  for (const { dr, cr } of lines) {
+    if (dr || cr) used++
+    largest = Math.max(largest, dr, cr)
+  }
+  if (largest <= 0.0001) return []
+  if (used === lines.length) return lines
+  // Made in its size: what `filter` answers takes three times the memory.
+  const kept = new Array<JournalLine>(used)
+  let at = 0
+  for (const line of lines) if (line.dr || line.cr) kept[at++] = line
+  return kept
+}

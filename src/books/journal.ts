@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { derived } from '../core/store'
 import { inOrder } from '../core/values'
-import { type JournalEntry, type JournalSource, OPENING } from './entries'
+import { type JournalEntry, type JournalSource, OPENING, withAmounts } from './entries'
 import { expenses, payments, transfers } from './money'
 import { openings } from './openings'
 import { payRuns, staffTransactions } from './staff'
@@ -36,11 +36,9 @@ interface Books {
 const books = derived((company: Company): Books => {
   let journal: JournalEntry[] = []
   const post = (entry: JournalEntry) => {
-    if (!entry.lines.some(({ dr, cr }) => dr > 0.0001 || cr > 0.0001)) return
-    entry.date ||= OPENING
-    // A copy takes a third of the memory of what `filter` answers.
-    if (entry.lines.some(({ dr, cr }) => !dr && !cr)) entry.lines = entry.lines.filter(({ dr, cr }) => dr || cr).slice()
-    journal.push(entry)
+    const lines = withAmounts(entry.lines)
+    if (!lines.length) return
+    journal.push(entry.date && lines === entry.lines ? entry : { ...entry, date: entry.date || OPENING, lines })
   }
   for (const source of journalSources) source(company, post)
   for (const rewrite of journalRewrites) journal = rewrite(company, journal)

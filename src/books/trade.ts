@@ -6,7 +6,7 @@ import { derivedFrom } from '../core/store'
 import { type DocType, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
 import { num } from '../core/values'
-import { credit, debit, type JournalEntry, type JournalLine, type JournalSource } from './entries'
+import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
 
 /** The ledger of a document's party. */
 export function partyLedger({ customers }: Company, { type, partyId }: Doc): string {
@@ -30,20 +30,15 @@ const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
   const type = T[doc.type]
   if (!type || !live(doc)) return []
   const src = { k: 'doc', id }
-  const entry = (kind: string, lines: JournalLine[]): JournalEntry => ({
-    date: doc.date,
-    ref: doc.number,
-    type: kind,
-    narr: doc.partyName ?? '',
-    lines,
-    src,
-    cc: doc.cc,
-  })
-  const name = typeName(company, doc.type)
-  if (type.party === 's') return type.buy ? [entry(name, amounts(company, doc, type))] : []
-  const stock = bookedStock(company).get(id) ?? 0
-  const cost = entry('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
-  return type.sale ? [entry(name, amounts(company, doc, type)), cost] : [cost]
+  const entries: JournalEntry[] = []
+  const add = (type: string, lines: JournalLine[]) => {
+    const { date, number: ref, partyName: narr = '', cc } = doc
+    entries.push({ date, ref, type, narr, lines: withAmounts(lines), src, cc })
+  }
+  if (type.sale || type.buy) add(typeName(company, doc.type), amounts(company, doc, type))
+  const stock = type.party === 'c' && bookedStock(company).get(id)
+  if (stock) add('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
+  return entries
 })
 
 /** In the company's currency. What takes something back stands on the other side. */

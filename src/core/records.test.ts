@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from './company'
-import { allBy, byId, grouped, put, remove, whole } from './records'
+import { allBy, byId, grouped, parted, put, remove, whole } from './records'
 import type { Doc, DocLine } from './trade/documents'
 
 const withItem = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
+const linesWith = parted(
+  ({ id, lines }: Doc) => lines.map(({ itemId, qty }) => ({ itemId, text: `${id}${qty}` })),
+  ({ itemId }) => itemId,
+)
 const doc = (id: string, partyId: string, ...items: string[]): Doc => ({
   id,
   partyId,
@@ -20,12 +24,18 @@ test('look-ups follow every change and keep the order of the list', () => {
     ids(company.docs),
     ids(allBy(company.docs, 'partyId', 'sur')),
     ids(withItem(company.docs, 'tea')),
+    linesWith(company.docs, 'tea')
+      .map(({ text }) => text)
+      .join(''),
   ]
-  expect(found()).toEqual(['abc', 'ac', 'a'])
+  expect(found()).toEqual(['abc', 'ac', 'a', 'a1a1'])
   put(company, 'docs', doc('b', 'sur', 'tea'), doc('d', 'sur'), doc('d', 'ibri', 'tea'))
-  expect(found()).toEqual(['abcd', 'abc', 'abd'])
+  expect(found()).toEqual(['abcd', 'abc', 'abd', 'a1a1b1d1'])
+  const tea = linesWith(company.docs, 'tea')
+  put(company, 'docs', doc('c', 'ibri', 'salt'))
+  expect(linesWith(company.docs, 'tea')).toBe(tea)
   remove(company, 'docs', 'a')
-  expect(found()).toEqual(['bcd', 'bc', 'bd'])
+  expect(found()).toEqual(['bcd', 'b', 'bd', 'b1d1'])
 })
 
 test('look-ups tell texts from numbers, find the first of two records with one id, and nothing for no id', () => {

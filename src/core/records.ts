@@ -18,7 +18,9 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
     const at = places.get(record.id)?.[0] ?? list.length
     for (const [keysOf, index] of known) {
       const left = new Set(list[at] && keysOf(list[at] as never))
-      for (const key of new Set(keysOf(record as never))) if (!left.delete(key)) join(index, key, at)
+      const keys = new Set(keysOf(record as never))
+      for (const key of [...left, ...keys]) index.parts?.delete(key)
+      for (const key of keys) if (!left.delete(key)) join(index, key, at)
       for (const key of left) leave(index, key, at)
     }
     list[at] = record
@@ -71,12 +73,46 @@ export const grouped =
   (list: readonly R[], key: unknown): R[] =>
     rows(list, keysOf, key)
 
+/**
+ * Parts of records by key: the lines of documents by item. The same list comes back until a record with such a part is
+ * another.
+ */
+export function parted<R extends Row, Part>(partsOf: (record: R) => readonly Part[], keyOf: (part: Part) => unknown) {
+  const keysOf = (row: R) => partsOf(row).map(keyOf)
+  return (list: readonly R[], key: unknown): readonly Part[] => {
+    const index = indexOf(list, keysOf)
+    // All keys at once: records lie side by side in memory, but those with one key far apart.
+    index.parts ??= byKey(list, partsOf, keyOf)
+    let parts = index.parts.get(key) as readonly Part[] | undefined
+    if (!parts) {
+      parts = byKey(rows(list, keysOf, key), partsOf, keyOf).get(key) ?? []
+      index.parts.set(key, parts)
+    }
+    return parts
+  }
+}
+
+function byKey<R, Part>(
+  records: Iterable<R>,
+  partsOf: (record: R) => readonly Part[],
+  keyOf: (part: Part) => unknown,
+): Map<unknown, readonly Part[]> {
+  const parts = new Map<unknown, Part[]>()
+  for (const record of records)
+    for (const part of partsOf(record)) {
+      const known = parts.get(keyOf(part))
+      if (known) known.push(part)
+      else parts.set(keyOf(part), [part])
+    }
+  return parts
+}
+
 type KeysOf = (row: never) => readonly unknown[]
 const idOf = ({ id }: Row) => [id]
 const fields = new Map<string, KeysOf>()
 
 /** Where the rows with each key stand. `put` takes over what is known of the old list. */
-type Index = Map<unknown, number[]>
+type Index = Map<unknown, number[]> & { parts?: Map<unknown, readonly unknown[]> }
 type Indexes = Map<KeysOf, Index>
 const indexes = new WeakMap<readonly Row[], Indexes>()
 
@@ -87,19 +123,18 @@ function indexOf(list: readonly Row[], keysOf: KeysOf): Index {
   const known: Indexes = indexes.get(list) ?? new Map()
   const index: Index = known.get(keysOf) ?? new Map()
   if (known.has(keysOf)) return index
-  for (const [at, row] of list.entries()) {
-    const keys = keysOf(row as never)
-    for (const key of keys.length > 1 ? new Set(keys) : keys) join(index, key, at)
-  }
+  for (const [at, row] of list.entries()) for (const key of keysOf(row as never)) join(index, key, at)
   indexes.set(list, known.set(keysOf, index))
   return index
 }
 
 function join(index: Index, key: unknown, at: number) {
   const places = index.get(key)
+  const last = places?.at(-1) ?? -1
   if (!places) index.set(key, [at])
-  else if ((places.at(-1) ?? -1) < at) places.push(at)
-  else
+  else if (last < at) places.push(at)
+  // A record may have a key more than once.
+  else if (last > at)
     places.splice(
       places.findIndex(other => other > at),
       0,

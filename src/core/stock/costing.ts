@@ -9,15 +9,13 @@ import { kitLines, type StockLine, stockLines, stockQty, stockSources, TINY } fr
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {
-  /** The cost at each document and adjustment that took it. */
-  at: ReadonlyMap<string, number>
+  /** What moved it, by date. */
+  events: readonly Readonly<CostEvent>[]
   /** The cost now. */
   avg: number
   /** What is left of each receipt, the oldest first. Below zero: sold before it came in. Only with FIFO. */
   layers?: readonly Readonly<CostLayer>[]
-  /** What each document put into stock, as the books say; below zero it took something out. */
-  booked: ReadonlyMap<string, number>
-  /** Where the value of the stock changed otherwise than that, in the order of dates. */
+  /** Where the value of the stock changed otherwise than the books say by themselves, in the order of dates. */
   gaps: readonly ValueGap[]
 }
 
@@ -53,6 +51,8 @@ interface CostEvent extends StockCause {
   addV?: number
   /** Nobody else books it. */
   unbooked?: boolean
+  /** What one unit cost in the end. */
+  cost?: number
 }
 
 export interface StockSummaryRow {
@@ -68,32 +68,37 @@ export const costMethod = ({ settings }: Company) => (settings.costMethod === 'f
 
 export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTimeline => {
   const item = byId(company.items, itemId)
-  if (!item) return { at: new Map(), avg: 0, booked: new Map(), gaps: [] }
-  const at = new Map<string, number>()
-  const booked = new Map<string, number>()
+  if (!item) return { events: [], avg: 0, gaps: [] }
   const gaps: ValueGap[] = []
   const events = costEvents(company, item).sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
   const method = costMethod(company) === 'fifo' ? byLayers : byAverage
-  let ledger = 0
+  let booked = 0
   const now = method(num(item.cost), events, (event, cost, value) => {
-    const { date, q, c, fix, addV, unbooked, docId, adjId } = event
-    if ((c ?? fix ?? addV) === undefined) at.set(keyOf(event), cost)
-    if (!unbooked) ledger += addV ?? q * cost
-    if (docId && !addV) booked.set(docId, (booked.get(docId) ?? 0) + q * cost)
-    const amount = value - ledger
+    const { date, q, addV, unbooked, docId, adjId } = event
+    event.cost = cost
+    if (!unbooked) booked += addV ?? q * cost
+    const amount = value - booked
     if (Math.abs(amount) <= 0.0001) return
     gaps.push({ date, amount, docId, adjId })
-    ledger = value
+    booked = value
   })
-  return { at, ...now, booked, gaps }
+  return { events, ...now, gaps }
 })
 
 const keyOf = ({ docId, adjId }: StockCause) => docId ?? `a:${adjId}`
 
+const costsBy = new WeakMap<CostTimeline, ReadonlyMap<string, number>>()
+
 /** The cost of an item at the document or adjustment that took it. */
 export function costAt(company: Company, itemId: string, cause: StockCause): number {
-  const { at, avg } = costTimeline(company, itemId)
-  return at.get(keyOf(cause)) ?? avg
+  const timeline = costTimeline(company, itemId)
+  let costs = costsBy.get(timeline)
+  if (!costs) {
+    const taken = timeline.events.filter(({ c, fix, addV }) => (c ?? fix ?? addV) === undefined)
+    costs = new Map(taken.map(event => [keyOf(event), event.cost ?? 0]))
+    costsBy.set(timeline, costs)
+  }
+  return costs.get(keyOf(cause)) ?? timeline.avg
 }
 
 export const avgCost = (company: Company, itemId: string) => costTimeline(company, itemId).avg
@@ -115,9 +120,11 @@ export function lineStockCost(company: Company, line: DocLine, doc: Doc): number
 /** What each document put into stock or took out, by its id. */
 export const bookedStock = derived((company: Company): ReadonlyMap<string, number> => {
   const values = new Map<string, number>()
-  for (const { id, track } of company.items)
-    if (track)
-      for (const [docId, value] of costTimeline(company, id).booked) values.set(docId, (values.get(docId) ?? 0) + value)
+  for (const { id, track } of company.items) {
+    if (!track) continue
+    for (const { docId, q, cost = 0 } of costTimeline(company, id).events)
+      if (docId && q) values.set(docId, (values.get(docId) ?? 0) + q * cost)
+  }
   return values
 })
 
@@ -137,15 +144,19 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   if (num(openQty)) events.push({ date: '0000', o: 0, q: num(openQty), c: num(cost) })
 
   // The lines of a document share one cost, whether they sell the item alone or in a kit.
-  const taken = new Map<Doc, number>()
-  const take = ({ doc, qty }: StockLine) => taken.set(doc, qty + (taken.get(doc) ?? 0))
+  const taken = new Map<string, CostEvent>()
+  const take = ({ doc: { id, date }, qty }: StockLine) => {
+    const event = taken.get(id)
+    if (event) event.q += qty
+    else taken.set(id, { date, o: 1, q: qty, docId: id })
+  }
   for (const stockLine of stockLines(company, id)) {
     const { doc, line, qty: q } = stockLine
     if (isBilled(doc, q)) events.push({ date: doc.date, o: 0, q, c: billedCost(company, doc, line) / q, docId: doc.id })
     else take(stockLine)
   }
   kitLines(company, id).forEach(take)
-  for (const [doc, q] of taken) events.push({ date: doc.date, o: 1, q, docId: doc.id })
+  events.push(...taken.values())
 
   for (const { id: adjId, date, qty, cost, kind } of allBy(company.stockAdj, 'itemId', id)) {
     const q = num(qty)

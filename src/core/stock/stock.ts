@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { allBy, byId, grouped } from '../records'
+import { allBy, byId, parted } from '../records'
 import { derivedFrom } from '../store'
 import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
@@ -79,7 +79,11 @@ export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
   return settings.stockOn === 'delivery' ? type.stockDel : type.stockInv
 }
 
-const docsWith = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
+/** The lines of documents, by item. */
+const linesWith = parted(
+  (doc: Doc) => doc.lines.map((line, at) => ({ doc, line, at })),
+  ({ line }) => line.itemId,
+)
 
 /** A line that moves stock, with its place on the document and its signed quantity in base units. */
 export interface StockLine {
@@ -92,16 +96,9 @@ export interface StockLine {
 /** The lines of an item that move stock. */
 export function stockLines(company: Company, itemId: string): StockLine[] {
   const found: StockLine[] = []
-  for (const doc of docsWith(company.docs, itemId)) {
-    const sign = stockSign(company, doc)
-    if (!sign) continue
-    let at = -1
-    for (const line of doc.lines) {
-      at++
-      if (line.itemId !== itemId) continue
-      const qty = sign * num(line.qty) * uomF(line)
-      if (qty) found.push({ doc, line, at, qty })
-    }
+  for (const { doc, line, at } of linesWith(company.docs, itemId)) {
+    const qty = stockSign(company, doc) * num(line.qty) * uomF(line)
+    if (qty) found.push({ doc, line, at, qty })
   }
   return found
 }
@@ -195,10 +192,10 @@ const adjustmentMove = ({ id, date, qty, reason, cost, wh, batch, exp, kind, ref
 /** The records that the stock of an item and its cost follow from. */
 export const stockSources = (company: Company, itemId: string) => [
   byId(company.items, itemId),
-  ...docsWith(company.docs, itemId),
+  linesWith(company.docs, itemId),
   ...allBy(company.stockAdj, 'itemId', itemId),
   ...landedBills(company, itemId).flatMap(({ cost, bill }) => [cost, bill]),
-  ...kitParents(company, itemId).flatMap(kit => [kit, ...docsWith(company.docs, kit.id)]),
+  ...kitParents(company, itemId).flatMap(kit => [kit, linesWith(company.docs, kit.id)]),
 ]
 
 /** What is there of an item now, by warehouse. */

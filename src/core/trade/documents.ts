@@ -229,19 +229,20 @@ function ownTotals(company: Company, doc: DocContent): DocumentTotals {
   let rc = 0
   let qty = 0
   let wt = 0
+  let taxed: { line: DocLine; sums: { net: number; tax: number } } | undefined
   for (const line of lines) {
     const amounts = lineCalc(line, taxInc)
-    const percent = num(line.tax)
-    const key = `${line.taxCat || (percent ? 'S' : 'Z')}|${percent}`
-    byRate[key] ??= { net: 0, tax: 0 }
-    byRate[key].net += amounts.net
+    // Most lines are taxed like the one before, and making the key would take as long as all the rest.
+    if (taxed?.line.tax !== line.tax || taxed?.line.taxCat !== line.taxCat || !taxed)
+      taxed = { line, sums: sumsOf(byRate, line) }
+    taxed.sums.net += amounts.net
     sub += amounts.base
     ldisc += amounts.disc
     qty += num(line.qty)
     wt += num(line.qty) * num(line.weight)
     if (isReverse(line)) rc += amounts.tax
     else {
-      byRate[key].tax += amounts.tax
+      taxed.sums.tax += amounts.tax
       tax += amounts.tax
     }
   }
@@ -278,6 +279,14 @@ function ownTotals(company: Company, doc: DocContent): DocumentTotals {
   const total = doc.round ? Math.round(exact) : exact
   const disc = ldisc + dd
   return { sub, ldisc, dd, disc, net, taxable: net, tax, rc, round: total - exact, total, qty, wt, byRate, extra: [] }
+}
+
+/** Where the amounts of a line are added up by category and rate. */
+function sumsOf(byRate: DocumentTotals['byRate'], { tax, taxCat }: DocLine) {
+  const percent = num(tax)
+  const key = `${taxCat || (percent ? 'S' : 'Z')}|${percent}`
+  byRate[key] ??= { net: 0, tax: 0 }
+  return byRate[key]
 }
 
 /** Whether the customer owes the tax on a line himself. */
