@@ -31,7 +31,7 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
   const draw = chance()
   const pick = <Value>(...values: Value[]) => values[draw(0, values.length - 1)] as Value
   const day = () => draw(10, 28)
-  const items = [item('pen', { openQty: 4 }), item('cap'), set]
+  const items = [item('pen', { openQty: 4 }), item('cap', { openQty: -3 }), set]
   const company = newCompany({ items, settings: { costMethod } })
   const line = () => ({
     ...{ itemId: pick('pen', 'pen', 'cap', 'set'), qty: pick(1, 3, 8, -2), uf: pick(1, 1, 12) },
@@ -52,7 +52,12 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
       const type = pick('TI', 'TI', 'PB', 'PB', 'CN', 'PR')
       const lines = Array.from({ length: draw(1, 3) }, line)
       const discount = pick(0, 0, 5)
-      put(company, 'docs', { ...doc(`d${draw(0, 60)}`, type, day(), '', 0, 0), lines, discount })
+      put(company, 'docs', {
+        ...doc(`d${draw(0, 60)}`, type, day(), '', 0, 0),
+        lines,
+        discount,
+        ...pick({}, {}, { date: '' }),
+      })
     } else if (change === 6) remove(company, 'docs', `d${draw(0, 60)}`)
     else if (change === 7) assembled(draw(0, 6), 'pen', 'cap')
     else if (change === 8) {
@@ -73,7 +78,7 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
     // What was put on a bill that is gone no longer counts anywhere.
     const gone = company.landCosts.filter(({ billId }) => !company.docs.some(({ id }) => id === billId))
     if (gone.length) remove(company, 'landCosts', ...gone.map(({ id }) => id))
-    expect(ledgerBal(company, 'STOCK'), `change ${i}`).toBeCloseTo(inStock(company), 2)
+    expect(ledgerBal(company, 'STOCK'), `change ${i}`).toBeCloseTo(inStock(company), 4)
     // Nothing is known yet of a copy.
     expect(balances(company)).toEqual(balances({ ...company }))
     expect([...balances(company).values()].reduce((sum, balance) => sum + balance, 0)).toBeCloseTo(0, 6)

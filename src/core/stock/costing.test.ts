@@ -54,6 +54,8 @@ test('a sale costs what the goods cost on its day; purchases of the day count fi
 test('goods sold before they came in', () => {
   const docs = [doc('sale', 'TI', 10, { qty: 5 }), doc('bill', 'PB', 11, { qty: 10, price: 12 })]
   expect(avgCost(company(docs), 'pen')).toBeCloseTo(14, 9)
+  // What was missing had cost more than all that came: 5 at 10.
+  expect(avgCost(company([docs[0] as Doc, doc('cheap', 'PB', 11, { qty: 6, price: 2 })]), 'pen')).toBe(2)
   expect(costTimeline(company(docs, fifo), 'pen').layers).toEqual([{ q: 5, c: 12 }])
 })
 

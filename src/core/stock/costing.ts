@@ -141,7 +141,8 @@ export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =
 
 function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] {
   const events: CostEvent[] = []
-  if (num(openQty)) events.push({ date: '0000', o: 0, q: num(openQty), c: num(cost) })
+  // First of all, even before what has no date.
+  if (num(openQty)) events.push({ date: '', o: 0, q: num(openQty), c: num(cost) })
 
   // The lines of a document share one cost, whether they sell the item alone or in a kit.
   const taken = new Map<string, CostEvent>()
@@ -212,7 +213,8 @@ const byAverage: Method = (cost, events, tell) => {
       const short = quantity <= 0
       quantity += q
       value += q * c
-      avg = quantity <= TINY || (short && Math.abs(value) <= TINY) ? c : value / quantity
+      // What was missing may have cost more than all that came in. Nothing costs less than nothing.
+      avg = quantity <= TINY || (short && value <= TINY) ? c : value / quantity
       value = quantity * avg
     } else {
       quantity += q
