@@ -21,7 +21,12 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
 
   const items = ['pen', 'ink', 'cap'].map(id => ({ id, name: id, track: true, cost: price(9), openQty: draw(0, 60) }))
   const company = newCompany({
-    settings: { currency, decimals: currency === 'KWD' ? 3 : 2, costMethod: currency === 'AED' ? 'avg' : 'fifo' },
+    settings: {
+      currency,
+      decimals: currency === 'KWD' ? 3 : 2,
+      costMethod: currency === 'AED' ? 'avg' : 'fifo',
+      taxRound: currency === 'INR' ? 'none' : currency === 'KWD' ? 'line' : 'invoice',
+    },
     accounts: [
       { id: 'acCash', name: 'Cash', type: 'cash', number: '', opening: price(500) },
       { id: 'acBank', name: 'Bank', type: 'bank', number: '', opening: price(90000) },

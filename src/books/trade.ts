@@ -1,5 +1,4 @@
 import type { Company } from '../core/company'
-import { moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { bookedStock } from '../core/stock/costing'
 import { derivedFrom } from '../core/store'
@@ -49,7 +48,9 @@ function amounts(company: Company, doc: Doc, { sale, buy }: DocType): JournalLin
   const shipping = num(doc.shipping)
   const other = extra.reduce((sum, { amount }) => sum + amount, 0)
   // Extra taxes round the total once more, so this is more than the rounding that a document shows.
-  const rounding = moneyRound(total - net - tax - shipping, 6)
+  const rest = total - net - tax - shipping
+  // Less is only what binary fractions leave.
+  const rounding = Math.abs(rest) > 1e-6 ? rest : 0
   if (sale)
     return [
       debit(party, total * factor),
