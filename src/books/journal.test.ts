@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../core/company'
-import { choose, put } from '../core/records'
+import { choose, put, remove } from '../core/records'
 import type { Doc, DocLine } from '../core/trade/documents'
+import { custBalance } from '../core/trade/parties'
+import { docBalance } from '../core/trade/payments'
+import { r2 } from '../core/values'
 import { accBalance, balances, bankLines, ledgerBal, srcRec } from './balances'
 import { journal } from './journal'
 import { allLedgers, ledgerInfo, ledgerOpts } from './ledgers'
@@ -162,6 +165,24 @@ test('the books follow each change', () => {
   expect([ledgerBal(company, 'C:cu'), ledgerBal(company, 'OPEN_EQ')]).toEqual([63 + 73.5 - 50, 50 - 500])
   choose(company, { stockOn: 'delivery' })
   expect(ledgerBal(company, 'COGS')).toBe(0)
+})
+
+test('a credit note pays for an invoice only as long as both count, for the same customer', () => {
+  const invoice = doc('TI', 'cu', { itemId: '' }, { cur: 'USD', rate: 3.7 })
+  const note = doc('CN', 'cu', { itemId: '' }, { cur: 'USD', rate: 3.6 })
+  const applied = [
+    { ...paid, docId: 'TI', cnApp: 'CN' },
+    { ...paid, id: 'q', docId: 'CN', cnApp: 'TI' },
+  ]
+  const company = newCompany({ ...people, docs: [invoice, note], payments: applied })
+  const owed = () => [docBalance(company, invoice), custBalance(company, 'cu'), ledgerBal(company, 'C:cu')].map(r2)
+  expect([...owed(), ledgerBal(company, 'FX')]).toEqual([0, 0, 0, expect.closeTo(6.3, 9)])
+  put(company, 'docs', { ...note, status: 'cancelled' })
+  expect(owed()).toEqual([63, 233.1, 233.1])
+  put(company, 'docs', { ...note, partyId: 'other' })
+  expect(owed()).toEqual([63, 233.1, 233.1])
+  remove(company, 'docs', 'CN')
+  expect(owed()).toEqual([63, 233.1, 233.1])
 })
 
 test('ledgers are named and grouped after their records, even when these are gone', () => {

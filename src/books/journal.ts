@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { derived } from '../core/store'
 import { inOrder } from '../core/values'
 import { type JournalEntry, type JournalSource, OPENING, withAmounts } from './entries'
-import { expenses, payments, transfers } from './money'
+import { appliedNotes, expenses, payments, transfers } from './money'
 import { openings } from './openings'
 import { payRuns, staffTransactions } from './staff'
 import { adjustments, valueGaps } from './stock'
@@ -11,7 +11,7 @@ import { vouchers } from './vouchers'
 
 /** What the books follow from. If one fails, all do: books without some of their entries would look right and be wrong. */
 export const journalSources: JournalSource[] = [
-  ...[openings, documents, payments, expenses, transfers, adjustments, valueGaps],
+  ...[openings, documents, payments, appliedNotes, expenses, transfers, adjustments, valueGaps],
   ...[payRuns, staffTransactions, vouchers],
 ]
 

@@ -72,6 +72,7 @@ export const SYS: Record<string, SystemLedger> = {
   PAY_FINES: { name: 'Employee fines & deductions (gas, uniform…)', group: 'indinc' },
   CASH_CUST: { name: 'Walk-in / cash customers', group: 'debtors' },
   SUSP: { name: 'Suspense', group: 'curliab' },
+  FX: { name: 'Exchange gain / loss (realised)', group: 'indinc' },
   TAX_OTH: { name: 'Other taxes payable (Tax 2 / Tax 3)', group: 'duties' },
 }
 

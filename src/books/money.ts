@@ -1,7 +1,8 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records'
+import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
-import { type Payment, payBase, payDate, payDir, payOk } from '../core/trade/payments'
+import { appliedTo, type Payment, payBase, payDate, payDir, payOk } from '../core/trade/payments'
 import { num } from '../core/values'
 import { credit, debit, type JournalSource } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
@@ -36,6 +37,24 @@ export const payments: JournalSource = (company, post) => {
       type: amount < 0 ? 'Payment' : 'Receipt',
       narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
       lines: [debit(moneyLedger(company, payment.accountId), amount), credit(settled.ledger, amount)],
+      src: { k: 'pay', id: payment.id },
+    })
+  }
+}
+
+/** A credit note may have had another rate than the invoice that it was taken off. */
+export const appliedNotes: JournalSource = (company, post) => {
+  for (const payment of company.payments) {
+    const invoice = payment.cnApp && payDir(company, payment) > 0 && byId(company.docs, payment.docId)
+    const note = invoice && appliedTo(company, invoice, payment)
+    if (!note) continue
+    const lost = num(payment.amount) * (rate(company, invoice) - rate(company, note))
+    post({
+      date: payDate(payment),
+      ref: invoice.number,
+      type: 'Exchange difference',
+      narr: `${invoice.partyName} · ${note.number}`,
+      lines: [debit('FX', lost), credit(partyLedger(company, invoice), lost)],
       src: { k: 'pay', id: payment.id },
     })
   }

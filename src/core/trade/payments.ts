@@ -3,7 +3,7 @@ import { today } from '../dates'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { T } from './doctypes'
-import { type Doc, docTotals, rate } from './documents'
+import { type Doc, docTotals, live, rate } from './documents'
 
 declare module '../company' {
   interface Collections {
@@ -38,8 +38,21 @@ export const payOk = ({ status }: Payment) => status !== 'bounced'
 
 export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
 
+/** The invoice that a credit note was taken off, or that note. It pays only while both count, for the same customer. */
+export function appliedTo({ docs }: Company, doc: Doc, { cnApp }: Payment): Doc | undefined {
+  const other = byId(docs, cnApp)
+  if (!other || !live(doc) || !live(other) || doc.partyId !== other.partyId) return
+  const sign = ({ type }: Doc) => T[type]?.sale ?? 0
+  if (sign(doc) * sign(other) === -1) return other
+}
+
 /** A draft without an id has none: money on account isn't paid for it. */
-export const payFor = ({ payments }: Company, { id }: Doc) => (id ? allBy(payments, 'docId', id).filter(payOk) : [])
+export const payFor = (company: Company, doc: Doc) =>
+  doc.id
+    ? allBy(company.payments, 'docId', doc.id).filter(
+        payment => payOk(payment) && (!payment.cnApp || appliedTo(company, doc, payment)),
+      )
+    : []
 
 export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, doc))
 
