@@ -57,7 +57,7 @@ export function withAmounts(lines: readonly JournalLine[]): readonly JournalLine
     if (dr || cr) used++
     largest = Math.max(largest, dr, cr)
   }
-  if (largest <= 0.0001) return []
+  if (largest <= 1e-6) return []
   if (used === lines.length) return lines
   // Made in its size: what `filter` answers takes three times the memory.
   const kept = new Array<JournalLine>(used)

@@ -244,6 +244,8 @@ test('balances and statements of a period', () => {
   )
   expect(plFigures(company, '', '', 'North')).toMatchObject({ gross: 100, net: 30, g: { sales: [{ amount: 100 }] } })
   expect(bsFigures(company, '2026-02-28')).toMatchObject({ assets: 150, liab: 99, pl: 51, diff: 0 })
+  const penny = newCompany({ customers: [{ id: 'cu', name: 'Amal', openBal: 0.004 }] })
+  expect(bsFigures(penny)).toEqual(expect.objectContaining({ g: {}, assets: 0.004, diff: 0 }))
   expect([ledgerBal(company, 'E:em'), ledgerBal(company, 'E:em', '', 'pr')]).toEqual([-9, 0])
   expect([accBalance(company, 'bank', '2026-01-31'), accBalance(company, 'bank')]).toEqual([20, 83])
   const lines = bankLines(company, 'bank', '1900-01-01', '2026-02-01')

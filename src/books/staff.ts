@@ -8,7 +8,7 @@ import { GRATUITY, ledgerInfo, moneyLedger, SALARIES } from './ledgers'
 export const payRuns: JournalSource = (company, post) => {
   for (const { id, month, status, rows } of company.payruns) {
     if (status === 'draft') continue
-    const date = addDays(addMonths(`${month}-01`, 1), -1)
+    const date = month && addDays(addMonths(`${month}-01`, 1), -1)
     for (const { empId, earned, fine, ded, hDed } of rows) {
       const ledger = `E:${empId}`
       const { name } = ledgerInfo(company, ledger)

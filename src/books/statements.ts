@@ -1,4 +1,5 @@
 import type { Company } from '../core/company'
+import { curDec } from '../core/money/money'
 import { balances, entriesOf } from './balances'
 import { GROUPS, GRP, ledgerInfo } from './ledgers'
 
@@ -61,8 +62,8 @@ export interface BalanceSheetFigures extends GroupedAmounts {
   diff: number
 }
 
-/** Balances under the groups of some natures. */
-function grouped(company: Company, all: Map<string, number>, natures: string): GroupedAmounts {
+/** Balances under the groups of some natures. Smaller ones than `least` aren't listed, but count. */
+function grouped(company: Company, all: Map<string, number>, natures: string, least: number): GroupedAmounts {
   const g: GroupedAmounts['g'] = {}
   const totals: Record<string, number> = {}
   for (const [id, balance] of all) {
@@ -71,8 +72,7 @@ function grouped(company: Company, all: Map<string, number>, natures: string): G
     if (!natures.includes(nature)) continue
     const amount = 'AE'.includes(nature) ? balance : -balance
     totals[group] = (totals[group] ?? 0) + amount
-    // The rest is what binary fractions leave of a settled account.
-    if (Math.abs(amount) < 1e-6) continue
+    if (Math.abs(amount) < least) continue
     g[group] ??= []
     g[group].push({ id, name, amount })
   }
@@ -80,7 +80,8 @@ function grouped(company: Company, all: Map<string, number>, natures: string): G
 }
 
 function profit(company: Company, all: Map<string, number>): ProfitFigures {
-  const { g, tot } = grouped(company, all, 'IE')
+  // Less is what binary fractions leave.
+  const { g, tot } = grouped(company, all, 'IE', 1e-6)
   const gross = tot('sales') + tot('dirinc') - tot('purch') - tot('direxp')
   return { g, tot, gross, net: gross + tot('indinc') - tot('indexp') }
 }
@@ -92,7 +93,8 @@ export const plFigures = (company: Company, from?: string, to?: string, cc?: str
 /** The balance sheet at the end of a day. */
 export function bsFigures(company: Company, asOf?: string): BalanceSheetFigures {
   const all = balances(company, undefined, asOf)
-  const { g, tot } = grouped(company, all, 'AL')
+  // Less would be shown as 0.
+  const { g, tot } = grouped(company, all, 'AL', 0.5 / 10 ** curDec(company))
   const sum = (nature: string) => GROUPS.reduce((total, { id, nat }) => (nat === nature ? total + tot(id) : total), 0)
   const [assets, liab] = [sum('A'), sum('L')]
   const pl = profit(company, all).net

@@ -4,7 +4,7 @@ import type { Company } from '../core/company'
 import { binRecord } from '../core/kinds/recordbin'
 import type { UserLedger } from '../core/money/ledgers'
 import { byId, put, whole } from '../core/records'
-import { gid } from '../core/values'
+import { gid, num } from '../core/values'
 import { entriesOf } from './balances'
 
 /** Stores a ledger of the company's own, as a new one when it has no id yet. */
@@ -20,7 +20,7 @@ export function storeLedger(company: Company, draft: Omit<UserLedger, 'id'> & { 
 }
 
 export function deleteLedger(company: Company, id: string) {
-  if (byId(company.ledgers, id)?.opening) throw new Refusal('This ledger has an opening balance')
+  if (num(byId(company.ledgers, id)?.opening)) throw new Refusal('This ledger has an opening balance')
   const [entry] = entriesOf(company, id)
   if (entry) throw new Refusal(`This ledger is used in ${entry.src?.k === 'vch' ? 'vouchers' : 'the books'}`)
   binRecord(company, 'ledgers', id)

@@ -20,7 +20,7 @@ export const VOUCHER_TYPES: Record<Voucher['type'], string> = {
 export const vouchers: JournalSource = (company, post) => {
   for (const { id, type, number, date, narr, cc, lines, memo, revDate } of company.vouchers) {
     if (memo) continue
-    const posted = (sign: 1 | -1) => lines.map(({ acc, dr, cr }) => debit(acc, sign * (num(dr) - num(cr))))
+    const posted = (sign: 1 | -1) => lines.map(({ acc, dr, cr }) => debit(acc || 'SUSP', sign * (num(dr) - num(cr))))
     const head = { src: { k: 'vch', id }, cc }
     post({ ...head, date, ref: number, type: VOUCHER_TYPES[type] ?? 'Journal', narr, lines: posted(1) })
     if (!revDate) continue

@@ -78,7 +78,7 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
     event.cost = cost
     if (!unbooked) booked += addV ?? q * cost
     const amount = value - booked
-    if (Math.abs(amount) <= 0.0001) return
+    if (Math.abs(amount) <= 1e-6) return
     gaps.push({ date, amount, docId, adjId })
     booked = value
   })
