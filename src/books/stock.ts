@@ -1,18 +1,17 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records'
-import { costAt, costTimeline, type ValueGap } from '../core/stock/costing'
-import { num } from '../core/values'
+import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
 import { credit, debit, type JournalEntry, type JournalSource } from './entries'
 
 /** Adjustments that their own modules book, and those that only move goods or turn them into others. */
 const ELSEWHERE = ['transfer', 'bom', 'wo', 'proj', 'svc']
 
 export const adjustments: JournalSource = (company, post) => {
-  for (const { id, date, itemId, qty, cost, reason, kind } of company.stockAdj) {
+  for (const adjustment of company.stockAdj) {
+    const { id, date, itemId, reason, kind } = adjustment
     const item = byId(company.items, itemId)
     if (!item?.track || ELSEWHERE.includes(kind ?? '')) continue
-    const own = num(qty) > 0 && num(cost)
-    const value = num(qty) * (own || costAt(company, itemId, { adjId: id }))
+    const value = adjustedValue(company, adjustment)
     post({
       date,
       ref: 'ADJ',

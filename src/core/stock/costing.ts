@@ -5,7 +5,7 @@ import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/docu
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
-import { kitLines, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
+import { kitLines, type StockAdjustment, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {
@@ -99,6 +99,12 @@ export function costAt(company: Company, itemId: string, cause: StockCause): num
     costsBy.set(timeline, costs)
   }
   return costs.get(keyOf(cause)) ?? timeline.avg
+}
+
+/** What an adjustment put into stock or took out: its own cost counts only for what it brings. */
+export function adjustedValue(company: Company, { id, itemId, qty, cost }: StockAdjustment): number {
+  const own = num(qty) > 0 && num(cost)
+  return num(qty) * (own || costAt(company, itemId, { adjId: id }))
 }
 
 export const avgCost = (company: Company, itemId: string) => costTimeline(company, itemId).avg
