@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records'
+import { typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
 import { appliedTo, type Payment, payBase, payDate, payDir, payOk } from '../core/trade/payments'
@@ -53,7 +54,7 @@ export const appliedNotes: JournalSource = (company, post) => {
       date: payDate(payment),
       ref: invoice.number,
       type: 'Exchange difference',
-      narr: `${invoice.partyName} · ${note.number}`,
+      narr: `${typeName(company, note.type)} ${note.number}`,
       lines: [debit('FX', lost), credit(partyLedger(company, invoice), lost)],
       src: { k: 'pay', id: payment.id },
     })
