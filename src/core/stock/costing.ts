@@ -234,9 +234,10 @@ const byAverage: Method = (cost, events, tell) => {
 /** First in, first out: whatever goes out takes the oldest layers. */
 const byLayers: Method = (cost, events, tell) => {
   const layers: CostLayer[] = []
+  // What all layers add up to. An item may have thousands of them, so they aren't added up at every event.
+  let [quantity, worth] = [0, 0]
   let last = cost
-  const quantity = () => layers.reduce((total, { q }) => total + q, 0)
-  const current = () => (quantity() > TINY ? layers.reduce((total, { q, c }) => total + q * c, 0) / quantity() : last)
+  const current = () => (quantity > TINY ? worth / quantity : last)
 
   /** Takes goods out and answers what they were worth. */
   function take(need: number): number {
@@ -254,30 +255,39 @@ const byLayers: Method = (cost, events, tell) => {
     return value + need * c
   }
 
-  /** Covers first what was sold before it came in. */
-  function receive(left: number, c: number) {
+  /** Covers first what was sold before it came in. Answers what the stock is worth more. */
+  function receive(left: number, c: number): number {
+    let value = 0
     for (let front = layers[0]; left > TINY && front && front.q < 0; front = layers[0]) {
       const filled = Math.min(left, -front.q)
+      value += filled * front.c
       left -= filled
       front.q += filled
       if (front.q >= -TINY) layers.shift()
     }
     if (left > TINY) layers.push({ q: left, c })
+    return value + left * c
   }
 
   for (const event of events) {
     const { q, c, fix, addV } = event
     if (addV !== undefined) {
-      const there = quantity()
-      if (there > TINY) for (const layer of layers) if (layer.q > 0) layer.c += addV / there
+      if (quantity > TINY) {
+        for (const layer of layers) if (layer.q > 0) layer.c += addV / quantity
+        worth += addV
+      }
     } else if (q > 0) {
       last = c ?? current()
-      receive(q, last)
+      worth += receive(q, last)
     } else {
       const value = take(-q)
+      worth -= value
       last = fix ?? (-q > TINY ? value / -q : last)
     }
-    tell(event, last, quantity() * current())
+    quantity += q
+    // Nothing is left of binary fractions either.
+    if (!layers.length) [quantity, worth] = [0, 0]
+    tell(event, last, quantity * current())
   }
   return { avg: current(), layers }
 }
