@@ -1,10 +1,9 @@
 import type { Company } from '../core/company'
 import { docOpt } from '../core/docoptions'
-import { type Html, html } from '../core/html'
+import { type Html, html, pictureOf } from '../core/html'
 import { L } from '../core/settings'
 import type { Doc } from '../core/trade/documents'
 import { wrappable } from '../core/wrappable'
-import { pictureOf } from './pictures'
 import { fillTokens } from './tokens'
 
 /** The lower part of a printed document. */

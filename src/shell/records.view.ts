@@ -1,5 +1,5 @@
 import { type Access, Refusal } from '../core/access/access'
-import { type Html, html } from '../core/html'
+import { type Html, html, pictureOf } from '../core/html'
 import { inText, kindOf, type Name } from '../core/kinds/collections'
 import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } from '../core/kinds/fields'
 import { binRecord, demandDeletable } from '../core/kinds/recordbin'
@@ -30,9 +30,7 @@ const ownAction = (name: Name, what: 'edit' | 'del') => {
 }
 
 const showValue = (field: string, value: unknown): Html | string =>
-  typeof value === 'string' && value.startsWith('data:image/')
-    ? html`<img src="${value}" alt="">`
-    : fieldText(CO(), field, value)
+  pictureOf(value) ? html`<img src="${pictureOf(value)}" alt="">` : fieldText(CO(), field, value)
 
 export const rxView = action('rxView', reading, (name: Name, id: string) => {
   find(name, id)
