@@ -1,5 +1,8 @@
 import { runEach } from './core/lists'
+import * as draft from './documents/editor/draft.view'
+import * as editor from './documents/editor/editor.view'
 import * as items from './documents/items.view'
+import * as docLists from './documents/lists.view'
 import * as parties from './documents/parties.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
@@ -21,6 +24,7 @@ import * as extraTaxes from './tax/extrataxes'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
+  ...[docLists, draft, editor],
   ...[parties, items],
   ...[printing, extraTaxes],
 ]

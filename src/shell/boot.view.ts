@@ -19,6 +19,7 @@ import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
 import { gates, listen, render } from '../core/ui/page'
 import { applyUI } from '../core/ui/prefs'
 import { forgetScreen, openCompany, S } from '../core/ui/state'
+import { unfinished } from '../core/ui/unfinished'
 import { startScreen } from './menu.view'
 import { brand } from './window.view'
 
@@ -62,7 +63,7 @@ let rest: Rest = { now: () => true, soon: async () => {} }
 export const allSaved = () => rest.soon()
 
 /** What is being typed is work, too. */
-const isTyping = () => openDialogs().some(({ touched }) => touched)
+const isTyping = () => openDialogs().some(({ touched }) => touched) || unfinished().length > 0
 
 /** How long the last save may keep a closing window, in ms. */
 const LAST_SAVE = 15_000

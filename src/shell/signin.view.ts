@@ -11,6 +11,7 @@ import { type Field, form } from '../core/ui/form'
 import { icon } from '../core/ui/icons'
 import { drawnSteps, gates } from '../core/ui/page'
 import { CO, forgetScreen, openCompany, S, SET } from '../core/ui/state'
+import { mayDrop } from '../core/ui/unfinished'
 import { initials } from '../core/values'
 import { startScreen } from './menu.view'
 import { brand, sideFoot } from './window.view'
@@ -50,7 +51,9 @@ export const login = action('login', { signedOut: true }, async () => {
   }
 })
 
-export const logout = action('logout', {}, () => signOut(CO()))
+export const logout = action('logout', {}, async () => {
+  if (await mayDrop()) signOut(CO())
+})
 
 const drawSignIn = () => html`
   <section class="card" id="signIn">

@@ -8,6 +8,7 @@ import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
 import { openCompany, S, SET } from '../core/ui/state'
+import { mayDrop } from '../core/ui/unfinished'
 import {
   type Act,
   go,
@@ -22,7 +23,8 @@ import {
   viewMod,
 } from './menu.view'
 
-export const switchCo = action('switchCo', {}, (id: string) => {
+export const switchCo = action('switchCo', {}, async (id: string) => {
+  if (!(await mayDrop())) return
   openCompany(id)
   toast(`Opened ${SET().name}`, 'ok')
 })

@@ -62,6 +62,9 @@ export const T: Record<string, DocType> = {
 export const SALES_TYPES = Object.keys(T).filter(key => T[key]?.party === 'c')
 export const BUY_TYPES = Object.keys(T).filter(key => T[key]?.party === 's')
 
+/** The list that holds the parties of a type's documents. */
+export const partiesOf = (type: string) => (T[type]?.party === 's' ? 'suppliers' : 'customers')
+
 /** What the company calls a kind of document. It is the user's text: escape it. */
 export const typeName = ({ settings }: Company, key: string): string => settings.typeNames?.[key] || (T[key]?.n ?? key)
 

@@ -83,6 +83,10 @@ export interface Doc extends DocContent {
   appr?: 'pending' | 'rejected'
   /** Taken over from the books of another program as what was still open. */
   opening?: boolean
+  /** The document that it was made from. */
+  from?: string
+  /** The schedule that made it. */
+  recurId?: string
 }
 
 export interface DocLine {
@@ -110,6 +114,12 @@ export interface DocLine {
   wh?: string
   batch?: string
   exp?: string
+  /** A date or anything else, and the number of a delivery. */
+  ldate?: string
+  lref?: string
+  /** What else the company wants to note: `lineInfo2` and `lineInfo3` of its settings name them. */
+  inf2?: string
+  inf3?: string
 }
 
 /** A deleted document with its payments. */

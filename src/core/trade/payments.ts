@@ -31,6 +31,10 @@ export interface Payment {
   chqDate?: string
   bank?: string
   status?: 'bounced'
+  /** What one unit of a foreign document's currency was worth on the day of the payment. */
+  rate?: Figure
+  /** Number of the cancelled document that it was for. */
+  fromDoc?: string
 }
 
 /** A bounced cheque paid nothing. */
@@ -86,6 +90,13 @@ export function payDir({ docs }: Company, { docId, expId, partyId, ptype }: Paym
 export function payBase(company: Company, { docId, expId, amount }: Payment): number {
   const doc = expId ? undefined : byId(company.docs, docId)
   return num(amount) * (doc ? rate(company, doc) : 1)
+}
+
+/** The money that really moved, in the company's currency: on the day of a payment, a foreign one had its own rate. */
+export function payCash(company: Company, payment: Payment): number {
+  const { cur } = byId(company.docs, payment.docId) ?? {}
+  const isForeign = cur && cur !== company.settings.currency && num(payment.rate)
+  return isForeign ? num(payment.amount) * num(payment.rate) : payBase(company, payment)
 }
 
 /** A cheque counts from the day on which it may be cashed. */

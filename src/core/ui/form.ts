@@ -48,11 +48,12 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => fill(fields, draft, name, given))
   const placeOf = (name: string): Place<[]> => ({ id: idOf(name), set, args: [] })
   return {
-    /** Begins with a copy, so that closing without saving changes nothing. */
-    start(record: Row) {
+    /** Begins with a copy, so that closing without saving changes nothing. Answers it. */
+    start(record: Row): Row {
       before = record
       draft = structuredClone(record)
       forgetTyped(idOf(''))
+      return draft
     },
     draft: () => draft,
     /** What is to be saved. Refuses what is no number where one belongs. */
@@ -64,6 +65,8 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
     changes(): Partial<Row> {
       return changed(before, this.read())
     },
+    /** Whether closing now would lose something. */
+    isChanged: () => Object.keys(changed(before, draft)).length > 0,
     draw: (part?: string) => drawFields(fields, draft, part, placeOf),
     /** One field alone, where the place itself tells what it is. */
     drawInput(name: keyof Row & string) {

@@ -15,10 +15,10 @@ export interface Input<Row> {
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
-  of?: readonly Name[]
+  of?: readonly Name[] | ((draft: Row) => readonly Name[])
   hint?: string
-  /** What follows from it for the rest of the record. A Refusal takes the change back. */
-  changed?: (draft: Row) => void
+  /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
+  changed?: (draft: Row, before: unknown) => void
   /** Who may see it. Saved by anybody else, the record keeps its value. */
   access?: Access
   when?: (draft: Row) => boolean
@@ -46,7 +46,7 @@ export function fill<Row extends object>(
   if (typeof value === 'number') typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
   Object.assign(draft, { [key]: value })
   try {
-    changed?.(draft)
+    changed?.(draft, before)
   } catch (error) {
     draft[key] = before
     throw error
@@ -101,7 +101,13 @@ export function drawInput<Row extends object, Args extends unknown[]>(
   const name = alone ? wordsOf(label) : undefined
   const named = name && html`aria-label="${name}"`
   const text = textIn(input, draft)
-  if (of) return choose({ id, of, chosen: text, hint, label: name }, set, ...args, key)
+  if (of)
+    return choose(
+      { id, of: typeof of === 'function' ? of(draft) : of, chosen: text, hint, label: name },
+      set,
+      ...args,
+      key,
+    )
   if (kind === 'checkbox')
     return html`<input id="${id}" type="checkbox" ${named} ${draft[key] === true && 'checked'} ${onChange(set, ...args, key, CHECKED)}>`
   if (options) {

@@ -1,0 +1,61 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { today } from '../core/dates'
+import { demandOpen } from '../core/lock'
+import { allBy, byId, put, remove, whole } from '../core/records'
+import { typeName } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import type { Payment } from '../core/trade/payments'
+
+/** The payments of a document. A credit note taken off an invoice is one on each of them: both go together. */
+function paymentsWith({ payments }: Company, { id }: Doc): Payment[] {
+  const own = allBy(payments, 'docId', id)
+  const others = own.flatMap(({ cnApp, date, amount }) =>
+    cnApp
+      ? (allBy(payments, 'docId', cnApp).find(
+          other => other.cnApp === id && other.date === date && other.amount === amount,
+        ) ?? [])
+      : [],
+  )
+  return [...new Set([...own, ...others])]
+}
+
+const demandOpenWith = (company: Company, { date }: Doc, payments: readonly Payment[]) =>
+  demandOpen(company, date, ...payments.map(payment => payment.date))
+
+/** Takes a document out of the books, together with its payments. */
+export function binDocument(company: Company, id: string) {
+  const doc = byId(company.docs, id)
+  if (!doc) return
+  const payments = paymentsWith(company, doc)
+  demandOpenWith(company, doc, payments)
+  whole(company, () => {
+    put(company, 'bin', { ...doc, deletedAt: today(), _payments: payments })
+    remove(company, 'docs', id)
+    remove(company, 'payments', ...payments.map(payment => payment.id))
+    audit(company, `Deleted ${typeName(company, doc.type)}`, doc.number)
+  })
+}
+
+/** Puts a deleted document back. Where its number was taken meanwhile, it gets another. Answers it. */
+export function restoreDocument(company: Company, id: string): Doc | undefined {
+  const entry = byId(company.bin, id)
+  if (!entry) return
+  const { _payments, deletedAt, ...doc } = entry
+  const payments = (_payments ?? []) as Payment[]
+  const other = byId(company.docs, id)
+  if (other) throw new Refusal(`${doc.number} is there already`)
+  demandOpenWith(company, doc, payments)
+  const isTaken = (number: string) => allBy(company.docs, 'number', number).some(({ type }) => type === doc.type)
+  let { number } = doc
+  while (isTaken(number)) number += '-R'
+  return whole(company, () => {
+    const restored = { ...doc, number }
+    put(company, 'docs', restored)
+    put(company, 'payments', ...payments)
+    remove(company, 'bin', id)
+    audit(company, `Restored ${typeName(company, doc.type)}`, number)
+    return restored
+  })
+}

@@ -1,0 +1,121 @@
+import { today } from '../../core/dates'
+import { html } from '../../core/html'
+import { plain } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { partiesOf, typeName } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { action, onClick } from '../../core/ui/actions'
+import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
+import { render } from '../../core/ui/page'
+import { CO, S } from '../../core/ui/state'
+import { drafts, mayDrop } from '../../core/ui/unfinished'
+import { go } from '../../shell/menu.view'
+import { notices } from '../../shell/window.view'
+import { editing, getD, moduleOf } from '../access.view'
+import { advanceFrom } from '../cancelling'
+import { makeDocument } from '../making'
+import { partySnap } from '../parties'
+import { doubtsAbout, oversold, storeDocument } from '../storing'
+import { docForm, isNew } from './fields.view'
+import { docLines } from './lines.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The document in the editor: a copy, until it is saved. */
+    draft?: Doc
+  }
+}
+
+const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
+
+/** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
+export const draftDefaults: ((doc: Doc) => void)[] = []
+
+/** Opens a document in the editor, unless the user would rather save the one that is there. Answers whether it did. */
+export async function openDraft(make: () => Doc): Promise<boolean> {
+  if (!(await mayDrop())) return false
+  const doc = make()
+  closeAllModals()
+  S.draft = docForm.start(doc)
+  S.view = 'edit'
+  render()
+  document.getElementById(isNew(doc) && !doc.partyName ? 'd-partyId' : 'scanBox')?.focus()
+  return true
+}
+
+export const newDoc = action(
+  'newDoc',
+  (type: string) => ({ edit: moduleOf(type) }),
+  (type: string, partyId = '') =>
+    openDraft(() => {
+      const party = byId(CO()[partiesOf(type)], partyId)
+      const doc = makeDocument(CO(), type, party && partySnap(today(), party))
+      for (const begin of draftDefaults) begin(doc)
+      return doc
+    }),
+)
+
+export const editDoc = action('editDoc', { right: 'editSaved' }, (id: string) => openDraft(() => getD(id)))
+
+/** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
+async function save(change: Partial<Doc>): Promise<Doc | undefined> {
+  const company = CO()
+  docLines.read()
+  const previous = byId(company.docs, S.draft?.id)
+  // Others may have changed the rest meanwhile.
+  const doc = { ...(previous ? { ...previous, ...docForm.changes() } : docForm.read()), ...change }
+  for (const doubt of doubtsAbout(company, doc)) if (!(await askConfirm(doubt, 'Save anyway'))) return
+  const advance = advanceFrom(company, doc, previous)
+  const stored = storeDocument(company, doc)
+  S.draft = docForm.start(stored)
+  toast(`${nameOf(stored)} saved`, 'ok')
+  const sold = oversold(company, stored)
+  if (sold.length) toast(`Heads up: ${sold.join(', ')} now below zero in stock`, 'bad')
+  if (advance)
+    toast(
+      `${stored.number} cancelled – ${plain(company, advance)} paid on it is now ${stored.partyName}'s advance`,
+      'ok',
+    )
+  return stored
+}
+
+/** Where somebody goes from the editor. */
+const leave = () => go(moduleOf(S.draft?.type))
+
+export const saveDoc = action(
+  'saveDoc',
+  () => editing(),
+  async (preview = false) => {
+    const { draftOnly, status } = S.draft as Doc
+    // A draft that is saved as usual is finished.
+    const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
+    if (stored && !preview) leave()
+  },
+)
+
+export const saveDraftDoc = action(
+  'saveDraftDoc',
+  () => editing(),
+  async () => {
+    if (await save({ status: 'draft', draftOnly: true })) leave()
+  },
+)
+
+export const closeDraft = action('closeDraft', {}, leave)
+
+const backToDraft = action('backToDraft', {}, () => go('edit'))
+
+export function install() {
+  drafts.push(() => S.draft !== undefined && docForm.isChanged() && nameOf(S.draft))
+  notices.push(
+    () =>
+      S.view !== 'edit' &&
+      S.draft !== undefined &&
+      docForm.isChanged() &&
+      html`
+        <p class="note row">
+          <span>Not saved yet: <b>${nameOf(S.draft)}</b></span>
+          <button class="btn low" ${onClick(backToDraft)}>Go on with it</button>
+        </p>`,
+  )
+}

@@ -1,0 +1,157 @@
+import { type Html, html } from '../../core/html'
+import { money as moneyIn, qfmt } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { L } from '../../core/settings'
+import { T, typeName } from '../../core/trade/doctypes'
+import { type Doc, docTotals, rate } from '../../core/trade/documents'
+import { custBalance, suppBalance } from '../../core/trade/parties'
+import { onClick } from '../../core/ui/actions'
+import { attempt } from '../../core/ui/attempt'
+import { openDialogs } from '../../core/ui/dialogs'
+import { icon } from '../../core/ui/icons'
+import { CO, companyOpened, F, money, S, SET } from '../../core/ui/state'
+import { num } from '../../core/values'
+import { SHORTCUTS } from '../../shell/keys.view'
+import { type Act, startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
+import { moduleOf } from '../access.view'
+import { defSale } from '../making'
+import { partyOf } from '../parties'
+import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
+import { docForm, hasPrices, isNew, isSale } from './fields.view'
+import { docLines } from './lines.view'
+
+/** Cards that modules add to the editor, below its lines. */
+export const editorCards: ((doc: Doc) => Html | false)[] = []
+
+/** Entries of "More options", under their heads in this order. */
+export interface EditorItem {
+  head: 'This document' | 'Print copies' | 'Templates & automation'
+  draw: (doc: Doc) => Html | false
+}
+export const editorItems: EditorItem[] = []
+
+/** Buttons of the title band between "Preview" and "More options". */
+export const editorActs: Act[] = []
+
+const HEADS: EditorItem['head'][] = ['This document', 'Print copies', 'Templates & automation']
+
+function drawMenu(doc: Doc): Html {
+  const groups = HEADS.map(head => ({
+    head,
+    items: editorItems.filter(item => item.head === head).map(({ draw }) => attempt(() => draw(doc))),
+  }))
+  return html`
+    <div class="menu" id="more" popover>
+      ${groups.map(({ head, items }) => items.some(Boolean) && html`<h3 class="group">${head}</h3>${items}`)}
+    </div>`
+}
+
+/** What a party owes or gets, beside its name. */
+function drawStanding(doc: Doc): Html | false {
+  const party = partyOf(CO(), doc)
+  if (!party) return false
+  const balance = isSale(doc) ? custBalance : suppBalance
+  const limit = isSale(doc) && F('credit') ? num(party.creditLimit) : 0
+  const list = isSale(doc) && F('pricelist') && byId(SET().priceLists, party.priceList)
+  return html`
+    <span class="muted small">
+      Balance ${money(balance(CO(), party.id))} ${limit > 0 && html`· limit ${money(limit)}`}
+      ${list && html`· price list: ${list.name}`}
+    </span>`
+}
+
+const drawFold = (key: string, title: string, note: string, body: Html) => html`
+  <section class="card w6">
+    <details id="fold-${key}">
+      <summary>${icon('chevron-down')}<h3>${title}</h3><span class="muted small">${note}</span></summary>
+      <div class="in">${body}</div>
+    </details>
+  </section>`
+
+function drawTotals(doc: Doc): Html {
+  const company = CO()
+  const word = (key: string) => L(company, key)
+  const totals = docTotals(company, doc)
+  const amount = (value: number) => moneyIn(company, value, doc.cur)
+  if (!hasPrices(doc))
+    return html`
+      <dl class="totals">
+        <dt>${word('totalQty')}</dt><dd>${qfmt(company, totals.qty)}</dd>
+        <dt>${word('totalWeight')}</dt><dd>${qfmt(company, totals.wt)} kg</dd>
+      </dl>`
+  const worth = rate(company, doc)
+  return html`
+    <dl class="totals">
+      <dt>${word('subtotal')}${doc.taxInc && ' (excl. tax)'}</dt><dd>${amount(totals.sub)}</dd>
+      ${totals.ldisc !== 0 && html`<dt>Line discounts</dt><dd>− ${amount(totals.ldisc)}</dd>`}
+      <dt>${word('discount')} (amount)</dt><dd>${docForm.drawInput('discount')}</dd>
+      <dt>${SET().taxLabel || word('taxTotal')}</dt><dd>${amount(totals.tax)}</dd>
+      <dt>${word('shipping')}</dt><dd>${docForm.drawInput('shipping')}</dd>
+      ${totals.round !== 0 && html`<dt>${word('rounding')}</dt><dd>${amount(totals.round)}</dd>`}
+      <dt class="total">${word('total')}</dt><dd class="total">${amount(totals.total)}</dd>
+      ${doc.cur !== SET().currency && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
+    </dl>`
+}
+
+function drawEditor(doc: Doc): Html {
+  return html`
+    <div class="cards">
+      <section class="card w7"><header><h3>Document</h3></header><div class="in">${docForm.draw('doc')}</div></section>
+      <section class="card w5">
+        <header><h3>${isSale(doc) ? 'Customer' : 'Supplier'}</h3>${drawStanding(doc)}</header>
+        <div class="in">${docForm.draw('party')}</div>
+      </section>
+      ${drawFold('del', 'Delivery & look', doc.shipTo ?? '', docForm.draw('look'))}
+    </div>
+    <section class="card">
+      <header><h3>Line items</h3></header>
+      ${docLines.draw()}
+      <div class="under-lines">
+        <div class="row"><button class="btn" ${onClick(docLines.add)}>+ Add line</button></div>
+        ${drawTotals(doc)}
+      </div>
+    </section>
+    <div class="cards">
+      ${editorCards.map(draw => attempt(() => draw(doc)))}
+      <section class="card w6"><header><h3>Notes</h3></header><div class="in">${docForm.draw('notes')}</div></section>
+      <section class="card w6"><header><h3>Terms & conditions</h3></header><div class="in">${docForm.draw('terms')}</div></section>
+    </div>`
+}
+
+export function install() {
+  VIEW_PARENT.edit = () => moduleOf(S.draft?.type)
+  // The draft belongs to the company that was open before.
+  companyOpened.push(() => {
+    if (S.view === 'edit') S.view = startScreen()
+  })
+  VIEWS.edit = () => {
+    const doc = S.draft
+    if (!doc) return { html: html`` }
+    const mayStayDraft = isNew(doc) || doc.status === 'draft'
+    return {
+      title: `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
+      sub: `${doc.number} · ${doc.partyName || `choose a ${isSale(doc) ? 'customer' : 'supplier'}`}`,
+      color: T[doc.type]?.c,
+      stay: true,
+      acts: [
+        { label: 'Save & preview', look: 'pri', title: 'Ctrl+S', on: onClick(saveDoc, true) },
+        { label: 'Save', on: onClick(saveDoc) },
+        mayStayDraft && {
+          label: 'Save as draft',
+          title: 'Keep it as a draft – not sent, can be finished later',
+          on: onClick(saveDraftDoc),
+        },
+        ...editorActs,
+        { label: 'More options ▾', on: html`popovertarget="more"` },
+        drawMenu(doc),
+        { label: 'Close', look: 'quiet', on: onClick(closeDraft) },
+      ],
+      html: drawEditor(doc),
+    }
+  }
+  SHORTCUTS.push(
+    { keys: 'Ctrl+S', when: () => S.view === 'edit' && !openDialogs().length, run: () => saveDoc(true) },
+    { keys: 'Alt+N', run: () => newDoc(defSale(CO())) },
+    { keys: 'Alt+P', run: () => newDoc('PB') },
+  )
+}

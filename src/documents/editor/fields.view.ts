@@ -1,0 +1,277 @@
+import { currentUser, Refusal, right } from '../../core/access/access'
+import { addDays, today } from '../../core/dates'
+import { type Html, html } from '../../core/html'
+import { CURRENCIES } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { stockSign } from '../../core/stock/stock'
+import { BUY_TYPES, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
+import type { Doc, DocContent } from '../../core/trade/documents'
+import { nextNumber } from '../../core/trade/numbering'
+import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { type Field, form } from '../../core/ui/form'
+import { CO, F, S, SET } from '../../core/ui/state'
+import { num } from '../../core/values'
+import { isExport, retax } from '../lines'
+import { partyOf, partySnap } from '../parties'
+
+declare module '../../core/settings' {
+  interface Settings {
+    /** The types of documents that show a field of `docFields`; without any, all do. */
+    docFieldTypes?: Record<string, string[]>
+  }
+}
+
+export const isSale = ({ type }: DocContent) => T[type]?.party !== 's'
+export const hasPrices = ({ type }: DocContent) => T[type]?.prices === true
+export const isNew = ({ id }: Doc) => !byId(CO().docs, id)
+
+/** Names that are their own values. */
+const named = (names: readonly string[]) => names.map(name => [name, name] as const)
+const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...named(names)]
+
+/** The number of a new document follows its type and date, unless the user gave it one of his own. */
+function renumber(doc: Doc, before: Partial<Doc>) {
+  const { type, date } = { ...doc, ...before }
+  if (isNew(doc) && doc.number === nextNumber(CO(), type, date)) doc.number = nextNumber(CO(), doc.type, doc.date)
+}
+
+/** Takes over the chosen party; what was typed stays when none is chosen. */
+export function chooseParty(doc: Doc, before: string) {
+  const party = partyOf(CO(), doc)
+  if (!party) return
+  Object.assign(doc, partySnap(doc.date, party))
+  if (!isSale(doc)) return
+  if (num(party.disc)) for (const line of doc.lines) line.disc = num(line.disc) || party.disc
+  retax(CO(), doc, { ...doc, partyId: before })
+  if (!isExport(CO(), doc)) return
+  if (party.vatTreat === 'export') setFlag(doc, 7, true)
+  toast('Export / GCC customer: lines set to zero-rated')
+}
+
+/** Marks a special kind of transaction. Exports aren't taxed. */
+function setFlag(doc: DocContent, flag: number, on: boolean) {
+  const marks = [...(doc.ptx || '00000000')]
+  marks[flag] = on ? '1' : '0'
+  doc.ptx = marks.join('')
+  if (flag === 7 && on) for (const line of doc.lines) Object.assign(line, { tax: 0, taxCat: 'Z' })
+}
+
+const PTX_FLAGS = [
+  'Free Trade Zone',
+  'Deemed supply',
+  'Profit margin scheme',
+  'Summary invoice',
+  'Continuous supply',
+  'Disclosed agent billing',
+  'Supply through e-commerce',
+  'Exports',
+]
+
+const dPtx = action('dPtx', {}, (flag: number, on: boolean) => S.draft && setFlag(S.draft, flag, on))
+
+const drawFlags = ({ ptx = '' }: Doc): Html => html`
+  ${PTX_FLAGS.map(
+    (name, at) => html`
+      <label class="tick"><input id="d-ptx${at}" type="checkbox" ${ptx[at] === '1' && 'checked'} ${onChange(dPtx, at, CHECKED)}> ${name}</label>`,
+  )}`
+
+const dDue = action('dDue', {}, (days: number) => {
+  if (S.draft) S.draft.due = addDays(S.draft.date || today(), days)
+})
+
+const dExtra = action('dExtra', {}, (label: string, text: string) => {
+  if (S.draft) S.draft.extra = { ...S.draft.extra, [label]: text }
+})
+
+/** The company's own fields, those that this type has. */
+const drawExtra = ({ type, extra = {} }: Doc): Html => {
+  const { docFields, docFieldTypes = {} } = SET()
+  const shown = docFields.filter(label => !docFieldTypes[label]?.length || docFieldTypes[label].includes(type))
+  return html`${shown.map(
+    (label, at) => html`
+      <div class="field"><label for="d-extra${at}">${label}</label><input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}></div>`,
+  )}`
+}
+
+const dShip = action('dShip', {}, (text: string) => {
+  if (S.draft && text) S.draft.shipTo = text
+})
+
+/** Where a party has goods sent, if there is a choice. */
+function drawAddresses(doc: Doc): Html {
+  const { address, ship, ship2, ship3 } = partyOf(CO(), doc) ?? {}
+  const places = [...new Set([address, ship, ship2, ship3].flatMap(place => place || []))]
+  if (places.length < 2) return html``
+  return html`
+    <select class="low" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
+      <option value="">pick saved…</option>
+      ${places.map(place => html`<option value="${place}">${place.split('\n')[0]}</option>`)}
+    </select>`
+}
+
+const insNote = action('insNote', {}, (at: string) => {
+  const note = SET().noteLib[Number(at)]
+  if (at && note && S.draft) S.draft.notes = [S.draft.notes, note.text].filter(Boolean).join('\n')
+})
+
+const drawNotes = (): Html =>
+  SET().noteLib.length
+    ? html`
+        <select class="low" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
+          <option value="">insert saved note…</option>
+          ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
+        </select>`
+    : html``
+
+/** Refuses a discount that the user may not give. */
+export function demandDiscount(doc: DocContent, percent = 0) {
+  if (!isSale(doc)) return
+  if (!right('discount')) throw new Refusal('Your user cannot give discounts')
+  const most = num(currentUser()?.maxDisc)
+  if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
+}
+
+const LAYOUTS = [
+  'Company default',
+  ...['Colour band', 'Side stripe', 'Clean line', 'Elegant', 'Bold split', 'Boxed table', 'Minimal'],
+]
+
+const isForeign = ({ cur }: Doc) => Boolean(cur) && cur !== SET().currency
+
+/** Everything of a document besides its lines. Modules add their own, each to the part of the editor that it belongs to. */
+export const docFields: Field<Doc>[] = [
+  {
+    key: 'type',
+    label: 'Document type',
+    part: 'doc',
+    options: doc => (isSale(doc) ? SALES_TYPES : BUY_TYPES).map(key => [key, typeName(CO(), key)] as const),
+    changed(doc, before) {
+      renumber(doc, { type: String(before) })
+      retax(CO(), doc, { ...doc, type: String(before) })
+    },
+  },
+  { key: 'number', label: 'Number', part: 'doc' },
+  {
+    key: 'date',
+    label: 'Date',
+    kind: 'date',
+    part: 'doc',
+    changed: (doc, before) => renumber(doc, { date: String(before) }),
+  },
+  {
+    key: 'due',
+    label: () => (T[S.draft?.type ?? '']?.pay || S.draft?.type === 'PO' ? 'Due date' : 'Valid until'),
+    kind: 'date',
+    part: 'doc',
+    beside: () => html`${[7, 15, 30].map(days => html`<button class="link" ${onClick(dDue, days)}>+${days}</button>`)}`,
+  },
+  {
+    key: 'ref',
+    label: () => (S.draft?.type === 'PB' ? 'Supplier bill no.' : 'Reference / PO no.'),
+    part: 'doc',
+  },
+  { key: 'payTerm', label: 'Payment terms', options: () => orNone(SET().payTerms), part: 'doc' },
+  {
+    key: 'spId',
+    label: 'Salesperson',
+    part: 'doc',
+    options: () => [['', '—'], ...CO().salespersons.map(({ id, name }) => [id, name] as const)],
+    when: doc => isSale(doc) && F('sp'),
+  },
+  {
+    key: 'cur',
+    label: 'Currency',
+    part: 'doc',
+    options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
+    changed(doc) {
+      if (!isForeign(doc)) doc.rate = 1
+    },
+    when: () => F('multicur'),
+  },
+  {
+    key: 'rate',
+    label: () => `1 ${S.draft?.cur} = ? ${SET().currency}`,
+    kind: 'number',
+    part: 'doc',
+    when: doc => F('multicur') && isForeign(doc),
+  },
+  {
+    key: 'status',
+    label: 'Status',
+    options: () => named(['draft', 'sent', 'accepted', 'converted', 'cancelled']),
+    part: 'doc',
+  },
+  {
+    key: 'wh',
+    label: 'Godown',
+    part: 'doc',
+    options: () => CO().warehouses.map(({ id, name }) => [id, name] as const),
+    when: doc =>
+      F('wh') &&
+      (stockSign(CO(), { ...doc, status: 'sent' }) !== 0 || ['DN', 'PS', 'PL', 'SO', 'PO'].includes(doc.type)),
+  },
+  {
+    key: 'cc',
+    label: 'Cost centre / project',
+    options: () => orNone(SET().costCentres),
+    part: 'doc',
+    when: () => F('cc'),
+  },
+  {
+    key: 'cnReason',
+    label: 'Reason for credit note',
+    hint: 'e.g. Goods returned – damaged',
+    part: 'doc',
+    when: ({ type }) => type === 'CN',
+  },
+  { key: 'extra', label: 'Extra fields', part: 'doc', draw: drawExtra },
+
+  {
+    key: 'partyId',
+    label: 'Choose from list',
+    of: ({ type }) => [partiesOf(type)],
+    hint: 'type details below or pick',
+    part: 'party',
+    changed: (doc, before) => chooseParty(doc, String(before)),
+  },
+  { key: 'partyName', label: 'Name', part: 'party' },
+  { key: 'partyTax', label: () => `${SET().trnLabel || 'TRN'} / tax no.`, part: 'party' },
+  { key: 'partyEmail', label: 'Email', part: 'party' },
+  { key: 'partyPhone', label: 'Phone', part: 'party' },
+  { key: 'partyAddr', label: 'Address', kind: 'area', part: 'party' },
+
+  { key: 'shipTo', label: 'Ship to', kind: 'area', beside: drawAddresses, part: 'look' },
+  { key: 'shipDate', label: 'Shipping / delivery date', kind: 'date', part: 'look' },
+  { key: 'shipTerm', label: 'Shipping term', options: () => orNone(SET().shipTerms), part: 'look' },
+  { key: 'stamp', label: 'Stamp', options: () => STAMPS.map(stamp => [stamp, stamp || 'None'] as const), part: 'look' },
+  { key: 'watermark', label: 'Watermark text', hint: 'e.g. ORIGINAL', part: 'look' },
+  {
+    key: 'layout',
+    label: 'Layout',
+    options: () => LAYOUTS.map((name, at) => [at ? String(at) : '', name]),
+    part: 'look',
+  },
+  { key: 'deposit', label: 'Deposit required %', kind: 'number', part: 'look' },
+  { key: 'showQR', label: 'Payment QR code', kind: 'checkbox', part: 'look' },
+  { key: 'showSign', label: 'Signature & stamp', kind: 'checkbox', part: 'look' },
+  { key: 'taxInc', label: () => `Prices include ${SET().taxLabel}`, kind: 'checkbox', part: 'look' },
+  { key: 'round', label: 'Round total', kind: 'checkbox', part: 'look' },
+
+  { key: 'ptx', label: 'Special transaction types', part: 'flags', draw: drawFlags },
+
+  {
+    key: 'discount',
+    label: 'Discount (amount)',
+    kind: 'money',
+    part: 'totals',
+    changed: doc => num(doc.discount) !== 0 && demandDiscount(doc),
+  },
+  { key: 'shipping', label: 'Shipping', kind: 'money', part: 'totals' },
+
+  { key: 'notes', label: 'Notes', kind: 'area', headed: true, width: 'full', beside: drawNotes, part: 'notes' },
+  { key: 'terms', label: 'Terms & conditions', kind: 'area', headed: true, width: 'full', part: 'terms' },
+  { key: 'priv', label: 'Private note', kind: 'area', headed: true, width: 'full', part: 'priv' },
+]
+
+export const docForm = form<Doc>('d', docFields)

@@ -1,0 +1,184 @@
+import { Refusal, right } from '../../core/access/access'
+import { html } from '../../core/html'
+import { plain, qfmt } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { batchList, stockQty } from '../../core/stock/stock'
+import type { Doc, DocLine } from '../../core/trade/documents'
+import { lineCalc } from '../../core/trade/documents'
+import { action, onClick, ROW } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { type LineField, lines } from '../../core/ui/lines'
+import type { RowAction } from '../../core/ui/list/table'
+import { CO, F, S, SET } from '../../core/ui/state'
+import { num } from '../../core/values'
+import { blankLine, itemToLine, priceByQty, setTaxCat } from '../lines'
+import { demandDiscount, hasPrices, isSale } from './fields.view'
+
+declare module '../../core/settings' {
+  interface Settings {
+    /** Whether lines have a date and a delivery number of their own, and what that number is called. */
+    lineDateRef?: boolean
+    ebLineRefLabel?: string
+    /** What else lines have. */
+    lineInfo2?: string
+    lineInfo3?: string
+  }
+}
+
+const draft = () => S.draft as Doc
+const itemOf = ({ itemId }: DocLine) => byId(CO().items, itemId)
+/** Where the goods of a line come from or go to. */
+const whOf = ({ wh }: DocLine) => (F('wh') ? wh || draft().wh || 'wh1' : undefined)
+
+function stockNote(line: DocLine) {
+  const item = itemOf(line)
+  if (!item?.track) return false
+  const left = stockQty(CO(), item.id, undefined, whOf(line))
+  const look = left <= 0 ? 'bad' : left <= num(item.reorder) && 'warn'
+  return html`<span class="${look}">In stock: ${qfmt(CO(), left)} ${item.unit}</span>`
+}
+
+function chooseItem(line: DocLine) {
+  const item = itemOf(line)
+  if (item) itemToLine(CO(), draft(), line, item)
+}
+
+function demandPrice() {
+  if (isSale(draft()) && !right('price')) throw new Refusal('Your user cannot change prices')
+}
+
+/** A batch that is known brings its expiry date. */
+function chooseBatch(line: DocLine) {
+  const known = batchList(CO(), line.itemId ?? '').find(({ batch }) => batch === line.batch)
+  if (known?.exp) line.exp = known.exp
+}
+
+const TAX_CATS = [
+  ['S', 'Standard'],
+  ['Z', 'Zero-rated'],
+  ['E', 'Exempt'],
+  ['AE', 'Reverse charge'],
+  ['O', 'Out of scope'],
+] as const
+
+const REVERSE = {
+  s: 'Reverse charge: you account for the VAT yourself (output and input) – it is not added to the bill total',
+  c: 'Reverse charge: VAT is NOT added to this invoice – the buyer pays it. For normal VAT choose “Standard”',
+}
+
+function chooseTaxCat(line: DocLine) {
+  setTaxCat(CO(), line, line.taxCat)
+  if (line.taxCat === 'AE') toast(REVERSE[isSale(draft()) ? 'c' : 's'], 'bad')
+}
+
+const hasTaxCats = () => F('peppol') || draft().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
+const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
+const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
+const isPriced = () => hasPrices(draft())
+
+const amountOf = (line: DocLine) => lineCalc(line, draft().taxInc)[draft().taxInc ? 'gross' : 'net']
+
+/** The columns of a document's lines. Modules add their own. */
+export const lineFields: LineField<DocLine>[] = [
+  { key: 'ldate', label: '#', hint: '7-8-26', letters: 7, when: hasRefs },
+  { key: 'itemId', label: 'Item', of: ['items'], hint: 'Custom', changed: chooseItem },
+  { key: 'stock', label: 'In stock', below: 'itemId', draw: stockNote },
+  { key: 'desc', label: 'Description / spec', hint: 'Type or pick an item', room: 2 },
+  { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc' },
+  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', when: () => Boolean(SET().lineInfo2) },
+  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', when: () => Boolean(SET().lineInfo3) },
+  { key: 'lref', label: () => SET().ebLineRefLabel || 'DO No', letters: 8, when: hasRefs },
+  {
+    key: 'mode',
+    label: 'Price by',
+    letters: 8,
+    options: () => [
+      ['qty', 'Qty'],
+      ['dim', 'L×W×H'],
+      ['dimsum', 'L+W+H'],
+      ['weight', 'Weight'],
+    ],
+  },
+  { key: 'qty', label: 'Qty', kind: 'number', letters: 7, changed: line => priceByQty(CO(), draft(), line) },
+  { key: 'unit', label: 'Unit', letters: 5 },
+  { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized },
+  { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized },
+  { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
+  { key: 'weight', label: 'Weight', kind: 'number', letters: 6, when: ({ mode }) => mode === 'weight' },
+  {
+    key: 'wh',
+    label: 'Godown',
+    letters: 10,
+    options: () => {
+      const own = byId(CO().warehouses, draft().wh)
+      return [
+        ['', own?.name ?? '—'],
+        ...CO()
+          .warehouses.filter(wh => wh !== own)
+          .map(({ id, name }) => [id, name] as const),
+      ]
+    },
+    when: () => F('stock') && F('wh'),
+  },
+  {
+    key: 'batch',
+    label: 'Batch',
+    letters: 8,
+    changed: chooseBatch,
+    when: line => F('stock') && F('batch') && itemOf(line)?.batchTrack === true,
+  },
+  { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch' },
+  { key: 'price', label: 'Price', kind: 'money', letters: 8, changed: demandPrice, when: isPriced },
+  {
+    key: 'disc',
+    label: 'Disc %',
+    kind: 'number',
+    letters: 5,
+    changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
+    when: isPriced,
+  },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 5, when: isPriced },
+  {
+    key: 'taxCat',
+    label: 'Tax category',
+    letters: 9,
+    options: () => TAX_CATS,
+    changed: chooseTaxCat,
+    when: () => isPriced() && hasTaxCats(),
+  },
+  {
+    key: 'amount',
+    label: 'Amount',
+    kind: 'money',
+    letters: 9,
+    draw: line => html`<b>${plain(CO(), amountOf(line))}</b>`,
+    when: isPriced,
+  },
+]
+
+const lMove = action('lMove', {}, (id: string) => {
+  const { lines } = draft()
+  const at = docLines.at(id)
+  if (at > 0) lines.splice(at - 1, 0, ...lines.splice(at, 1))
+})
+
+const lDup = action('lDup', {}, (id: string) => {
+  const { lines } = draft()
+  const at = docLines.at(id)
+  const line = lines[at]
+  if (line) lines.splice(at + 1, 0, structuredClone(line))
+})
+
+/** Buttons of each line. */
+export const lineActions: RowAction<DocLine>[] = [
+  { key: 'move', label: 'Move up', icon: 'arrow-up', on: onClick(lMove, ROW) },
+  { key: 'dup', label: 'Duplicate line', icon: 'copy', on: onClick(lDup, ROW) },
+]
+
+export const docLines = lines<DocLine>({
+  key: 'l',
+  lines: () => draft().lines,
+  blank: () => blankLine(CO(), draft()),
+  fields: lineFields,
+  actions: lineActions,
+})

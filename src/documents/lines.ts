@@ -1,0 +1,120 @@
+import type { Company } from '../core/company'
+import { F } from '../core/features'
+import { curDec, moneyRound } from '../core/money/money'
+import { byId } from '../core/records'
+import type { Item } from '../core/stock/items'
+import { T } from '../core/trade/doctypes'
+import { type DocContent, type DocLine, rate } from '../core/trade/documents'
+import type { Party } from '../core/trade/parties'
+import { num } from '../core/values'
+import { partyOf } from './parties'
+
+declare module '../core/settings' {
+  interface Settings {
+    /** Whether the quantity of a new line is left to the user. */
+    defQtyEmpty?: boolean
+  }
+}
+
+const isSale = ({ type }: DocContent) => T[type]?.party === 'c'
+
+export const blankLine = (company: Company, doc: DocContent): DocLine => ({
+  itemId: '',
+  desc: '',
+  spec: '',
+  unit: 'pcs',
+  mode: 'qty',
+  qty: company.settings.defQtyEmpty ? '' : 1,
+  l: '',
+  w: '',
+  h: '',
+  weight: '',
+  price: 0,
+  disc: (isSale(doc) && partyOf(company, doc)?.disc) || 0,
+  ...lineTax(company, doc),
+})
+
+/** Whether nobody has written anything on a line yet. */
+export const isBlank = ({ desc, itemId }: DocLine) => !desc && !itemId
+
+/** Customers abroad pay no tax here. */
+export const isExport = (company: Company, doc: DocContent) =>
+  isSale(doc) && ['export', 'gcc'].includes(partyOf(company, doc)?.vatTreat ?? '')
+
+/** How something new on a document is taxed. */
+function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
+  if (isExport(company, doc) || doc.ptx?.[7] === '1') return { tax: 0, taxCat: 'Z' }
+  const tax = item?.tax ?? company.settings.taxRate
+  return { tax: T[doc.type]?.prices ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
+}
+
+/** What stays on a line when another item is chosen; the rest belonged to the one before. */
+const KEPT: readonly string[] = 'qty l w h disc wh ldate lref inf2 inf3'.split(' ')
+
+export function itemToLine(company: Company, doc: DocContent, line: DocLine, item: Item) {
+  for (const key of Object.keys(line)) if (!KEPT.includes(key)) delete line[key as keyof DocLine]
+  Object.assign(line, {
+    itemId: item.id,
+    desc: item.name,
+    spec: item.spec ?? '',
+    unit: item.unit ?? '',
+    mode: item.mode || 'qty',
+    weight: item.weight ?? '',
+    price: itemPrice(company, doc, item, num(line.qty)),
+    ...lineTax(company, doc, item),
+  })
+}
+
+/** What an item costs on a document, in its currency. */
+export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
+  const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : num(item.cost) || num(item.price)
+  const worth = rate(company, doc)
+  return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
+}
+
+const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
+
+/** The price from a quantity on, where an item has such: "10:9,50:8". */
+export function tierPrice({ tiers }: Item, qty: number): number | undefined {
+  const steps = (tiers ?? '').split(',').map(step => step.split(':').map(num))
+  return steps
+    .filter(([from = 0, price = 0]) => from > 0 && price > 0 && from <= qty)
+    .sort(([one = 0], [other = 0]) => one - other)
+    .at(-1)?.[1]
+}
+
+/** The price of an item for a customer, in the company's currency. */
+export function priceFor(company: Company, item: Item, qty: number, customer?: Party): number {
+  const price = tierPrice(item, qty) ?? num(item.price)
+  const list = F(company, 'pricelist') && byId(company.settings.priceLists, customer?.priceList)
+  if (!list) return price
+  return (
+    list.items[item.id] ?? (num(list.pct) ? moneyRound(price * (1 + num(list.pct) / 100), priceDec(company)) : price)
+  )
+}
+
+/** Another quantity may have another price. */
+export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
+  const item = byId(company.items, line.itemId)
+  if (item?.tiers) line.price = itemPrice(company, doc, item, num(line.qty))
+}
+
+/** Gives a line another tax category. */
+export function setTaxCat(company: Company, line: DocLine, taxCat: DocLine['taxCat']) {
+  line.taxCat = taxCat
+  if (taxCat === 'Z' || taxCat === 'E' || taxCat === 'O') line.tax = 0
+  else if (!num(line.tax)) line.tax = company.settings.taxRate
+}
+
+/** Taxes the lines of a document anew where its type or its party is another than before. */
+export function retax(company: Company, doc: DocContent, before: DocContent) {
+  const isFree = isExport(company, doc)
+  for (const line of doc.lines) {
+    const fresh = () => lineTax(company, doc, byId(company.items, line.itemId))
+    if (!T[doc.type]?.prices) line.tax = 0
+    else if (isFree) Object.assign(line, { tax: 0, taxCat: 'Z' })
+    else if (isExport(company, before)) Object.assign(line, fresh())
+    // Delivery papers carry no tax. What is invoiced from one is taxed again.
+    else if (!T[before.type]?.prices && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
+  }
+}

@@ -1,0 +1,58 @@
+import type { Company } from '../core/company'
+import { addDays, today } from '../core/dates'
+import { docOpt } from '../core/docoptions'
+import { T } from '../core/trade/doctypes'
+import type { Doc, DocContent } from '../core/trade/documents'
+import { nextNumber } from '../core/trade/numbering'
+import { gid, num } from '../core/values'
+import { blankLine } from './lines'
+import { NOBODY } from './parties'
+
+/** Days that a document runs where nothing else is said. */
+export const dueDays = ({ settings }: Company) => num(settings.dueDays) || 15
+
+/** The type of an everyday sale. */
+export const defSale = ({ settings: { country, taxRate } }: Company) =>
+  country === 'AE' || num(taxRate) > 0 ? 'TI' : 'INV'
+
+/** A new document with the next free number of its type, to be completed and stored. */
+export function makeDocument(company: Company, type: string, content: Partial<DocContent> = {}): Doc {
+  const { settings, warehouses } = company
+  const date = content.date || today()
+  const isSale = T[type]?.party === 'c'
+  const doc: Doc = {
+    id: `d${gid()}`,
+    number: nextNumber(company, type, date),
+    status: 'draft',
+    created: Date.now(),
+    due: addDays(date, dueDays(company)),
+    ...NOBODY,
+    shipTo: '',
+    spId: '',
+    ref: '',
+    extra: {},
+    discount: 0,
+    shipping: 0,
+    notes: isSale ? settings.notes : '',
+    terms: isSale ? settings.terms : '',
+    stamp: '',
+    watermark: '',
+    showQR: docOpt(company, type, 'dQR'),
+    showSign: docOpt(company, type, 'dSign'),
+    cur: settings.currency,
+    rate: 1,
+    taxInc: docOpt(company, type, 'dTaxInc') || settings.taxInclusive,
+    round: docOpt(company, type, 'dRound'),
+    photos: [],
+    priv: '',
+    wh: warehouses[0]?.id ?? 'wh1',
+    cc: '',
+    ptx: '00000000',
+    lines: [],
+    ...structuredClone(content),
+    date,
+    type,
+  }
+  if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
+  return doc
+}

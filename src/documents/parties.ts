@@ -1,0 +1,27 @@
+import type { Company } from '../core/company'
+import { addDays } from '../core/dates'
+import { byId } from '../core/records'
+import { partiesOf } from '../core/trade/doctypes'
+import type { DocContent } from '../core/trade/documents'
+import type { Party } from '../core/trade/parties'
+import { num } from '../core/values'
+
+/** The party of a document as it is now, if it is one of the company's. */
+export const partyOf = (company: Company, { type, partyId }: Pick<DocContent, 'type' | 'partyId'>) =>
+  byId(company[partiesOf(type)], partyId)
+
+/** What a document of some day takes over from a party. It stays as it was that day. */
+export const partySnap = (date: string, party: Party): Partial<DocContent> => ({
+  partyId: party.id,
+  partyName: party.name,
+  partyAddr: party.address ?? '',
+  partyEmail: party.email ?? '',
+  partyPhone: party.phone ?? '',
+  partyTax: party.taxId ?? '',
+  shipTo: party.ship ?? '',
+  ...(num(party.terms) && { due: addDays(date, num(party.terms)) }),
+  ...(party.payTerm && { payTerm: party.payTerm }),
+})
+
+/** A customer's details mean nothing to a supplier. Where the goods go may stay. */
+export const NOBODY = { partyId: '', partyName: '', partyAddr: '', partyEmail: '', partyPhone: '', partyTax: '' }

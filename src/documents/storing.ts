@@ -1,0 +1,119 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { F } from '../core/features'
+import { demandOpen } from '../core/lock'
+import { money } from '../core/money/money'
+import { allBy, byId, put, whole } from '../core/records'
+import { kitOf, uomF } from '../core/stock/items'
+import { stockQty, stockSign, TINY } from '../core/stock/stock'
+import { T, typeName } from '../core/trade/doctypes'
+import { baseTotal, type Doc, live } from '../core/trade/documents'
+import { bumpNumber } from '../core/trade/numbering'
+import { custBalance } from '../core/trade/parties'
+import { num } from '../core/values'
+import { demandParty, releasePayments } from './cancelling'
+import { blankLine } from './lines'
+import { partyOf } from './parties'
+
+/**
+ * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
+ * `previous` is the version that it takes the place of.
+ */
+export const docChecks: ((company: Company, doc: Doc, previous?: Doc) => string | undefined)[] = [
+  checkDate,
+  checkCredit,
+  checkNames,
+  checkStock,
+  demandParty,
+]
+
+/** Complete a document right before it is stored. */
+export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = []
+
+/** What a stored document brings with it. Where one of them fails, nothing is stored. */
+export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
+
+/** Refuses a document that can't be stored, or answers what its user should know first. */
+export function doubtsAbout(company: Company, doc: Doc): string[] {
+  const previous = byId(company.docs, doc.id)
+  return docChecks.flatMap(check => check(company, doc, previous) ?? [])
+}
+
+/** Stores a copy of a document and does what follows from it. Whoever makes documents comes through here. */
+export function storeDocument(company: Company, draft: Doc): Doc {
+  doubtsAbout(company, draft)
+  const previous = byId(company.docs, draft.id)
+  const doc = structuredClone(draft)
+  doc.lines = doc.lines.filter(({ desc, itemId, price }) => desc || itemId || num(price))
+  if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
+  if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
+  return whole(company, () => {
+    for (const finish of docFinishers) finish(company, doc, previous)
+    releasePayments(company, doc, previous)
+    put(company, 'docs', doc)
+    if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
+    for (const follow of docStored) follow(company, doc, previous)
+    audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
+    return byId(company.docs, doc.id) as Doc
+  })
+}
+
+function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
+  if (!date) throw new Refusal('Enter the date')
+  demandOpen(company, date, previous?.date)
+}
+
+function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undefined {
+  const counts = (other?: Doc) => other !== undefined && live(other) && (T[other.type]?.sale ?? 0) > 0
+  const customer = F(company, 'credit') && counts(doc) && partyOf(company, doc)
+  const limit = customer && num(customer.creditLimit)
+  if (!limit) return
+  const before = previous?.partyId === doc.partyId && counts(previous) ? baseTotal(company, previous as Doc) : 0
+  const balance = custBalance(company, customer.id) - before + baseTotal(company, doc)
+  if (balance > limit)
+    return `${customer.name} would be over the credit limit (${money(company, balance)} of ${money(company, limit)}).`
+}
+
+function checkNames({ docs }: Company, { id, type, number, partyName }: Doc): undefined {
+  if (!partyName?.trim()) throw new Refusal(`Add the ${T[type]?.party === 's' ? 'supplier' : 'customer'} name first`)
+  if (!number.trim()) throw new Refusal('Give the document a number')
+  if (allBy(docs, 'number', number).some(other => other.type === type && other.id !== id))
+    throw new Refusal(`Number ${number} is already used. Change it.`)
+}
+
+/** What a document takes out of stock, by item, in base units: of a kit its parts. */
+function takenBy(company: Company, doc: Doc): Map<string, number> {
+  const taken = new Map<string, number>()
+  if (stockSign(company, doc) >= 0) return taken
+  for (const line of doc.lines) {
+    const item = byId(company.items, line.itemId)
+    const qty = num(line.qty) * uomF(line)
+    for (const part of (item && kitOf(item)) ?? [{ itemId: item?.id ?? '', qty: 1 }])
+      if (byId(company.items, part.itemId)?.track)
+        taken.set(part.itemId, (taken.get(part.itemId) ?? 0) + qty * num(part.qty))
+  }
+  return taken
+}
+
+function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
+  if (company.settings.allowNeg) return
+  const before = previous && takenBy(company, previous)
+  // Whoever takes no more than before isn't to blame for what is missing.
+  for (const [itemId, qty] of takenBy(company, doc))
+    if (qty > (before?.get(itemId) ?? 0) && qty > stockQty(company, itemId) + (before?.get(itemId) ?? 0) + TINY)
+      throw new Refusal(`Not enough ${byId(company.items, itemId)?.name} in stock`)
+}
+
+/** The items that a stored document took below zero. */
+export const oversold = (company: Company, doc: Doc): string[] =>
+  [...takenBy(company, doc).keys()].flatMap(id =>
+    stockQty(company, id) < -TINY ? (byId(company.items, id)?.name ?? []) : [],
+  )
+
+/** An offer or an order that led to another document is done. An invoice stays what it is. */
+function markSource(company: Company, { from }: Doc, previous?: Doc) {
+  const source = previous ? undefined : byId(company.docs, from)
+  if (source && !T[source.type]?.pay && source.status !== 'cancelled')
+    put(company, 'docs', { ...source, status: 'converted' })
+}
