@@ -11,14 +11,8 @@ import type { Payment } from '../core/trade/payments'
 /** The payments of a document. A credit note taken off an invoice is one on each of them: both go together. */
 function paymentsWith({ payments }: Company, { id }: Doc): Payment[] {
   const own = allBy(payments, 'docId', id)
-  const others = own.flatMap(({ cnApp, date, amount }) =>
-    cnApp
-      ? (allBy(payments, 'docId', cnApp).find(
-          other => other.cnApp === id && other.date === date && other.amount === amount,
-        ) ?? [])
-      : [],
-  )
-  return [...new Set([...own, ...others])]
+  const others = [...new Set(own.flatMap(({ cnApp }) => cnApp || []))]
+  return [...own, ...others.flatMap(other => allBy(payments, 'docId', other).filter(({ cnApp }) => cnApp === id))]
 }
 
 const demandOpenWith = (company: Company, { date }: Doc, payments: readonly Payment[]) =>

@@ -11,7 +11,9 @@ import { list } from '../core/ui/list/list'
 import { stPill, tPill } from '../core/ui/pills'
 import { CO, money } from '../core/ui/state'
 import { NAV, VIEWS } from '../shell/menu.view'
+import { convertModal, dupDoc } from './copying.view'
 import { editDoc, newDoc } from './editor/draft.view'
+import { preview } from './output/preview.view'
 
 type Side = 'sales' | 'purch'
 
@@ -71,7 +73,12 @@ export const docs = list<Doc>({
       draw: status => stPill(status),
     },
   ],
-  actions: [{ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) }],
+  actions: [
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
+    { key: 'convert', label: 'Convert', icon: 'arrow-right-left', on: onClick(convertModal, ROW) },
+    { key: 'copy', label: 'Copy', icon: 'copy', on: onClick(dupDoc, ROW) },
+  ],
   color: ({ hl }) => hl,
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',

@@ -106,7 +106,7 @@ test('a user without screens is told so, and can log out', async () => {
   render()
   expect(element('#main')?.textContent).toContain('There are no screens for you yet')
   element('#noScreens .btn')?.click()
-  expect(element('#signIn')).not.toBe(null)
+  await vi.waitFor(() => expect(element('#signIn')).not.toBe(null))
 })
 
 test('a typed password stays in its field and never in the markup', async () => {

@@ -14,6 +14,7 @@ import { notices } from '../../shell/window.view'
 import { editing, getD, moduleOf } from '../access.view'
 import { advanceFrom } from '../cancelling'
 import { makeDocument } from '../making'
+import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
 import { doubtsAbout, oversold, storeDocument } from '../storing'
 import { docForm, isNew } from './fields.view'
@@ -85,11 +86,13 @@ const leave = () => go(moduleOf(S.draft?.type))
 export const saveDoc = action(
   'saveDoc',
   () => editing(),
-  async (preview = false) => {
+  async (andPreview = false) => {
     const { draftOnly, status } = S.draft as Doc
     // A draft that is saved as usual is finished.
     const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
-    if (stored && !preview) leave()
+    if (!stored) return
+    if (andPreview) preview(stored.id)
+    else leave()
   },
 )
 

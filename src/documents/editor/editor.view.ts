@@ -12,9 +12,11 @@ import { icon } from '../../core/ui/icons'
 import { CO, companyOpened, F, money, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
-import { type Act, startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
+import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
 import { moduleOf } from '../access.view'
 import { defSale } from '../making'
+import { preview } from '../output/preview.view'
+import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
 import { docForm, hasPrices, isNew, isSale } from './fields.view'
@@ -29,9 +31,6 @@ export interface EditorItem {
   draw: (doc: Doc) => Html | false
 }
 export const editorItems: EditorItem[] = []
-
-/** Buttons of the title band between "Preview" and "More options". */
-export const editorActs: Act[] = []
 
 const HEADS: EditorItem['head'][] = ['This document', 'Print copies', 'Templates & automation']
 
@@ -141,7 +140,9 @@ export function install() {
           title: 'Keep it as a draft – not sent, can be finished later',
           on: onClick(saveDraftDoc),
         },
-        ...editorActs,
+        { label: 'Preview', on: onClick(preview) },
+        { label: 'Print', on: onClick(docPrint) },
+        { label: 'PDF', on: onClick(docPDF) },
         { label: 'More options ▾', on: html`popovertarget="more"` },
         drawMenu(doc),
         { label: 'Close', look: 'quiet', on: onClick(closeDraft) },

@@ -22,7 +22,8 @@ const sizes = new ResizeObserver(boxes => {
 /** The box has a root of its own, where nothing of the window's looks reaches the papers. */
 async function fill(box: HTMLElement) {
   const markup = previews.get(box.id) ?? ''
-  if (filled.get(box) === markup) return
+  // What nobody sees can't be measured: it is filled when it is drawn again.
+  if (filled.get(box) === markup || !box.clientWidth) return
   filled.set(box, markup)
   const root = box.shadowRoot ?? box.attachShadow({ mode: 'open' })
   const looks = new CSSStyleSheet()
@@ -31,7 +32,7 @@ async function fill(box: HTMLElement) {
   root.innerHTML = markup
   const { fonts } = document
   // Measuring the papers asks for the fonts they need.
-  if (box.clientWidth) await fonts.ready
+  await fonts.ready
   const main = root.querySelector('main')
   if (main && filled.get(box) === markup) {
     // However large the user has the window, pages are measured as they will be printed.
