@@ -3,7 +3,7 @@ import { balances } from '../books/balances'
 import { credit, debit, withAmounts } from '../books/entries'
 import { journalRewrites } from '../books/journal'
 import { moneyLedger } from '../books/ledgers'
-import { type Company, newCompany } from '../core/company'
+import { newCompany } from '../core/company'
 import { moneyRound } from '../core/money/money'
 import { allBy, byId, put } from '../core/records'
 import { chance } from '../core/sample/chance'
@@ -57,7 +57,7 @@ test.each(['AED', 'KWD'] as const)('no money and no goods get lost on the way of
     const party = pick(['TI', 'CN', 'QT', 'DBN'].includes(doc.type) ? company.customers : company.suppliers)
     return { ...doc, ...partySnap(doc.date, party) }
   }
-  const stored = () => pick(company.docs) as Doc | undefined
+  const stored = () => company.docs.at(-draw(1, 9))
 
   const steps: Record<string, (id: string) => void> = {
     make() {
@@ -99,8 +99,8 @@ test.each(['AED', 'KWD'] as const)('no money and no goods get lost on the way of
       )
     },
     bounce() {
-      const payment = company.payments.find(payment => !payment.cnApp && payOk(payment))
-      if (payment) put(company, 'payments', { ...payment, status: 'bounced' })
+      const payment = pick(company.payments)
+      if (payment && !payment.cnApp) put(company, 'payments', { ...payment, status: 'bounced' })
     },
     cancel() {
       const doc = stored()
@@ -125,10 +125,12 @@ test.each(['AED', 'KWD'] as const)('no money and no goods get lost on the way of
     binAndRestore() {
       const doc = stored()
       if (!doc) return
-      const before = everything(company)
+      const records = () => [...company.docs, ...company.payments].map(record => JSON.stringify(record)).sort()
+      const [before, ledgers] = [records(), balances(company)]
       binDocument(company, doc.id)
       restoreDocument(company, doc.id)
-      expect(everything(company)).toEqual(before)
+      expect(records()).toEqual(before)
+      for (const [id, balance] of balances(company)) expect(balance, id).toBeCloseTo(ledgers.get(id) ?? 0, 6)
     },
   }
 
@@ -137,21 +139,18 @@ test.each(['AED', 'KWD'] as const)('no money and no goods get lost on the way of
     steps[name]?.(`p${i}`)
     const ledgers = balances(company)
     const ledger = (id: string) => ledgers.get(id) ?? 0
-    const money = company.payments.reduce((sum, payment) => sum + (payOk(payment) ? (moved.get(payment.id) ?? 0) : 0), 0)
+    const money = company.payments.reduce(
+      (sum, payment) => sum + (payOk(payment) ? (moved.get(payment.id) ?? 0) : 0),
+      0,
+    )
     const message = `step ${i}, ${name}`
     expect(ledger('A:acCash') + ledger('A:acBank'), message).toBeCloseTo(money, 6)
-    for (const { id } of company.customers)
-      expect(custBalance(company, id), message).toBeCloseTo(ledger(`C:${id}`), 6)
-    for (const { id } of company.suppliers)
-      expect(suppBalance(company, id), message).toBeCloseTo(-ledger(`S:${id}`), 6)
-    expect(ledger('STOCK'), message).toBeCloseTo(stockSummary(company).reduce((sum, { value }) => sum + value, 0), 6)
+    for (const { id } of company.customers) expect(custBalance(company, id), message).toBeCloseTo(ledger(`C:${id}`), 6)
+    for (const { id } of company.suppliers) expect(suppBalance(company, id), message).toBeCloseTo(-ledger(`S:${id}`), 6)
+    expect(ledger('STOCK'), message).toBeCloseTo(
+      stockSummary(company).reduce((sum, { value }) => sum + value, 0),
+      6,
+    )
   }
   expect(company.docs.length).toBeGreaterThan(50)
-})
-
-/** All records and ledgers, whatever their order. */
-const everything = (company: Company) => ({
-  docs: new Set(company.docs),
-  payments: new Set(company.payments),
-  ledgers: new Map([...balances(company)].sort().map(([id, balance]) => [id, balance.toFixed(6)])),
 })
