@@ -1,6 +1,6 @@
 import { type Html, html } from '../html'
 import { action, onClick, ROW } from './actions'
-import { demandFilled, drawInput, fill, type Input, isNumber, maySee } from './input'
+import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
 import { drawButton, type RowAction } from './list/table'
 import { render } from './page'
 import { wordsOf } from './state'
@@ -66,10 +66,11 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   })
   const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
 
-  function drawField(field: LineField<Line>, line: Line): Html | string | false {
-    if (field.when?.(line) === false) return '–'
-    if (!isInput(field)) return field.draw(line)
-    return drawInput(field, line, { id: `${rowOf(line)}-${field.key}`, set, args: [idOf(line)], alone: true })
+  /** Draws a field of any line. */
+  function drawerOf(field: LineField<Line>): (line: Line) => Html | string | false {
+    const { when } = field
+    const draw = isInput(field) ? inputDrawer(field, { set, args: [ROW], alone: true }) : field.draw
+    return line => (when?.(line) === false ? '–' : draw(line, `${rowOf(line)}-${field.key}`))
   }
 
   const lookOf = (field: LineField<Line>) => html`class="${isNumber(field) && 'n'}" colspan="${field.room}"`
@@ -77,18 +78,16 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   function draw(): Html {
     const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
     const columns = seen.filter(({ below }) => !below)
-    const buttons = offered()
-    const drawCell = (field: LineField<Line>, line: Line) => html`
-      <td ${lookOf(field)}>
-        ${drawField(field, line)}
-        ${seen.map(other => other.below === field.key && html`<div class="under">${drawField(other, line)}</div>`)}
-      </td>`
+    const cells = columns.map(field => ({
+      look: lookOf(field),
+      draw: drawerOf(field),
+      under: seen.filter(({ below }) => below === field.key).map(drawerOf),
+    }))
+    const buttons = offered().map(({ label, icon, on, when }) => ({ when, drawn: drawButton(label, icon, on) }))
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${columns.map(field => drawCell(field, line))}
-        <td class="rowacts">
-          ${buttons.map(({ label, icon, on, when }) => when?.(line) !== false && drawButton(label, icon, on))}
-        </td>
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under">${draw(line)}</div>`)}</td>`)}
+        <td class="rowacts">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
       </tr>`
     const acts = 24 * buttons.length + 16
     // Where there is less room than this, the table scrolls sideways.
