@@ -81,16 +81,24 @@ const amountOf = (line: DocLine) => lineCalc(line, draft().taxInc)[draft().taxIn
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [
   { key: 'ldate', label: '#', hint: '7-8-26', letters: 7, when: hasRefs },
-  { key: 'itemId', label: 'Item', of: ['items'], hint: 'Custom', changed: chooseItem },
+  {
+    key: 'itemId',
+    label: 'Item',
+    of: ['items'],
+    hint: 'Custom',
+    changed: chooseItem,
+    next: ({ itemId }) => (itemId ? 'qty' : 'desc'),
+  },
   { key: 'stock', label: 'In stock', below: 'itemId', draw: stockNote },
-  { key: 'desc', label: 'Description / spec', hint: 'Type or pick an item', room: 2 },
-  { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc' },
-  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', when: () => Boolean(SET().lineInfo2) },
-  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', when: () => Boolean(SET().lineInfo3) },
+  { key: 'desc', label: 'Description / spec', hint: 'Type or pick an item', room: 2, next: () => 'qty' },
+  { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc', aside: true },
+  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
+  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
   { key: 'lref', label: () => SET().ebLineRefLabel || 'DO No', letters: 8, when: hasRefs },
   {
     key: 'mode',
     label: 'Price by',
+    aside: true,
     letters: 8,
     options: () => [
       ['qty', 'Qty'],
@@ -100,7 +108,7 @@ export const lineFields: LineField<DocLine>[] = [
     ],
   },
   { key: 'qty', label: 'Qty', kind: 'number', letters: 7, changed: line => priceByQty(CO(), draft(), line) },
-  { key: 'unit', label: 'Unit', letters: 5 },
+  { key: 'unit', label: 'Unit', letters: 5, aside: true },
   { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized },
   { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
@@ -108,6 +116,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'wh',
     label: 'Godown',
+    aside: true,
     letters: 10,
     options: () => {
       const own = byId(CO().warehouses, draft().wh)
@@ -137,10 +146,11 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 5, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 5, aside: true, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',
+    aside: true,
     letters: 9,
     options: () => TAX_CATS,
     changed: chooseTaxCat,
