@@ -1,6 +1,8 @@
 import { runEach } from './core/lists'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
+import * as filling from './documents/editor/filling.view'
+import * as photos from './documents/editor/photos.view'
 import * as items from './documents/items.view'
 import * as docLists from './documents/lists.view'
 import * as parties from './documents/parties.view'
@@ -24,7 +26,7 @@ import * as extraTaxes from './tax/extrataxes'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor],
+  ...[docLists, draft, editor, photos, filling],
   ...[parties, items],
   ...[printing, extraTaxes],
 ]

@@ -15,7 +15,7 @@ export const isForward = (key: string) => (key === 'ArrowRight') === (document.d
 
 /** Whether the caret can't go further in its text. */
 function isAtEdge(field: HTMLElement, key: string): boolean {
-  if (!(field instanceof HTMLInputElement)) return field.matches('button')
+  if (!(field instanceof HTMLInputElement)) return true
   const toEnd = (key === 'ArrowRight') === (getComputedStyle(field).direction === 'ltr')
   const edge = toEnd ? field.value.length : 0
   return field.selectionStart === edge && field.selectionEnd === edge
