@@ -37,24 +37,30 @@ interface Match {
   record: AnyRecord
 }
 
-/** The records that fit best: first those that are called what was typed, then those in which something begins with it. */
+/** The records that fit best: what is called so comes first, then names with a word that begins so, then other texts. */
 export function matches(names: readonly Name[], text: string, most = MOST): Match[] {
   const typed = text.trim().toLowerCase()
-  const start = `\n${typed}`
   const fits = seeker(typed)
-  const [exact, best, others]: [Match[], Match[], Match[]] = [[], [], []]
+  const ranks: Match[][] = [[], [], [], []]
   for (const name of names) {
     const records = recordsOf(CO(), name)
     const sought = textsOf(name, records)
     for (const [at, record] of records.entries()) {
       const known = sought[at] ?? ''
       if (!fits(known)) continue
-      const found = typed && known.includes(`${start}\n`) ? exact : known.includes(start) ? best : others
-      if (found.length < most) found.push({ name, record })
-      if (!typed && best.length === most) return best
+      const found = ranks[typed ? rankOf(known, typed) : 0]
+      if (found && found.length < most) found.push({ name, record })
+      if (!typed && found?.length === most) return found
     }
   }
-  return [...exact, ...best, ...others].slice(0, most)
+  return ranks.flat().slice(0, most)
+}
+
+function rankOf(known: string, typed: string): number {
+  if (known.includes(`\n${typed}\n`)) return 0
+  const name = known.slice(0, known.indexOf('\n', 1))
+  if (name.includes(`\n${typed}`) || name.includes(` ${typed}`)) return 1
+  return known.includes(`\n${typed}`) ? 2 : 3
 }
 
 /** What tells a match from others with its name. */

@@ -93,7 +93,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
 
   function drawField(field: LineField<Line>, line: Line): Html | string | false {
-    if (field.when?.(line) === false) return '–'
+    if (field.when?.(line) === false) return !field.below && html`<b class="muted">–</b>`
     if (!isInput(field)) return field.draw(line)
     const id = idOf(line)
     return drawInput(field, line, {
@@ -106,7 +106,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     })
   }
 
-  const lookOf = (field: LineField<Line>) => html`class="${isNumber(field) && 'n'}" colspan="${field.room}"`
+  const lookOf = (field: LineField<Line>) =>
+    html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" colspan="${field.room}"`
 
   function draw(): Html {
     const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))

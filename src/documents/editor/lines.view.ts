@@ -47,6 +47,8 @@ function demandPrice() {
   if (isSale(draft()) && !right('price')) throw new Refusal('Your user cannot change prices')
 }
 
+const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
+
 /** A batch that is known brings its expiry date. */
 function chooseBatch(line: DocLine) {
   const known = batchList(CO(), line.itemId ?? '').find(({ batch }) => batch === line.batch)
@@ -134,9 +136,9 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Batch',
     letters: 8,
     changed: chooseBatch,
-    when: line => F('stock') && F('batch') && itemOf(line)?.batchTrack === true,
+    when: hasBatch,
   },
-  { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch' },
+  { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch', when: hasBatch },
   { key: 'price', label: 'Price', kind: 'money', letters: 8, changed: demandPrice, when: isPriced },
   {
     key: 'disc',
@@ -146,13 +148,15 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 5, aside: true, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 9, aside: true, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',
+    below: 'tax',
     aside: true,
-    letters: 9,
-    options: () => TAX_CATS,
+    // Until somebody chooses one, it follows from the tax.
+    options: ({ taxCat, tax }) =>
+      TAX_CATS.map(([key, name]) => [!taxCat && key === (num(tax) ? 'S' : 'Z') ? '' : key, name] as const),
     changed: chooseTaxCat,
     when: () => isPriced() && hasTaxCats(),
   },
