@@ -125,7 +125,9 @@ export const pasteLines = action('pasteLines', {}, () => {
   pasted = ''
   const draw = () => html`
     <p>Copy rows from Excel with columns: <b>Description · Qty · Unit · Price</b> (Unit and Price optional) and paste below.</p>
-    <textarea id="pasteBox" rows="10" dir="auto" aria-label="Rows from Excel" ${onInput(pasteText, VALUE)}>${pasted}</textarea>`
+    <div class="form">
+      <textarea class="full" id="pasteBox" rows="10" dir="auto" aria-label="Rows from Excel" ${onInput(pasteText, VALUE)}>${pasted}</textarea>
+    </div>`
   openModal('Paste lines from Excel', draw, {
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPaste)}>Add lines</button>`,
   })

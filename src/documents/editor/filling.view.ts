@@ -43,13 +43,10 @@ export const genFromModal = action(
         <td>${fdate(date)}</td>
         <td><button class="btn low" ${onClick(doGenFrom, id)}>Copy items</button></td>
       </tr>`
-    openModal(
-      'Fill from another document',
-      () =>
-        found.length
-          ? html`<div class="tbl"><table class="list"><tbody>${found.map(drawRow)}</tbody></table></div>`
-          : html`<p class="empty">No matching documents</p>`,
-      { wide: true },
+    openModal('Fill from another document', () =>
+      found.length
+        ? html`<div class="tbl"><table><tbody>${found.map(drawRow)}</tbody></table></div>`
+        : html`<p class="empty">No matching documents</p>`,
     )
   },
 )
