@@ -53,10 +53,12 @@ export const convertModal = action('convertModal', viewing, (id: string) => {
 
 export function install() {
   editorItems.push(
-    { head: 'This document', draw: () => html`<button ${onClick(dupDraft)}>Duplicate</button>` },
+    { head: 'This document', label: 'Duplicate', on: () => onClick(dupDraft) },
     {
       head: 'This document',
-      draw: ({ id }) => html`<button ${onClick(convertModal, id)}>Convert to another document…</button>`,
+      label: 'Convert to another document…',
+      on: ({ id }) => onClick(convertModal, id),
+      stored: true,
     },
   )
 }

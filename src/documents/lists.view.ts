@@ -75,6 +75,7 @@ export const docs = list<Doc>({
       kind: 'code',
       value: ({ type }) => typeName(CO(), type),
       draw: (_, { type }) => tPill(type),
+      extra: true,
     },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'party', label: 'Customer / Supplier', value: ({ partyName }) => partyName },
