@@ -45,7 +45,7 @@ export function chooseParty(doc: Doc, before: string) {
   // What the party before brought along goes with it. What was typed stays.
   for (const [key, value] of Object.entries(previous ? partySnap(doc.date, previous) : {}))
     if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
-  doc.due ||= addDays(doc.date, dueDays(company))
+  doc.due ||= addDays(doc.date, dueDays(company, doc))
   if (!party) {
     if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
     return
