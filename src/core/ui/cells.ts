@@ -40,8 +40,8 @@ export function keyInCell(field: HTMLElement, key: string): boolean {
     return true
   }
   if (key === 'ArrowUp' || key === 'ArrowDown') {
-    // There, these keys change what the field holds.
-    if (!field.matches('input:not([type="date"])')) return false
+    // Elsewhere, these keys change what the field holds.
+    if (!(field instanceof HTMLInputElement) || field.type === 'date' || field.list?.options.length) return false
     perform(() => enter(above(field, row, key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling')))
     return true
   }

@@ -78,8 +78,11 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   const next = action(`${key}Next`, {}, (id: string, name: string) => {
     const here = at(id)
     const line = lines()[here]
-    if (!line || unchosen(`${rowOf(line)}-${name}`)) return
-    const more = fields.find(({ key }) => key === name)?.next?.(line)
+    const field = fields.find(({ key }) => key === name)
+    if (!line || !field) return
+    const isSought = unchosen(`${rowOf(line)}-${name}`)
+    if (isSought && !(isInput(field) && field.free)) return
+    const more = field.next?.(line)
     if (more) return enter(document.getElementById(`${rowOf(line)}-${more}`))
     const following = lines()[here + 1]
     if (following) begin(following)
