@@ -118,7 +118,7 @@ function drawAddresses(doc: Doc): Html {
   const places = [...new Set([address, ship, ship2, ship3].flatMap(place => place || []))]
   if (places.length < 2) return html``
   return html`
-    <select class="low" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
+    <select class="link" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
       <option value="">pick saved…</option>
       ${places.map(place => html`<option value="${place}">${place.split('\n')[0]}</option>`)}
     </select>`
