@@ -1,6 +1,10 @@
 import { runEach } from './core/lists'
+import * as docBin from './documents/bin.view'
+import * as copying from './documents/copying.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
+import * as filling from './documents/editor/filling.view'
+import * as photos from './documents/editor/photos.view'
 import * as items from './documents/items.view'
 import * as docLists from './documents/lists.view'
 import * as parties from './documents/parties.view'
@@ -19,14 +23,15 @@ import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 import * as extraTaxes from './tax/extrataxes'
+import * as extraTaxCards from './tax/extrataxes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor],
+  ...[docLists, draft, editor, photos, filling, copying, docBin],
   ...[parties, items],
-  ...[printing, extraTaxes],
+  ...[printing, extraTaxes, extraTaxCards],
 ]
 
 /** A module that fails leaves the others working. */

@@ -16,7 +16,11 @@ export interface Input<Row> {
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
   of?: readonly Name[] | ((draft: Row) => readonly Name[])
+  /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
+  free?: true
   hint?: string
+  /** Offers texts while somebody types, each with a note; any other text is as good. */
+  suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
   changed?: (draft: Row, before: unknown) => void
   /** Who may see it. Saved by anybody else, the record keeps its value. */
@@ -74,7 +78,9 @@ export function demandFilled<Row extends object>(
     const sought = unchosen(id)
     const isWrong = isNumber(input) && Number.isNaN(draft[input.key])
     if (!sought && !isWrong) continue
-    document.getElementById(id)?.focus()
+    const field = document.getElementById(id)
+    field?.closest('details')?.toggleAttribute('open', true)
+    field?.focus()
     const fault = sought ? `“${sought}” is not in the list` : `“${textIn(input, draft)}” is no number`
     throw new Refusal(`${fault}: ${wordsOf(input.label)}`)
   }
@@ -88,20 +94,24 @@ export interface Place<Args extends unknown[]> {
   late?: boolean
   /** Has no label beside it. */
   alone?: boolean
+  /** The Tab key passes it by. */
+  aside?: boolean
+  /** Hears when it is left with another text. */
+  left?: Html
 }
 
 /** Draws what is typed into, ticked or chosen from. All that is the same for each record is made once. */
 export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
-  { set, args, late, alone }: Place<Args>,
+  { set, args, late, alone, aside, left }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, hint, label } = input
+  const { key, kind = 'text', options, of, free, hint, label, suggested } = input
   const name = alone ? wordsOf(label) : undefined
-  const named = name && html`aria-label="${name}"`
+  const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   if (of)
     return (draft, id) =>
       choose(
-        { id, of: typeof of === 'function' ? of(draft) : of, chosen: textIn(input, draft), hint, label: name },
+        { id, of: typeof of === 'function' ? of(draft) : of, chosen: textIn(input, draft), hint, label: name, free },
         set,
         ...args,
         key,
@@ -124,15 +134,21 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     }
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
-  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on}`
+  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${left}`
   if (kind === 'area')
     return (draft, id) => html`<textarea id="${id}" rows="3" dir="auto" ${more}>${textIn(input, draft)}</textarea>`
   // Only the field itself shows a password, and no browser fills in what it remembers for another user.
   if (kind === 'password')
     return (_, id) => html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
-  if (!isNumber(input))
-    return (draft, id) => html`<input id="${id}" value="${textIn(input, draft)}" type="${kind}" dir="auto" ${more}>`
-  const look = html`class="n" inputmode="decimal" autocomplete="off" ${more}`
-  return (draft, id) =>
-    html`<input id="${id}" value="${textIn(input, draft)}" ${look} ${Number.isNaN(draft[key]) && html`aria-invalid="true"`}>`
+  const look = isNumber(input)
+    ? html`class="n" inputmode="decimal" autocomplete="off" ${more}`
+    : html`type="${kind}" dir="auto" ${more}`
+  return (draft, id) => {
+    const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
+    const list = suggested && html`list="${id}-texts" autocomplete="off"`
+    const field = html`<input id="${id}" value="${textIn(input, draft)}" ${look} ${wrong} ${list}>`
+    if (!suggested) return field
+    const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
+    return html`${field}<datalist id="${id}-texts">${offered}</datalist>`
+  }
 }

@@ -1,5 +1,5 @@
 import { Idiomorph } from 'idiomorph'
-import { type Html, isSame } from '../html'
+import { esc, type Html, isSame } from '../html'
 
 /** Change fresh markup before it is shown, in module order: translation, for one. */
 export const markupPasses: ((fresh: DocumentFragment) => void)[] = []
@@ -49,29 +49,30 @@ function shorten(markup: Html, before?: Map<string, Html>) {
     // An id that stands twice tells nothing.
     if (pieces.has(id)) isClear = false
     pieces.set(id, part)
-    if (isSame(part, before?.get(id))) return `<${tag} id="${id}" data-same></${tag}>`
+    if (isSame(part, before?.get(id))) return `${part.parts[0]}${esc(id)}" data-same></${tag}>`
   })
   return isClear ? { short, pieces } : { short: markup.text }
 }
 
-const tags = new WeakMap<readonly string[], string | undefined>()
+const tags = new WeakMap<readonly string[], string | false>()
 
 /** The tag of markup that is one row or field with an id, and nothing else. */
-function tagOf({ parts }: Html) {
-  if (!tags.has(parts)) {
-    const [, tag] = /^\s*<(tr|input|select|textarea) id="\0"/.exec(parts.join('\0')) ?? []
-    const isOne = tag && parts.join('').lastIndexOf(tag === 'input' ? '<' : `<${tag}`) === parts[0]?.indexOf('<')
-    tags.set(parts, isOne ? tag : undefined)
-  }
-  return tags.get(parts)
+function tagOf({ parts }: Html): string | false {
+  const known = tags.get(parts)
+  if (known !== undefined) return known
+  const text = parts.join('\0')
+  const tag = /^\s*<(tr|input|select|textarea) id="\0"/.exec(text)?.[1] ?? ''
+  const begins = text.split(tag === 'input' ? '<' : `<${tag}`).length - 1
+  const isOne = tag !== '' && begins === 1 && text.endsWith(tag === 'input' ? '>' : `</${tag}>`)
+  tags.set(parts, isOne && tag)
+  return isOne && tag
 }
 
 /** Makes what stands in an element the same as in fresh markup. Answers whether that was all there: see `rebuild`. */
 function change(parent: Element, fresh: ParentNode): boolean {
   const nodes = [...fresh.childNodes]
   const old = [...parent.childNodes]
-  if (nodes.length !== old.length || nodes.some((node, at) => !isAlike(node, old[at])))
-    return rebuild(parent, nodes)
+  if (nodes.length !== old.length || nodes.some((node, at) => !isAlike(node, old[at]))) return rebuild(parent, nodes)
   // Most of the time nothing comes, goes or moves. Then only what differs has to be looked at.
   return nodes.every((node, at) => update(old[at] as ChildNode, node))
 }
