@@ -19,6 +19,8 @@ export interface Input<Row> {
   /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
   free?: true
   hint?: string
+  /** Offers texts while somebody types, each with a note; any other text is as good. */
+  suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
   changed?: (draft: Row, before: unknown) => void
   /** Who may see it. Saved by anybody else, the record keeps its value. */
@@ -93,17 +95,21 @@ export interface Place<Args extends unknown[]> {
   late?: boolean
   /** Has no label beside it. */
   alone?: boolean
+  /** The Tab key passes it by. */
+  aside?: boolean
+  /** Hears when it is left with another text. */
+  left?: Html
 }
 
 /** What is typed into, ticked or chosen from. */
 export function drawInput<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   draft: Row,
-  { id, set, args, late, alone }: Place<Args>,
+  { id, set, args, late, alone, aside, left }: Place<Args>,
 ): Html {
-  const { key, kind = 'text', options, of, free, hint, label } = input
+  const { key, kind = 'text', options, of, free, hint, label, suggested } = input
   const name = alone ? wordsOf(label) : undefined
-  const named = name && html`aria-label="${name}"`
+  const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   const text = textIn(input, draft)
   if (of)
     return choose(
@@ -124,12 +130,15 @@ export function drawInput<Row extends object, Args extends unknown[]>(
       </select>`
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
-  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on}`
+  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${left}`
   if (kind === 'area') return html`<textarea id="${id}" rows="3" dir="auto" ${more}>${text}</textarea>`
   // Only the field itself shows a password, and no browser fills in what it remembers for another user.
   if (kind === 'password') return html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
   const look = isNumber(input)
     ? html`class="n" inputmode="decimal" autocomplete="off" ${Number.isNaN(draft[key]) && html`aria-invalid="true"`}`
     : html`type="${kind}" dir="auto"`
-  return html`<input id="${id}" value="${text}" ${look} ${more}>`
+  const field = html`<input id="${id}" value="${text}" ${look} ${more} ${suggested && html`list="${id}-texts" autocomplete="off"`}>`
+  if (!suggested) return field
+  const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
+  return html`${field}<datalist id="${id}-texts">${offered}</datalist>`
 }

@@ -1,5 +1,7 @@
 import { type Html, html } from '../html'
-import { action, onClick, ROW } from './actions'
+import { action, onChange, onClick, ROW } from './actions'
+import { enter } from './cells'
+import { unchosen } from './choose'
 import { demandFilled, drawInput, fill, type Input, isNumber, maySee } from './input'
 import { drawButton, type RowAction } from './list/table'
 import { render } from './page'
@@ -19,6 +21,12 @@ export type LineField<Line> = (Input<Line> | Told<Line>) & {
   room?: number
   /** Stands in small letters below another field, and has no column of its own. */
   below?: string
+  /** The Tab key passes it by: it is seldom filled in by hand. The arrow keys lead there. */
+  aside?: true
+  /** The field that Enter leads on to. Where it names none, that is the next line. */
+  next?: (line: Line) => string | undefined
+  /** What follows when it is left with another text. */
+  left?: (line: Line) => void
 }
 
 const isInput = <Line>(field: LineField<Line>): field is Input<Line> => !('draw' in field)
@@ -53,11 +61,32 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const line = lines()[at(id)]
     if (line) fill(inputs(), line, name, given)
   })
+  const left = action(`${key}Left`, {}, (id: string, name: string) => {
+    const line = lines()[at(id)]
+    if (line) fields.find(({ key }) => key === name)?.left?.(line)
+  })
+  function begin(line: Line) {
+    const row = document.getElementById(rowOf(line))
+    enter(row?.querySelector('[role="combobox"]') ?? row?.querySelector('input, select'))
+  }
   const add = action(`${key}Add`, {}, () => {
     const line = blank()
     lines().push(line)
     render()
-    document.querySelector<HTMLElement>(`#${rowOf(line)} :is(input, select)`)?.focus()
+    begin(line)
+  })
+  const next = action(`${key}Next`, {}, (id: string, name: string) => {
+    const here = at(id)
+    const line = lines()[here]
+    const field = fields.find(({ key }) => key === name)
+    if (!line || !field) return
+    const isSought = unchosen(`${rowOf(line)}-${name}`)
+    if (isSought && !(isInput(field) && field.free)) return
+    const more = field.next?.(line)
+    if (more) return enter(document.getElementById(`${rowOf(line)}-${more}`))
+    const following = lines()[here + 1]
+    if (following) begin(following)
+    else add()
   })
   const del = action(`${key}Del`, {}, (id: string) => {
     const all = lines()
@@ -67,12 +96,21 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
 
   function drawField(field: LineField<Line>, line: Line): Html | string | false {
-    if (field.when?.(line) === false) return '–'
+    if (field.when?.(line) === false) return !field.below && html`<b class="muted">–</b>`
     if (!isInput(field)) return field.draw(line)
-    return drawInput(field, line, { id: `${rowOf(line)}-${field.key}`, set, args: [idOf(line)], alone: true })
+    const id = idOf(line)
+    return drawInput(field, line, {
+      id: `${rowOf(line)}-${field.key}`,
+      set,
+      args: [id],
+      alone: true,
+      aside: field.aside,
+      left: field.left && onChange(left, id, field.key),
+    })
   }
 
-  const lookOf = (field: LineField<Line>) => html`class="${isNumber(field) && 'n'}" colspan="${field.room}"`
+  const lookOf = (field: LineField<Line>) =>
+    html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" colspan="${field.room}"`
 
   function draw(): Html {
     const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
@@ -87,7 +125,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
         ${columns.map(field => drawCell(field, line))}
         <td class="rowacts">
-          ${buttons.map(({ label, icon, on, when }) => when?.(line) !== false && drawButton(label, icon, on))}
+          ${buttons.map(({ label, icon, on, when }) => when?.(line) !== false && drawButton(label, icon, html`${on} tabindex="-1"`))}
         </td>
       </tr>`
     const acts = 24 * buttons.length + 16
@@ -95,7 +133,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 12 * room), 0)
     return html`
       <div class="tbl">
-        <table class="lines" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
+        <table class="lines" data-next="${next.key}" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
           <colgroup>
             ${columns.map(({ letters, room }) => (letters ? html`<col style="width: calc(${letters}ch + 20px)">` : html`<col span="${room}">`))}
             <col style="width: ${acts}px">

@@ -46,14 +46,11 @@ export function chooseParty(doc: Doc, before: string) {
   for (const [key, value] of Object.entries(previous ? partySnap(doc.date, previous) : {}))
     if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
   doc.due ||= addDays(doc.date, dueDays(company, doc))
-  if (!party) {
-    if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
-    return
-  }
-  Object.assign(doc, partySnap(doc.date, party))
+  if (party) Object.assign(doc, partySnap(doc.date, party))
+  else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
   if (!isSale(doc)) return
-  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party.disc || 0
-  if (party.vatTreat === 'export') mark(doc, 7, true)
+  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party?.disc || 0
+  if (party?.vatTreat === 'export') mark(doc, 7, true)
   retax(company, doc, old)
   if (isExport(company, doc)) toast('Export / GCC customer: lines set to zero-rated')
 }
