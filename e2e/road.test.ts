@@ -17,7 +17,7 @@ async function sampleStore(): Promise<string> {
     login: true,
     users: [
       { ...newUser('Admin'), id: 'u1', name: 'Huda', pw },
-      { ...newUser('Sales'), id: 'u2', name: 'Omar', pw, rights: { discount: false } },
+      { ...newUser('Sales'), id: 'u2', name: 'Omar', pw, rights: { discount: 0 } },
     ],
   })
   return JSON.stringify(ST)
