@@ -140,7 +140,7 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'mode',
     label: 'Price by',
     aside: true,
-    letters: 8,
+    letters: 7,
     options: () => [
       ['qty', 'Qty'],
       ['dim', 'L×W×H'],
@@ -188,7 +188,7 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 9, aside: true, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',
