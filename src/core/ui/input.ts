@@ -19,6 +19,8 @@ export interface Input<Row> {
   /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
   free?: true
   hint?: string
+  /** How people read what is stored, where that differs. */
+  shown?: (value: string) => string
   /** Offers texts while somebody types, each with a note; any other text is as good. */
   suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
@@ -107,10 +109,11 @@ export function drawInput<Row extends object, Args extends unknown[]>(
   draft: Row,
   { id, set, args, late, alone, aside, left }: Place<Args>,
 ): Html {
-  const { key, kind = 'text', options, of, free, hint, label, suggested } = input
+  const { key, kind = 'text', options, of, free, hint, label, shown, suggested } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
-  const text = textIn(input, draft)
+  const stored = textIn(input, draft)
+  const text = shown?.(stored) ?? stored
   if (of)
     return choose(
       { id, of: typeof of === 'function' ? of(draft) : of, chosen: text, hint, label: name, free },
@@ -140,5 +143,5 @@ export function drawInput<Row extends object, Args extends unknown[]>(
   const field = html`<input id="${id}" value="${text}" ${look} ${more} ${suggested && html`list="${id}-texts" autocomplete="off"`}>`
   if (!suggested) return field
   const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
-  return html`${field}<datalist id="${id}-texts">${offered}</datalist>`
+  return html`${field}${offered.length > 0 && html`<datalist id="${id}-texts">${offered}</datalist>`}`
 }
