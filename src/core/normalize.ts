@@ -10,6 +10,7 @@ import { freeze } from './values'
 /** What records lack that older versions stored, by list. Each module adds its own. */
 export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
   docs: { lines: [], extra: {}, photos: [] },
+  bin: { lines: [], extra: {}, photos: [], _payments: [] },
   expenses: { lines: [] },
   landCosts: { alloc: [] },
   payruns: { rows: [] },

@@ -9,11 +9,10 @@ import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
 
 /** The payments of a document. A credit note taken off an invoice is one on each of them: both go together. */
-function paymentsWith({ payments }: Company, { id }: Doc): Payment[] {
-  const own = allBy(payments, 'docId', id)
-  const others = [...new Set(own.flatMap(({ cnApp }) => cnApp || []))]
-  return [...own, ...others.flatMap(other => allBy(payments, 'docId', other).filter(({ cnApp }) => cnApp === id))]
-}
+const paymentsWith = ({ payments }: Company, { id }: Doc): Payment[] => [
+  ...allBy(payments, 'docId', id),
+  ...allBy(payments, 'cnApp', id),
+]
 
 const demandOpenWith = (company: Company, { date }: Doc, payments: readonly Payment[]) =>
   demandOpen(company, date, ...payments.map(payment => payment.date))

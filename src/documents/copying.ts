@@ -1,57 +1,68 @@
 import type { Company } from '../core/company'
-import { addDays, today } from '../core/dates'
+import { today } from '../core/dates'
 import { byId } from '../core/records'
 import { T } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
-import { num } from '../core/values'
-import { retax } from './lines'
-import { dueDays, makeDocument } from './making'
+import { retax, unitPrice } from './lines'
+import { makeDocument } from './making'
 import { NOBODY } from './parties'
 
 /** What belongs to one document alone. No copy takes it over, whatever it is made for. */
 export const OWN_FIELDS: string[] = [
-  ...['id', 'number', 'created', 'status', 'hl', 'draftOnly', 'opening', 'from', 'recurId', 'ext', 'uuid', 'einv'],
-  ...['appr', 'approval', 'versions', 'icLink', 'subId', 'subKey', 'deletedAt', '_payments', '_new', '_tpl', '_rec'],
+  ...['id', 'number', 'created', 'modified', 'modifiedBy', 'versions', 'status', 'hl', 'draftOnly', 'deletedAt'],
+  // Where it came from, and what came of it.
+  ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
+  // Who let it pass, and where it was sent.
+  ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
+  ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 
 /** What a document says, to be said by another one. */
 export const contentOf = (doc: Doc): DocContent =>
   Object.fromEntries(Object.entries(structuredClone(doc)).filter(([key]) => !OWN_FIELDS.includes(key))) as never
 
-const fromToday = (company: Company) => ({ date: today(), due: addDays(today(), dueDays(company)) })
+/** What a document says, from today on: when the copy is due follows from its party. */
+function fromToday(doc: Doc): DocContent {
+  const { due, ...content } = contentOf(doc)
+  return { ...content, date: today() }
+}
 
-/** The same document once more, from today on. */
-export const duplicate = (company: Company, doc: Doc): Doc =>
-  makeDocument(company, doc.type, { ...contentOf(doc), ...fromToday(company) })
+/** The same document once more. */
+export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(company, doc.type, fromToday(doc))
 
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
-  const [before, after] = [T[source.type]?.party, T[type]?.party]
+  const otherSide = T[source.type]?.party !== T[type]?.party
   const doc = makeDocument(company, type, {
-    ...contentOf(source),
-    ...fromToday(company),
+    ...fromToday(source),
     ref: source.ref || source.number,
     stamp: '',
-    ...(before !== after && NOBODY),
+    ...(otherSide && NOBODY),
   })
   doc.from = source.id
-  if (after === 's')
-    for (const line of doc.lines) {
-      const item = byId(company.items, line.itemId)
-      if (item) line.price = num(item.cost) || num(item.price)
-      line.disc = 0
-    }
+  if (otherSide && T[type]?.party === 's') priceAtCost(company, doc)
   retax(company, doc, source)
   return doc
 }
 
+/** What is bought for a customer has prices of its own, and no discount of his. */
+function priceAtCost(company: Company, doc: Doc) {
+  doc.discount = 0
+  for (const line of doc.lines) {
+    const item = byId(company.items, line.itemId)
+    if (item) line.price = unitPrice(company, doc, line, item)
+    line.disc = 0
+  }
+}
+
 /** Writes the lines of another document into one that is being written, and its party where there is none yet. */
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
-  const { lines, partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo } = contentOf(source)
-  const before = { ...doc, type: source.type }
-  doc.lines = lines
+  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, ...content } = contentOf(source)
+  const { lines, cur, rate, taxInc } = content
+  // Prices mean nothing without their currency.
+  Object.assign(doc, { lines, cur, rate, taxInc })
   if (!doc.partyName) Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
   doc.ref ||= source.number
   doc.from = source.id
-  retax(company, doc, before)
+  retax(company, doc, source)
 }

@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import type { Item } from '../core/stock/items'
+import { type Item, uomF } from '../core/stock/items'
 import { T } from '../core/trade/doctypes'
 import { type DocContent, type DocLine, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
@@ -37,13 +37,17 @@ export const blankLine = (company: Company, doc: DocContent): DocLine => ({
 /** Whether nobody has written anything on a line yet. */
 export const isBlank = ({ desc, itemId }: DocLine) => !desc && !itemId
 
+const treatment = (company: Company, doc: DocContent) => (isSale(doc) && partyOf(company, doc)?.vatTreat) || ''
+
 /** Customers abroad pay no tax here. */
-export const isExport = (company: Company, doc: DocContent) =>
-  isSale(doc) && ['export', 'gcc'].includes(partyOf(company, doc)?.vatTreat ?? '')
+export const isExport = (company: Company, doc: DocContent) => ['export', 'gcc'].includes(treatment(company, doc))
+
+/** Any sale may be marked as an export. */
+const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) || (isSale(doc) && doc.ptx?.[7] === '1')
 
 /** How something new on a document is taxed. */
 function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
-  if (isExport(company, doc) || doc.ptx?.[7] === '1') return { tax: 0, taxCat: 'Z' }
+  if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
   const tax = item?.tax ?? company.settings.taxRate
   return { tax: T[doc.type]?.prices ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
@@ -60,13 +64,20 @@ export function itemToLine(company: Company, doc: DocContent, line: DocLine, ite
     unit: item.unit ?? '',
     mode: item.mode || 'qty',
     weight: item.weight ?? '',
-    price: itemPrice(company, doc, item, num(line.qty)),
+    price: unitPrice(company, doc, line, item),
     ...lineTax(company, doc, item),
   })
 }
 
-/** What an item costs on a document, in its currency. */
-export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
+/** What an item costs on a line, in the line's unit. */
+export function unitPrice(company: Company, doc: DocContent, line: DocLine, item: Item): number {
+  const units = uomF(line)
+  const price = itemPrice(company, doc, item, num(line.qty) * units)
+  return units === 1 ? price : moneyRound(price * units, 4)
+}
+
+/** What one base unit costs on a document, in its currency. */
+function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
   const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : num(item.cost) || num(item.price)
   const worth = rate(company, doc)
   return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
@@ -96,7 +107,7 @@ export function priceFor(company: Company, item: Item, qty: number, customer?: P
 /** Another quantity may have another price. */
 export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
   const item = byId(company.items, line.itemId)
-  if (item?.tiers) line.price = itemPrice(company, doc, item, num(line.qty))
+  if (item?.tiers) line.price = unitPrice(company, doc, line, item)
 }
 
 /** Gives a line another tax category. */
@@ -108,12 +119,15 @@ export function setTaxCat(company: Company, line: DocLine, taxCat: DocLine['taxC
 
 /** Taxes the lines of a document anew where its type or its party is another than before. */
 export function retax(company: Company, doc: DocContent, before: DocContent) {
-  const isFree = isExport(company, doc)
+  // The mark of an export that came with the customer goes with him.
+  if (treatment(company, before) === 'export' && treatment(company, doc) !== 'export')
+    doc.ptx = doc.ptx?.replace(/1$/, '0')
+  const isFree = isUntaxed(company, doc)
   for (const line of doc.lines) {
     const fresh = () => lineTax(company, doc, byId(company.items, line.itemId))
     if (!T[doc.type]?.prices) line.tax = 0
     else if (isFree) Object.assign(line, { tax: 0, taxCat: 'Z' })
-    else if (isExport(company, before)) Object.assign(line, fresh())
+    else if (isUntaxed(company, before)) Object.assign(line, fresh())
     // Delivery papers carry no tax. What is invoiced from one is taxed again.
     else if (!T[before.type]?.prices && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
   }

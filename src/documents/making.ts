@@ -6,10 +6,11 @@ import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { gid, num } from '../core/values'
 import { blankLine } from './lines'
-import { NOBODY } from './parties'
+import { NOBODY, partyOf } from './parties'
 
-/** Days that a document runs where nothing else is said. */
-export const dueDays = ({ settings }: Company) => num(settings.dueDays) || 15
+/** Days that a document runs: those of its party, or the company's. */
+const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyId'>) =>
+  num(partyOf(company, doc)?.terms) || num(company.settings.dueDays) || 15
 
 /** The type of an everyday sale. */
 export const defSale = ({ settings: { country, taxRate } }: Company) =>
@@ -25,7 +26,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     number: nextNumber(company, type, date),
     status: 'draft',
     created: Date.now(),
-    due: addDays(date, dueDays(company)),
+    due: addDays(date, dueDays(company, { type, partyId: content.partyId })),
     ...NOBODY,
     shipTo: '',
     spId: '',

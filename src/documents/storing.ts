@@ -11,6 +11,7 @@ import { T, typeName } from '../core/trade/doctypes'
 import { baseTotal, type Doc, live } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
 import { custBalance } from '../core/trade/parties'
+import { typeDir } from '../core/trade/payments'
 import { num } from '../core/values'
 import { demandParty, releasePayments } from './cancelling'
 import { blankLine } from './lines'
@@ -25,6 +26,7 @@ export const docChecks: ((company: Company, doc: Doc, previous?: Doc) => string 
   checkCredit,
   checkNames,
   checkStock,
+  checkPaid,
   demandParty,
 ]
 
@@ -45,6 +47,7 @@ export function storeDocument(company: Company, draft: Doc): Doc {
   doubtsAbout(company, draft)
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone(draft)
+  doc.number = doc.number.trim()
   doc.lines = doc.lines.filter(({ desc, itemId, price }) => desc || itemId || num(price))
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
@@ -70,14 +73,17 @@ function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undef
   const limit = customer && num(customer.creditLimit)
   if (!limit) return
   const before = previous?.partyId === doc.partyId && counts(previous) ? baseTotal(company, previous as Doc) : 0
-  const balance = custBalance(company, customer.id) - before + baseTotal(company, doc)
-  if (balance > limit)
+  const added = baseTotal(company, doc) - before
+  const balance = custBalance(company, customer.id) + added
+  // What is left over by rounding is no debt, and whoever adds nothing isn't to blame for the rest.
+  if (added > 0.005 && balance > limit + 0.005)
     return `${customer.name} would be over the credit limit (${money(company, balance)} of ${money(company, limit)}).`
 }
 
-function checkNames({ docs }: Company, { id, type, number, partyName }: Doc): undefined {
+function checkNames({ docs }: Company, { id, type, partyName, ...doc }: Doc): undefined {
+  const number = doc.number?.trim()
   if (!partyName?.trim()) throw new Refusal(`Add the ${T[type]?.party === 's' ? 'supplier' : 'customer'} name first`)
-  if (!number.trim()) throw new Refusal('Give the document a number')
+  if (!number) throw new Refusal('Give the document a number')
   if (allBy(docs, 'number', number).some(other => other.type === type && other.id !== id))
     throw new Refusal(`Number ${number} is already used. Change it.`)
 }
@@ -103,6 +109,14 @@ function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
   for (const [itemId, qty] of takenBy(company, doc))
     if (qty > (before?.get(itemId) ?? 0) && qty > stockQty(company, itemId) + (before?.get(itemId) ?? 0) + TINY)
       throw new Refusal(`Not enough ${byId(company.items, itemId)?.name} in stock`)
+}
+
+/** Payments are in the currency of their document, and a refund is no receipt. */
+function checkPaid({ payments, settings }: Company, doc: Doc, previous?: Doc): undefined {
+  if (!previous || !allBy(payments, 'docId', doc.id).length) return
+  const meaning = ({ type, cur }: Doc) => `${typeDir(type)} ${cur || settings.currency}`
+  if (meaning(doc) !== meaning(previous))
+    throw new Refusal('This document has payments – delete them before you change its type or currency')
 }
 
 /** The items that a stored document took below zero. */

@@ -76,14 +76,18 @@ export function docStatus(company: Company, doc: Doc): string {
   return total > 0 && settled(paid, total) ? 'paid' : openStatus(paid, doc.due)
 }
 
+/** Whether payments of a type of documents bring money in (1) or cost some (-1). */
+export function typeDir(type = ''): -1 | 0 | 1 {
+  if (!T[type]) return 0
+  const refund = type === 'CN' || type === 'PR'
+  return (T[type].party === 'c') === refund ? -1 : 1
+}
+
 /** Whether money came in (1) or went out (-1); 0 when the paid document is gone. */
 export function payDir({ docs }: Company, { docId, expId, partyId, ptype }: Payment): -1 | 0 | 1 {
   if (expId) return -1
   if (partyId && !docId) return ptype === 's' ? -1 : 1
-  const type = byId(docs, docId)?.type ?? ''
-  if (!T[type]) return 0
-  const refund = type === 'CN' || type === 'PR'
-  return (T[type].party === 'c') === refund ? -1 : 1
+  return typeDir(byId(docs, docId)?.type)
 }
 
 /** A payment's amount in the company's currency. */

@@ -5,11 +5,11 @@ import { L } from '../../core/settings'
 import { T, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
 import { custBalance, suppBalance } from '../../core/trade/parties'
-import { onClick } from '../../core/ui/actions'
+import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { openDialogs } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
-import { CO, companyOpened, F, money, S, SET } from '../../core/ui/state'
+import { CO, companyOpened, F, fdate, KEPT, money, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
@@ -22,26 +22,63 @@ import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
 import { docForm, hasPrices, isNew, isSale } from './fields.view'
 import { docLines } from './lines.view'
 
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The cards of the editor that the user opened or closed himself. */
+    folds?: Record<string, boolean>
+  }
+}
+
 /** Cards that modules add to the editor, below its lines. */
 export const editorCards: ((doc: Doc) => Html | false)[] = []
 
-/** Entries of "More options", under their heads in this order. */
-export interface EditorItem {
-  head: 'This document' | 'Print copies' | 'Templates & automation'
-  draw: (doc: Doc) => Html | false
+/** A card that opens and closes. */
+export interface Fold {
+  key: string
+  title: string
+  /** What it holds, in a few words: nothing while it is empty. */
+  says: (doc: Doc) => string
+  /** What is said then. */
+  hint?: string
+  draw: (doc: Doc) => Html
 }
+/** Those that modules add at the end of the editor. */
+export const editorFolds: Fold[] = []
+
+const HEADS = ['This document', 'Print copies', 'Templates & automation'] as const
+
+/** An entry of "More options", under its head. */
+export type EditorItem = { head: (typeof HEADS)[number]; when?: (doc: Doc) => boolean } & (
+  | {
+      label: string
+      /** What it does: `onClick(…)`. */
+      on: (doc: Doc) => Html
+      /** Whether it works on the stored document, by its id. `getD` refuses while there is none. */
+      stored?: true
+    }
+  | { draw: (doc: Doc) => Html }
+)
 export const editorItems: EditorItem[] = []
 
-const HEADS: EditorItem['head'][] = ['This document', 'Print copies', 'Templates & automation']
+function drawItem(item: EditorItem, doc: Doc): Html {
+  if ('draw' in item) return item.draw(doc)
+  const isEarly = item.stored && isNew(doc)
+  return html`
+    <button ${isEarly && html`aria-disabled="true" title="Save the document first"`} ${item.on(doc)}>${item.label}</button>`
+}
 
 function drawMenu(doc: Doc): Html {
   const groups = HEADS.map(head => ({
     head,
-    items: editorItems.filter(item => item.head === head).map(({ draw }) => attempt(() => draw(doc))),
+    items: editorItems.filter(item => item.head === head && item.when?.(doc) !== false),
   }))
   return html`
     <div class="menu" id="more" popover>
-      ${groups.map(({ head, items }) => items.some(Boolean) && html`<h3 class="group">${head}</h3>${items}`)}
+      ${groups.map(
+        ({ head, items }) =>
+          items.length > 0 &&
+          html`<h3 class="group">${head}</h3>${items.map(item => attempt(() => drawItem(item, doc)))}`,
+      )}
     </div>`
 }
 
@@ -59,13 +96,33 @@ function drawStanding(doc: Doc): Html | false {
     </span>`
 }
 
-const drawFold = (key: string, title: string, note: string, body: Html) => html`
-  <section class="card w6">
-    <details id="fold-${key}">
-      <summary>${icon('chevron-down')}<h3>${title}</h3><span class="muted small">${note}</span></summary>
-      <div class="in">${body}</div>
-    </details>
-  </section>`
+const setFold = action('setFold', {}, (key: string, id: string) => {
+  const isOpen = document.querySelector<HTMLDetailsElement>(`#${CSS.escape(id)}`)?.open
+  S.folds = { ...S.folds, [key]: !isOpen }
+})
+
+/** Until the user opens or closes it, it is open when it holds something. The browser does the rest itself. */
+function drawFold({ key, title, says, hint, draw }: Fold, doc: Doc): Html {
+  const held = says(doc)
+  const id = `fold-${key}-${doc.id}`
+  return html`
+    <section class="card w6">
+      <details id="${id}" ${(S.folds?.[key] ?? held !== '') && 'open'}>
+        <summary ${onClick(setFold, key, id)}>${icon('chevron-down')}<h3>${title}</h3><span class="muted small">${held || hint}</span></summary>
+        <div class="in">${draw(doc)}</div>
+      </details>
+    </section>`
+}
+
+const delivery: Fold = {
+  key: 'del',
+  title: 'Delivery & look',
+  says: ({ shipTo = '', shipDate, stamp = '', watermark = '' }) =>
+    [shipTo && `Ship to ${shipTo.split('\n')[0]}`, shipDate && fdate(shipDate), stamp, watermark]
+      .filter(Boolean)
+      .join(' · '),
+  draw: () => docForm.draw('look'),
+}
 
 function drawTotals(doc: Doc): Html {
   const company = CO()
@@ -100,7 +157,7 @@ function drawEditor(doc: Doc): Html {
         <header><h3>${isSale(doc) ? 'Customer' : 'Supplier'}</h3>${drawStanding(doc)}</header>
         <div class="in">${docForm.draw('party')}</div>
       </section>
-      ${drawFold('del', 'Delivery & look', doc.shipTo ?? '', docForm.draw('look'))}
+      ${drawFold(delivery, doc)}
     </div>
     <section class="card">
       <header><h3>Line items</h3></header>
@@ -114,10 +171,12 @@ function drawEditor(doc: Doc): Html {
       ${editorCards.map(draw => attempt(() => draw(doc)))}
       <section class="card w6"><header><h3>Notes</h3></header><div class="in">${docForm.draw('notes')}</div></section>
       <section class="card w6"><header><h3>Terms & conditions</h3></header><div class="in">${docForm.draw('terms')}</div></section>
+      ${editorFolds.map(fold => attempt(() => drawFold(fold, doc)))}
     </div>`
 }
 
 export function install() {
+  KEPT.push('folds')
   VIEW_PARENT.edit = () => moduleOf(S.draft?.type)
   // The draft belongs to the company that was open before.
   companyOpened.push(() => {
