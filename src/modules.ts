@@ -3,7 +3,7 @@ import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
 import * as items from './documents/items.view'
 import * as docLists from './documents/lists.view'
-import * as docCopies from './documents/output/copies.view'
+import * as docPreview from './documents/output/preview.view'
 import * as parties from './documents/parties.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
@@ -25,7 +25,7 @@ import * as extraTaxes from './tax/extrataxes'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor, docCopies],
+  ...[docLists, draft, editor, docPreview],
   ...[parties, items],
   ...[printing, extraTaxes],
 ]

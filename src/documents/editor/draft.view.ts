@@ -11,7 +11,7 @@ import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
 import { go } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
-import { editing, getD, moduleOf } from '../access.view'
+import { editing, getD, getFor, moduleOf } from '../access.view'
 import { advanceFrom } from '../cancelling'
 import { makeDocument } from '../making'
 import { preview } from '../output/preview.view'
@@ -56,7 +56,11 @@ export const newDoc = action(
     }),
 )
 
-export const editDoc = action('editDoc', { right: 'editSaved' }, (id: string) => openDraft(() => getD(id)))
+export const editDoc = action(
+  'editDoc',
+  { right: 'editSaved' },
+  async (id: string) => (await getFor('edit', id)) && openDraft(() => getD(id)),
+)
 
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {

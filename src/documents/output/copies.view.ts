@@ -1,7 +1,6 @@
 import { type Html, html } from '../../core/html'
 import { action, CHECKED, onChange } from '../../core/ui/actions'
-import { KEPT, S } from '../../core/ui/state'
-import { editorItems } from '../editor/editor.view'
+import { S } from '../../core/ui/state'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -22,8 +21,3 @@ export const drawCopies = (): Html[] =>
     ([key, name]) =>
       html`<label class="tick"><input type="checkbox" ${S._copies?.includes(key) && 'checked'} ${onChange(copySet, key, CHECKED)}> ${name}</label>`,
   )
-
-export function install() {
-  KEPT.push('_copies')
-  editorItems.push({ head: 'Print copies', draw: () => html`${drawCopies()}` })
-}

@@ -7,11 +7,12 @@ import { attempt } from '../../core/ui/attempt'
 import { openModal } from '../../core/ui/dialogs'
 import { preview as drawPreview } from '../../core/ui/output/preview'
 import { stPill, tPill } from '../../core/ui/pills'
-import { CO, fdate, money } from '../../core/ui/state'
+import { CO, fdate, KEPT, money } from '../../core/ui/state'
 import { docPages, paperFor } from '../../printing/render'
 import { getD, viewing } from '../access.view'
 import { convertModal, dupDoc } from '../copying.view'
 import { editDoc } from '../editor/draft.view'
+import { editorItems } from '../editor/editor.view'
 import { drawCopies } from './copies.view'
 import { addrLabel } from './label.view'
 import { emailModal, reminder } from './mail.view'
@@ -101,3 +102,12 @@ export const preview = action('preview', viewing, (id = '') => {
     footer: () => drawButtons(id, getD(id)),
   })
 })
+
+export function install() {
+  KEPT.push('_copies')
+  editorItems.push(
+    { head: 'This document', label: 'E-mail', stored: true, on: ({ id }) => onClick(emailModal, id) },
+    { head: 'This document', label: 'Share (WhatsApp / apps)', stored: true, on: ({ id }) => onClick(docShare, id) },
+    { head: 'Print copies', draw: () => html`<div class="ticks">${drawCopies()}</div>` },
+  )
+}
