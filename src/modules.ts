@@ -20,6 +20,7 @@ import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 import * as extraTaxes from './tax/extrataxes'
+import * as extraTaxCards from './tax/extrataxes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
@@ -27,7 +28,7 @@ const modules: { install(): void }[] = [
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[docLists, draft, editor, docPreview],
   ...[parties, items],
-  ...[printing, extraTaxes],
+  ...[printing, extraTaxes, extraTaxCards],
 ]
 
 /** A module that fails leaves the others working. */

@@ -9,7 +9,7 @@ import { blankLine } from './lines'
 import { NOBODY, partyOf } from './parties'
 
 /** Days that a document runs: those of its party, or the company's. */
-const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyId'>) =>
+export const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyId'>) =>
   num(partyOf(company, doc)?.terms) || num(company.settings.dueDays) || 15
 
 /** The type of an everyday sale. */

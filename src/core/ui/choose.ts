@@ -3,7 +3,7 @@ import { type Html, html } from '../html'
 import { kindOf, type Name } from '../kinds/collections'
 import { type AnyRecord, recordName, recordsOf } from '../kinds/references'
 import { byId } from '../records'
-import { A, type Action, action, onClick, onInput, VALUE } from './actions'
+import { A, type Action, action, onChange, onClick, onInput, VALUE } from './actions'
 import { perform } from './page'
 import { CO, S } from './state'
 
@@ -99,6 +99,17 @@ const pickChoice = action('pickChoice', {}, (id: string, record: string, run: st
   return A[run]?.(...([...args, record] as never[]))
 })
 
+/** What isn't in the list goes to the action as it was typed. */
+const leaveChoice = action(
+  'leaveChoice',
+  {},
+  (id: string, text: string, of: Name[], run: string, ...args: unknown[]) => {
+    if (!unchosen(id) || matches(of, text).length) return
+    closeChoice(id)
+    return A[run]?.(...([...args, text] as never[]))
+  },
+)
+
 /** Answers whether the key did something here. */
 export function keyInChoice(id: string, key: string): boolean {
   const options = document.querySelectorAll<HTMLElement>(`#${CSS.escape(id)}-list [role="option"]`)
@@ -114,7 +125,7 @@ export function keyInChoice(id: string, key: string): boolean {
   if (key === 'Escape') perform(() => closeChoice(id))
   else if (key === 'Enter' || key === 'Tab') options[at]?.click()
   // Tab goes on to the next field as well.
-  return key === 'Escape' || (key === 'Enter' && at >= 0)
+  return key === 'Escape' || (key === 'Enter' && options[at] !== undefined)
 }
 
 export interface Choice {
@@ -126,11 +137,13 @@ export interface Choice {
   hint?: string
   /** For fields without a label. */
   label?: string
+  /** Whether a text that isn't in the list will do as well. */
+  free?: boolean
 }
 
 /** A search box that chooses a record. The action gets its id, and an empty text for none. */
 export function choose<Args extends unknown[]>(
-  { id, of, chosen, hint, label }: Choice,
+  { id, of, chosen, hint, label, free }: Choice,
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html {
@@ -151,9 +164,10 @@ export function choose<Args extends unknown[]>(
     <div class="choose">
       <input class="search" id="${id}" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
-        ${typed && !found.length && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
+        ${typed && !found.length && !free && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
-        ${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}>
+        ${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}
+        ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)}>
       ${
         open &&
         html`

@@ -16,6 +16,8 @@ export interface Input<Row> {
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
   of?: readonly Name[] | ((draft: Row) => readonly Name[])
+  /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
+  free?: true
   hint?: string
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
   changed?: (draft: Row, before: unknown) => void
@@ -74,7 +76,9 @@ export function demandFilled<Row extends object>(
     const sought = unchosen(id)
     const isWrong = isNumber(input) && Number.isNaN(draft[input.key])
     if (!sought && !isWrong) continue
-    document.getElementById(id)?.focus()
+    const field = document.getElementById(id)
+    field?.closest('details')?.toggleAttribute('open', true)
+    field?.focus()
     const fault = sought ? `“${sought}” is not in the list` : `“${textIn(input, draft)}” is no number`
     throw new Refusal(`${fault}: ${wordsOf(input.label)}`)
   }
@@ -97,13 +101,13 @@ export function drawInput<Row extends object, Args extends unknown[]>(
   draft: Row,
   { id, set, args, late, alone }: Place<Args>,
 ): Html {
-  const { key, kind = 'text', options, of, hint, label } = input
+  const { key, kind = 'text', options, of, free, hint, label } = input
   const name = alone ? wordsOf(label) : undefined
   const named = name && html`aria-label="${name}"`
   const text = textIn(input, draft)
   if (of)
     return choose(
-      { id, of: typeof of === 'function' ? of(draft) : of, chosen: text, hint, label: name },
+      { id, of: typeof of === 'function' ? of(draft) : of, chosen: text, hint, label: name, free },
       set,
       ...args,
       key,

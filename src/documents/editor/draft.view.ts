@@ -9,6 +9,7 @@ import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
 import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
+import { gid } from '../../core/values'
 import { go } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
 import { editing, getD, getFor, moduleOf } from '../access.view'
@@ -56,20 +57,31 @@ export const newDoc = action(
     }),
 )
 
-export const editDoc = action(
-  'editDoc',
-  { right: 'editSaved' },
-  async (id: string) => (await getFor('edit', id)) && openDraft(() => getD(id)),
-)
+const backToDraft = action('backToDraft', {}, () => {
+  closeAllModals()
+  go('edit')
+})
 
+export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {
+  if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
+  if (await getFor('edit', id)) await openDraft(() => getD(id))
+})
+
+/** What is to be stored. Others may have changed what the user didn't. */
+function readDraft(change: Partial<Doc>): Doc {
+  docLines.read()
+  const draft = docForm.read()
+  // Deleted meanwhile, it may be restored as well: what was typed is a document of its own.
+  if (byId(CO().bin, draft.id)) draft.id = `d${gid()}`
+  const stored = byId(CO().docs, draft.id)
+  return { ...(stored ? { ...stored, ...docForm.changes() } : draft), ...change }
+}
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()
-  docLines.read()
-  const previous = byId(company.docs, S.draft?.id)
-  // Others may have changed the rest meanwhile.
-  const doc = { ...(previous ? { ...previous, ...docForm.changes() } : docForm.read()), ...change }
-  for (const doubt of doubtsAbout(company, doc)) if (!(await askConfirm(doubt, 'Save anyway'))) return
+  for (const doubt of doubtsAbout(company, readDraft(change))) if (!(await askConfirm(doubt, 'Save anyway'))) return
+  const doc = readDraft(change)
+  const previous = byId(company.docs, doc.id)
   const advance = advanceFrom(company, doc, previous)
   const stored = storeDocument(company, doc)
   S.draft = docForm.start(stored)
@@ -110,7 +122,9 @@ export const saveDraftDoc = action(
 
 export const closeDraft = action('closeDraft', {}, leave)
 
-const backToDraft = action('backToDraft', {}, () => go('edit'))
+const dropDraft = action('dropDraft', {}, async () => {
+  if (await mayDrop()) S.draft = undefined
+})
 
 export function install() {
   drafts.push(() => S.draft !== undefined && docForm.isChanged() && nameOf(S.draft))
@@ -123,6 +137,7 @@ export function install() {
         <p class="note row">
           <span>Not saved yet: <b>${nameOf(S.draft)}</b></span>
           <button class="btn low" ${onClick(backToDraft)}>Go on with it</button>
+          <button class="btn low quiet" ${onClick(dropDraft)}>Drop changes</button>
         </p>`,
   )
 }

@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { type Html, html } from '../../core/html'
 import { money as moneyIn, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
@@ -13,13 +14,14 @@ import { CO, companyOpened, F, fdate, KEPT, money, S, SET } from '../../core/ui/
 import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
-import { moduleOf } from '../access.view'
+import { editing, moduleOf } from '../access.view'
+import { isBlank } from '../lines'
 import { defSale } from '../making'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
-import { docForm, hasPrices, isNew, isSale } from './fields.view'
+import { docForm, drawFlags, drawSavedNotes, hasPrices, isNew, isSale, PTX_FLAGS } from './fields.view'
 import { docLines } from './lines.view'
 
 declare module '../../core/ui/state' {
@@ -85,7 +87,7 @@ function drawMenu(doc: Doc): Html {
 /** What a party owes or gets, beside its name. */
 function drawStanding(doc: Doc): Html | false {
   const party = partyOf(CO(), doc)
-  if (!party) return false
+  if (!party) return doc.partyName ? html`<span class="muted small">Not in your list</span>` : false
   const balance = isSale(doc) ? custBalance : suppBalance
   const limit = isSale(doc) && F('credit') ? num(party.creditLimit) : 0
   const list = isSale(doc) && F('pricelist') && byId(SET().priceLists, party.priceList)
@@ -124,6 +126,24 @@ const delivery: Fold = {
   draw: () => docForm.draw('look'),
 }
 
+const flags: Fold = {
+  key: 'pep',
+  title: 'Peppol PINT-AE',
+  says: ({ ptx = '' }) => PTX_FLAGS.filter((_, at) => ptx[at] === '1').join(' · '),
+  hint: 'Normal sale',
+  draw: doc => html`
+    <p class="muted small">Special transaction types (leave all unticked for a normal sale)</p>
+    <div class="form">${drawFlags(doc)}</div>`,
+}
+
+const privateNote: Fold = {
+  key: 'pv',
+  title: 'Private note',
+  says: ({ priv = '', hl }) => [priv.split('\n')[0], hl && 'highlighted in lists'].filter(Boolean).join(' · '),
+  hint: 'never printed',
+  draw: () => docForm.draw('priv'),
+}
+
 function drawTotals(doc: Doc): Html {
   const company = CO()
   const word = (key: string) => L(company, key)
@@ -158,6 +178,7 @@ function drawEditor(doc: Doc): Html {
         <div class="in">${docForm.draw('party')}</div>
       </section>
       ${drawFold(delivery, doc)}
+      ${F('peppol') && ['TI', 'INV', 'CN', 'DBN'].includes(doc.type) && drawFold(flags, doc)}
     </div>
     <section class="card">
       <header><h3>Line items</h3></header>
@@ -169,10 +190,21 @@ function drawEditor(doc: Doc): Html {
     </section>
     <div class="cards">
       ${editorCards.map(draw => attempt(() => draw(doc)))}
-      <section class="card w6"><header><h3>Notes</h3></header><div class="in">${docForm.draw('notes')}</div></section>
-      <section class="card w6"><header><h3>Terms & conditions</h3></header><div class="in">${docForm.draw('terms')}</div></section>
+      <section class="card w6"><header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header><div class="in">${docForm.draw('notes')}</div></section>
+      <section class="card w6"><header><h3>${L(CO(), 'terms')}</h3></header><div class="in">${docForm.draw('terms')}</div></section>
       ${editorFolds.map(fold => attempt(() => drawFold(fold, doc)))}
+      ${drawFold(privateNote, doc)}
     </div>`
+}
+
+const isHeaderField = (field: Element) =>
+  !openDialogs().length && field.matches('#screen-edit .form :is(input, select)')
+
+/** To the first line that is still empty. */
+function goToLines() {
+  const rows = document.querySelectorAll('#screen-edit .lines tbody tr')
+  const row = rows[S.draft?.lines.findIndex(isBlank) ?? 0] ?? rows[0]
+  row?.querySelector<HTMLElement>('[role="combobox"]')?.focus()
 }
 
 export function install() {
@@ -185,6 +217,7 @@ export function install() {
   VIEWS.edit = () => {
     const doc = S.draft
     if (!doc) return { html: html`` }
+    const closed = refusal(editing())
     const mayStayDraft = isNew(doc) || doc.status === 'draft'
     return {
       title: `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
@@ -192,13 +225,14 @@ export function install() {
       color: T[doc.type]?.c,
       stay: true,
       acts: [
-        { label: 'Save & preview', look: 'pri', title: 'Ctrl+S', on: onClick(saveDoc, true) },
-        { label: 'Save', on: onClick(saveDoc) },
-        mayStayDraft && {
-          label: 'Save as draft',
-          title: 'Keep it as a draft – not sent, can be finished later',
-          on: onClick(saveDraftDoc),
-        },
+        !closed && { label: 'Save & preview', look: 'pri', title: 'Ctrl+S', on: onClick(saveDoc, true) },
+        !closed && { label: 'Save', on: onClick(saveDoc) },
+        !closed &&
+          mayStayDraft && {
+            label: 'Save as draft',
+            title: 'Keep it as a draft – not sent, can be finished later',
+            on: onClick(saveDraftDoc),
+          },
         { label: 'Preview', on: onClick(preview) },
         { label: 'Print', on: onClick(docPrint) },
         { label: 'PDF', on: onClick(docPDF) },
@@ -206,10 +240,13 @@ export function install() {
         drawMenu(doc),
         { label: 'Close', look: 'quiet', on: onClick(closeDraft) },
       ],
-      html: drawEditor(doc),
+      html: closed
+        ? html`<p class="note">${closed}</p><fieldset disabled>${drawEditor(doc)}</fieldset>`
+        : drawEditor(doc),
     }
   }
   SHORTCUTS.push(
+    { keys: 'Enter', when: isHeaderField, run: goToLines },
     { keys: 'Ctrl+S', when: () => S.view === 'edit' && !openDialogs().length, run: () => saveDoc(true) },
     { keys: 'Alt+N', run: () => newDoc(defSale(CO())) },
     { keys: 'Alt+P', run: () => newDoc('PB') },

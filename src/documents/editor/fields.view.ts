@@ -13,6 +13,7 @@ import { type Field, form } from '../../core/ui/form'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { isExport, retax } from '../lines'
+import { dueDays } from '../making'
 import { partyOf, partySnap } from '../parties'
 
 declare module '../../core/settings' {
@@ -36,28 +37,35 @@ function renumber(doc: Doc, before: Partial<Doc>) {
   if (isNew(doc) && doc.number === nextNumber(CO(), type, date)) doc.number = nextNumber(CO(), doc.type, doc.date)
 }
 
-/** Takes over the chosen party; what was typed stays when none is chosen. */
+/** Takes over the chosen party. One that isn't in the list has only its name. */
 export function chooseParty(doc: Doc, before: string) {
-  const party = partyOf(CO(), doc)
-  if (!party) return
+  const company = CO()
+  const old = { ...doc, partyId: before }
+  const [party, previous] = [partyOf(company, doc), partyOf(company, old)]
+  // What the party before brought along goes with it. What was typed stays.
+  for (const [key, value] of Object.entries(previous ? partySnap(doc.date, previous) : {}))
+    if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
+  doc.due ||= addDays(doc.date, dueDays(company, doc))
+  if (!party) {
+    if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
+    return
+  }
   Object.assign(doc, partySnap(doc.date, party))
   if (!isSale(doc)) return
-  if (num(party.disc)) for (const line of doc.lines) line.disc = num(line.disc) || party.disc
-  retax(CO(), doc, { ...doc, partyId: before })
-  if (!isExport(CO(), doc)) return
-  if (party.vatTreat === 'export') setFlag(doc, 7, true)
-  toast('Export / GCC customer: lines set to zero-rated')
+  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party.disc || 0
+  if (party.vatTreat === 'export') mark(doc, 7, true)
+  retax(company, doc, old)
+  if (isExport(company, doc)) toast('Export / GCC customer: lines set to zero-rated')
 }
 
-/** Marks a special kind of transaction. Exports aren't taxed. */
-function setFlag(doc: DocContent, flag: number, on: boolean) {
+function mark(doc: DocContent, flag: number, on: boolean) {
   const marks = [...(doc.ptx || '00000000')]
   marks[flag] = on ? '1' : '0'
   doc.ptx = marks.join('')
-  if (flag === 7 && on) for (const line of doc.lines) Object.assign(line, { tax: 0, taxCat: 'Z' })
 }
 
-const PTX_FLAGS = [
+/** Special kinds of sales that an e-invoice names, in their order. */
+export const PTX_FLAGS = [
   'Free Trade Zone',
   'Deemed supply',
   'Profit margin scheme',
@@ -68,9 +76,15 @@ const PTX_FLAGS = [
   'Exports',
 ]
 
-const dPtx = action('dPtx', {}, (flag: number, on: boolean) => S.draft && setFlag(S.draft, flag, on))
+const dPtx = action('dPtx', {}, (flag: number, on: boolean) => {
+  if (!S.draft) return
+  const before = { ...S.draft }
+  mark(S.draft, flag, on)
+  // Exports aren't taxed.
+  if (flag === 7) retax(CO(), S.draft, before)
+})
 
-const drawFlags = ({ ptx = '' }: Doc): Html => html`
+export const drawFlags = ({ ptx = '' }: Doc): Html => html`
   ${PTX_FLAGS.map(
     (name, at) => html`
       <label class="tick"><input id="d-ptx${at}" type="checkbox" ${ptx[at] === '1' && 'checked'} ${onChange(dPtx, at, CHECKED)}> ${name}</label>`,
@@ -115,14 +129,13 @@ const insNote = action('insNote', {}, (at: string) => {
   if (at && note && S.draft) S.draft.notes = [S.draft.notes, note.text].filter(Boolean).join('\n')
 })
 
-const drawNotes = (): Html =>
-  SET().noteLib.length
-    ? html`
-        <select class="low" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
+export const drawSavedNotes = (): Html | false =>
+  SET().noteLib.length > 0 &&
+  html`
+        <select class="low push" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
           <option value="">insert saved note…</option>
           ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
         </select>`
-    : html``
 
 /** Refuses a discount that the user may not give. */
 export function demandDiscount(doc: DocContent, percent = 0) {
@@ -164,7 +177,8 @@ export const docFields: Field<Doc>[] = [
     label: () => (T[S.draft?.type ?? '']?.pay || S.draft?.type === 'PO' ? 'Due date' : 'Valid until'),
     kind: 'date',
     part: 'doc',
-    beside: () => html`${[7, 15, 30].map(days => html`<button class="link" ${onClick(dDue, days)}>+${days}</button>`)}`,
+    beside: () =>
+      html`${[7, 15, 30].map(days => html`<button class="link" tabindex="-1" ${onClick(dDue, days)}>+${days}</button>`)}`,
   },
   {
     key: 'ref',
@@ -184,8 +198,9 @@ export const docFields: Field<Doc>[] = [
     label: 'Currency',
     part: 'doc',
     options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
+    // The rate of another currency would look as if it were meant.
     changed(doc) {
-      if (!isForeign(doc)) doc.rate = 1
+      doc.rate = 1
     },
     when: () => F('multicur'),
   },
@@ -231,6 +246,7 @@ export const docFields: Field<Doc>[] = [
     key: 'partyId',
     label: 'Choose from list',
     of: ({ type }) => [partiesOf(type)],
+    free: true,
     hint: 'type details below or pick',
     part: 'party',
     changed: (doc, before) => chooseParty(doc, String(before)),
@@ -255,21 +271,20 @@ export const docFields: Field<Doc>[] = [
   { key: 'deposit', label: 'Deposit required %', kind: 'number', part: 'look' },
   { key: 'showQR', label: 'Payment QR code', kind: 'checkbox', part: 'look' },
   { key: 'showSign', label: 'Signature & stamp', kind: 'checkbox', part: 'look' },
-  { key: 'taxInc', label: () => `Prices include ${SET().taxLabel}`, kind: 'checkbox', part: 'look' },
+  { key: 'taxInc', label: () => `Prices include ${SET().taxLabel || 'tax'}`, kind: 'checkbox', part: 'look' },
   { key: 'round', label: 'Round total', kind: 'checkbox', part: 'look' },
-
-  { key: 'ptx', label: 'Special transaction types', part: 'flags', draw: drawFlags },
 
   {
     key: 'discount',
     label: 'Discount (amount)',
     kind: 'money',
     part: 'totals',
+    when: hasPrices,
     changed: doc => num(doc.discount) !== 0 && demandDiscount(doc),
   },
-  { key: 'shipping', label: 'Shipping', kind: 'money', part: 'totals' },
+  { key: 'shipping', label: 'Shipping', kind: 'money', part: 'totals', when: hasPrices },
 
-  { key: 'notes', label: 'Notes', kind: 'area', headed: true, width: 'full', beside: drawNotes, part: 'notes' },
+  { key: 'notes', label: 'Notes', kind: 'area', headed: true, width: 'full', part: 'notes' },
   { key: 'terms', label: 'Terms & conditions', kind: 'area', headed: true, width: 'full', part: 'terms' },
   { key: 'priv', label: 'Private note', kind: 'area', headed: true, width: 'full', part: 'priv' },
 ]

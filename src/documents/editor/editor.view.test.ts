@@ -1,0 +1,137 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
+import { newCompany } from '../../core/company'
+import { put } from '../../core/records'
+import type { Settings } from '../../core/settings'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { docTotals } from '../../core/trade/documents'
+import { closeAllModals } from '../../core/ui/dialogs'
+import { listen, perform, render, trigger } from '../../core/ui/page'
+import { CO, forgetScreen, S } from '../../core/ui/state'
+import { unfinished } from '../../core/ui/unfinished'
+import { install } from '../../modules'
+import { go } from '../../shell/menu.view'
+import { binDocument } from '../binning'
+import { closeDraft, editDoc, newDoc, saveDoc } from './draft.view'
+
+beforeAll(() => {
+  install()
+  listen()
+})
+
+function begin(settings: Partial<Settings> = {}) {
+  closeAllModals()
+  signInAs('')
+  const company = newCompany({
+    settings: { taxRate: 5, ...settings },
+    customers: [
+      { id: 'c1', name: 'Falaj Interiors', taxId: '100', terms: 30, disc: 10 },
+      { id: 'c2', name: 'Muscat Trading', vatTreat: 'export' },
+      { id: 'c3', name: 'Corner Shop' },
+    ],
+  })
+  openStore(storeWith(company))
+  forgetScreen([])
+  go('sales')
+  render()
+}
+beforeEach(() => begin())
+
+const field = (id: string) => document.getElementById(id) as HTMLInputElement
+function type(id: string, text: string) {
+  const box = field(id)
+  box.value = text
+  trigger(box.matches('select') ? 'change' : 'input', box)
+}
+const settled = () => new Promise(later => setTimeout(later))
+const press = async (label: string, inside = 'body') => {
+  const buttons = [...document.querySelectorAll(`${inside} button`)]
+  trigger('click', buttons.findLast(({ textContent }) => textContent?.trim() === label) as Element)
+  await settled()
+}
+/** The id of a field of the first line. */
+const line = (key: string) => document.querySelector('.lines tbody tr')?.id.concat('-', key) ?? ''
+
+test('what is typed is stored, and only what was typed', async () => {
+  await newDoc('TI', 'c1')
+  type('d-ref', 'PO-7')
+  type(line('desc'), 'Bolts')
+  type(line('price'), '100')
+  type('d-discount', '10')
+  await saveDoc(false)
+  const [doc] = CO().docs
+  if (!doc) throw new Error('nothing stored')
+  expect([doc.partyName, doc.ref, doc.status, docTotals(CO(), doc).total]).toEqual([
+    'Falaj Interiors',
+    'PO-7',
+    'sent',
+    84,
+  ])
+
+  await editDoc(doc.id)
+  type('d-ref', 'PO-8')
+  put(CO(), 'docs', { ...doc, hl: '#fde047' })
+  await saveDoc(false)
+  expect(CO().docs).toEqual([expect.objectContaining({ ref: 'PO-8', hl: '#fde047' })])
+})
+
+test('a name that is in no list is taken as it is, without what the party before brought along', async () => {
+  await newDoc('TI', 'c1')
+  type('d-partyId', 'Walk-in')
+  trigger('change', field('d-partyId'))
+  expect(S.draft).toMatchObject({ partyId: '', partyName: 'Walk-in', partyTax: '' })
+})
+
+test('what another customer brought along goes with him', async () => {
+  await newDoc('TI', 'c1')
+  const found = () => [S.draft?.lines[0]?.disc, S.draft?.lines[0]?.tax, S.draft?.ptx]
+  expect(found()).toEqual([10, 5, '00000000'])
+  const choose = (name: string) => {
+    type('d-partyId', name)
+    trigger('click', document.querySelector('#d-partyId-list li') as Element)
+  }
+  choose('Muscat')
+  expect(found()).toEqual([0, 0, '00000001'])
+  choose('Corner')
+  expect(found()).toEqual([0, 5, '00000000'])
+})
+
+test('changes are only dropped after a question, and found again until then', async () => {
+  await newDoc('QT')
+  expect(unfinished()).toEqual([])
+  type('d-partyName', 'Falaj')
+  perform(() => newDoc('TI'))
+  await press('Cancel')
+  expect(S.draft?.type).toBe('QT')
+  closeDraft()
+  render()
+  await press('Go on with it')
+  expect(field('d-partyName').value).toBe('Falaj')
+  perform(() => newDoc('TI'))
+  await press('Drop changes', 'dialog')
+  expect(S.draft).toMatchObject({ type: 'TI', partyName: '' })
+})
+
+test('a document that was deleted while it was changed becomes one of its own', async () => {
+  await newDoc('TI', 'c1')
+  await saveDoc(false)
+  const id = CO().docs[0]?.id ?? ''
+  await editDoc(id)
+  type('d-ref', 'PO-9')
+  binDocument(CO(), id)
+  await saveDoc(false)
+  expect(CO().docs).toEqual([expect.objectContaining({ ref: 'PO-9' })])
+  expect(CO().docs[0]?.id).not.toBe(id)
+})
+
+test('whoever may only look at documents can change nothing in the editor', async () => {
+  await newDoc('TI', 'c1')
+  await saveDoc(false)
+  const user = { ...newUser('Sales'), id: 'u1', name: 'Sara', perms: { sales: 'view' as const } }
+  chooseMeta({ login: true, users: [{ ...newUser('Admin'), id: 'u0', name: 'Admin' }, user] })
+  signInAs('u1')
+  await editDoc(CO().docs[0]?.id ?? '')
+  expect(field('d-ref').matches('fieldset[disabled] *')).toBe(true)
+  await expect(async () => saveDoc(false)).rejects.toThrow('You can only view Sales')
+})

@@ -1,0 +1,62 @@
+import { type Html, html } from '../core/html'
+import { type Doc, docTotals } from '../core/trade/documents'
+import type { Field } from '../core/ui/form'
+import { CO, money, SET } from '../core/ui/state'
+import { draftDefaults } from '../documents/editor/draft.view'
+import { editorCards } from '../documents/editor/editor.view'
+import { docFields, docForm, hasPrices } from '../documents/editor/fields.view'
+
+const TAXES = [
+  { n: 2, color: '#7c3aed' },
+  { n: 3, color: '#9333ea' },
+] as const
+type N = (typeof TAXES)[number]['n']
+
+const nameOf = (n: N) => SET()[`tax${n}n`] || `Tax ${n}`
+
+/** A document keeps the tax as it was agreed, whatever the settings say later. */
+function agree(doc: Doc, n: N) {
+  const settings = SET()
+  doc[`tax${n}r`] ??= settings[`tax${n}r`]
+  doc[`tax${n}n`] ??= nameOf(n)
+  doc[`tax${n}base`] ??= settings[`tax${n}base`] ?? 'total'
+}
+
+const fieldsOf = (n: N): Field<Doc>[] => [
+  {
+    key: `tax${n}on`,
+    label: 'Add it to this document',
+    kind: 'checkbox',
+    part: `tax${n}`,
+    changed: doc => agree(doc, n),
+  },
+  { key: `tax${n}r`, label: 'Rate %', kind: 'number', part: `tax${n}` },
+]
+
+function drawCard(doc: Doc, n: N, color: string): Html | false {
+  if (!hasPrices(doc) || !SET()[`tax${n}Use`]) return false
+  const base = doc[`tax${n}base`] ?? SET()[`tax${n}base`]
+  const note = n === 2 ? `Extra tax on ${base === 'sub' ? 'the amount before tax' : 'the total with VAT'}` : 'Third tax'
+  const amount = docTotals(CO(), doc).extra.find(({ key }) => key === `T${n}`)?.amount ?? 0
+  return html`
+    <section class="card w6">
+      <header>
+        <span class="pill" style="--c: ${color}">${doc[`tax${n}n`] ?? nameOf(n)}</span>
+        <span class="muted small">${note} – goes to the same tax payable account</span>
+        ${doc[`tax${n}on`] && html`<b class="push">= ${money(amount, doc.cur)}</b>`}
+      </header>
+      <div class="in">${docForm.draw(`tax${n}`)}</div>
+    </section>`
+}
+
+export function install() {
+  for (const { n, color } of TAXES) {
+    docFields.push(...fieldsOf(n))
+    draftDefaults.push(doc => {
+      if (!SET()[`tax${n}Use`]) return
+      doc[`tax${n}on`] = SET()[`tax${n}Def`] === true
+      agree(doc, n)
+    })
+    editorCards.push(doc => drawCard(doc, n, color))
+  }
+}
