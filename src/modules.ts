@@ -1,4 +1,6 @@
 import { runEach } from './core/lists'
+import * as docBin from './documents/bin.view'
+import * as copying from './documents/copying.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
 import * as items from './documents/items.view'
@@ -26,7 +28,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor, docPreview],
+  ...[docLists, draft, editor, copying, docPreview, docBin],
   ...[parties, items],
   ...[printing, extraTaxes, extraTaxCards],
 ]

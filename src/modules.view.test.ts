@@ -60,20 +60,20 @@ test('every screen and dialog can be drawn, and its buttons do what they say', a
       await new Promise(later => setTimeout(later))
     }
   }
-  async function explore(view: string, path: string[]) {
+  const paths = Object.keys(VIEWS).map((view): [string, ...string[]] => [view])
+  // Grows on the way: the shortest way to each button comes first.
+  for (const [view, ...path] of paths) {
     await goTo(view, path)
     const name = [view, ...path].join(' > ')
     expectWhole(name)
     expect(failed.mock.calls, name).toEqual([])
-    const calls = handlers('click').map(element => callOf(element, 'click'))
-    for (const call of calls) {
+    for (const call of handlers('click').map(element => callOf(element, 'click'))) {
       // One row stands for all others.
       if (pressed.has(actionOf(call))) continue
       pressed.add(actionOf(call))
-      await explore(view, [...path, call])
+      paths.push([view, ...path, call])
     }
   }
-  for (const view of Object.keys(VIEWS)) await explore(view, [])
   expect([...pressed]).toEqual(expect.arrayContaining(['rxSave', 'rxRestore', 'openBin', 'saveUser', 'myPw']))
 })
 

@@ -3,15 +3,25 @@ import { T, typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { openModal, toast } from '../core/ui/dialogs'
 import { CO } from '../core/ui/state'
-import { getD, moduleOf, viewing } from './access.view'
+import { editing, getD, moduleOf, viewing } from './access.view'
 import { convert, duplicate } from './copying'
 import { openDraft } from './editor/draft.view'
+import { editorItems } from './editor/editor.view'
+import { isNew, isSale } from './editor/fields.view'
+import { drawTypes, writableTypes } from './types.view'
 
-export const dupDoc = action(
-  'dupDoc',
-  (id: string) => ({ edit: moduleOf(getD(id).type) }),
-  async (id: string) => {
-    if (await openDraft(() => duplicate(CO(), getD(id)))) toast('Copy ready – check and save', 'ok')
+export const dupDoc = action('dupDoc', editing, async (id: string) => {
+  if (await openDraft(() => duplicate(CO(), getD(id)))) toast('Copy ready – check and save', 'ok')
+})
+
+/** Copies what is in the editor; of a stored document, what was saved. */
+const dupDraft = action(
+  'dupDraft',
+  () => editing(),
+  async () => {
+    const draft = getD()
+    if (!isNew(draft)) return dupDoc(draft.id)
+    if (await openDraft(() => duplicate(CO(), getD()))) toast(`Copied into a new ${typeName(CO(), draft.type)}`, 'ok')
   },
 )
 
@@ -25,11 +35,30 @@ const doConvert = action(
 )
 
 export const convertModal = action('convertModal', viewing, (id: string) => {
-  const { type, number } = getD(id)
-  const types = Object.keys(T).filter(other => other !== type)
+  const source = getD(id)
+  const isNear = (type: string) => T[type]?.party === T[source.type]?.party
+  // What most follow with comes first.
+  const types = writableTypes()
+    .filter(type => type !== source.type)
+    .sort((a, b) => Number(isNear(b)) - Number(isNear(a)))
+  const mark = T[source.type]?.pay ? '' : ' and is marked as converted'
   openModal(
-    `Convert ${number}`,
-    () =>
-      html`<div class="row">${types.map(other => html`<button class="btn" ${onClick(doConvert, id, other)}>${typeName(CO(), other)}</button>`)}</div>`,
+    `Convert ${source.number}`,
+    () => html`
+      <p>Create a new document with the same ${isSale(source) ? 'customer' : 'supplier'} and items. The original stays${mark}.</p>
+      ${drawTypes(types, type => onClick(doConvert, id, type))}`,
+    { nofocus: true },
   )
 })
+
+export function install() {
+  editorItems.push(
+    { head: 'This document', label: 'Duplicate', on: () => onClick(dupDraft) },
+    {
+      head: 'This document',
+      label: 'Convert to another document…',
+      on: ({ id }) => onClick(convertModal, id),
+      stored: true,
+    },
+  )
+}

@@ -1,38 +1,63 @@
 import { html } from '../core/html'
-import { qfmt } from '../core/money/money'
-import { grouped } from '../core/records'
+import { plain, qfmt } from '../core/money/money'
+import { xlsxBlob } from '../core/output/sheets'
+import { allBy, grouped } from '../core/records'
+import { derived } from '../core/store'
 import { BUY_TYPES, SALES_TYPES, T, typeName } from '../core/trade/doctypes'
 import { baseTotal, type Doc, docTotals } from '../core/trade/documents'
-import { nextNumber } from '../core/trade/numbering'
 import { docBalance, docStatus, paidFor } from '../core/trade/payments'
-import { action, onClick, ROW } from '../core/ui/actions'
+import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openModal } from '../core/ui/dialogs'
-import { list } from '../core/ui/list/list'
+import { icon } from '../core/ui/icons'
+import { list, listPrint } from '../core/ui/list/list'
+import { saveFile } from '../core/ui/output/save'
 import { stPill, tPill } from '../core/ui/pills'
-import { CO, money } from '../core/ui/state'
+import { CO, money, S, SET } from '../core/ui/state'
+import { binAct } from '../shell/bin.view'
 import { NAV, VIEWS } from '../shell/menu.view'
+import { delDoc } from './bin.view'
 import { convertModal, dupDoc } from './copying.view'
 import { editDoc, newDoc } from './editor/draft.view'
+import { hlModal } from './highlight.view'
+import { docSheet } from './output/docsheet'
 import { preview } from './output/preview.view'
+import { docPrint } from './output/print.view'
+import { drawTypes } from './types.view'
 
 type Side = 'sales' | 'purch'
 
 /** The side whose documents are listed. What is sought on one stays for the other. */
-let side: Side = 'sales'
+const side = (): Side => (S.view === 'purch' ? 'purch' : 'sales')
 const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
 const ofSide = grouped((doc: Doc) => [T[doc.type]?.party])
-const priced = ({ type }: Doc) => T[type]?.prices !== false
+const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
 
-const worth = (found: readonly Doc[]) => found.reduce((sum, doc) => sum + (priced(doc) ? baseTotal(CO(), doc) : 0), 0)
+const isPriced = ({ type }: Doc) => T[type]?.prices !== false
+const isPayable = ({ type }: Doc) => T[type]?.pay === true
 
-const payable = ({ type }: Doc) => T[type]?.pay === true
+const worthOf = derived((doc: Doc) => (isPriced(doc) ? baseTotal(CO(), doc) : 0))
+const worth = (found: readonly Doc[]) => found.reduce((sum, doc) => sum + worthOf(doc), 0)
+
+/** The company's own currency goes without saying. */
+const amountIn = ({ cur }: Doc, amount: number) =>
+  cur && cur !== SET().currency ? money(amount, cur) : plain(CO(), amount)
+
+/** The types of which there are documents, and the one that was chosen. */
+function typeChoices() {
+  const counted = typesOf(side()).map(
+    type => [type, typeName(CO(), type), allBy(CO().docs, 'type', type).length] as const,
+  )
+  return [['', 'All'] as const, ...counted.filter(([, , count]) => count)]
+}
+
+const STATUSES = ['unpaid', 'partial', 'paid', 'overdue', 'draft', 'sent', 'accepted', 'converted', 'cancelled']
 
 export const docs = list<Doc>({
   key: 'docs',
   title: 'Documents',
   of: 'docs',
-  rows: () => ofSide(CO().docs, side === 'sales' ? 'c' : 's'),
+  rows: () => docsOf(side()),
   order: () => ({ by: 'date', down: true }),
   hint: 'Search number, name, reference or item  ( / )',
   columns: [
@@ -50,6 +75,7 @@ export const docs = list<Doc>({
       kind: 'code',
       value: ({ type }) => typeName(CO(), type),
       draw: (_, { type }) => tPill(type),
+      extra: true,
     },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'party', label: 'Customer / Supplier', value: ({ partyName }) => partyName },
@@ -59,12 +85,27 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => priced(doc) && docTotals(CO(), doc).total,
-      text: doc =>
-        priced(doc) ? money(docTotals(CO(), doc).total, doc.cur) : `${qfmt(CO(), docTotals(CO(), doc).qty)} qty`,
+      value: doc => isPriced(doc) && docTotals(CO(), doc).total,
+      text: doc => {
+        const { total, qty } = docTotals(CO(), doc)
+        return isPriced(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
+      },
     },
-    { key: 'paid', label: 'Paid', kind: 'money', value: doc => payable(doc) && paidFor(CO(), doc), extra: true },
-    { key: 'balance', label: 'Balance', kind: 'money', value: doc => payable(doc) && docBalance(CO(), doc) },
+    {
+      key: 'paid',
+      label: 'Paid',
+      kind: 'money',
+      value: doc => isPayable(doc) && paidFor(CO(), doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, paidFor(CO(), doc)) : '–'),
+      extra: true,
+    },
+    {
+      key: 'balance',
+      label: 'Balance',
+      kind: 'money',
+      value: doc => isPayable(doc) && docBalance(CO(), doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, docBalance(CO(), doc)) : '–'),
+    },
     {
       key: 'status',
       label: 'Status',
@@ -73,39 +114,68 @@ export const docs = list<Doc>({
       draw: status => stPill(status),
     },
   ],
+  badges: [
+    ({ priv }) => Boolean(priv) && html`<span class="muted" title="Has private note">${icon('sticky-note')}</span>`,
+  ],
+  filters: [
+    { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: ({ type }, chosen) => type === chosen },
+    {
+      key: 'status',
+      label: 'Status',
+      options: () => [
+        ['', 'Any status'],
+        ...STATUSES.map(status => [status, status.replace(/^./, first => first.toUpperCase())] as const),
+      ],
+      keeps: (doc, chosen) => docStatus(CO(), doc) === chosen,
+    },
+    { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
+    { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+  ],
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
+    { key: 'print', label: 'Print', icon: 'printer', on: onClick(docPrint, ROW) },
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
     { key: 'convert', label: 'Convert', icon: 'arrow-right-left', on: onClick(convertModal, ROW) },
     { key: 'copy', label: 'Copy', icon: 'copy', on: onClick(dupDoc, ROW) },
+    { key: 'hl', label: 'Highlight colour', icon: 'highlighter', on: onClick(hlModal, ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delDoc, ROW) },
   ],
+  open: onOpen(editDoc, ROW),
   color: ({ hl }) => hl,
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',
+  files: false,
 })
 
-const newDocPick = action('newDocPick', {}, (side: Side) =>
-  openModal(
-    'New document',
-    () =>
-      html`<div class="row">${typesOf(side).map(type => html`<button class="btn" ${onClick(newDoc, type)}>${typeName(CO(), type)} <span class="muted small">${nextNumber(CO(), type)}</span></button>`)}</div>`,
-  ),
+const newDocPick = action(
+  'newDocPick',
+  (side: Side) => ({ edit: side }),
+  (side: Side) =>
+    openModal('New document', () => drawTypes(typesOf(side), type => onClick(newDoc, type)), { nofocus: true }),
 )
 
-function docsView(of: Side) {
-  side = of
-  return {
-    fill: true,
-    acts: [
-      {
-        label: of === 'sales' ? '+ New document' : '+ New purchase document',
-        look: 'pri' as const,
-        on: onClick(newDocPick, of),
-      },
-    ],
-    html: docs.draw(),
-  }
-}
+const exportDocList = action(
+  'exportDocList',
+  (side: Side) => ({ right: 'export', view: side }),
+  async (side: Side) => {
+    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docSheet(CO(), docsOf(side))]]))
+  },
+)
+
+const docsView = (side: Side) => ({
+  fill: true,
+  acts: [
+    {
+      label: side === 'sales' ? '+ New document' : '+ New purchase document',
+      look: 'pri' as const,
+      on: onClick(newDocPick, side),
+    },
+    { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportDocList, side) },
+    { label: 'Print list', title: 'What is found below', on: onClick(listPrint, 'docs') },
+    binAct(),
+  ],
+  html: docs.draw(),
+})
 
 export function install() {
   NAV.push(

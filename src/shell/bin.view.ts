@@ -54,8 +54,8 @@ const binList = list({
   empty: 'The recycle bin is empty',
 })
 
-/** What stands in the recycle bin, in module order. */
-export const binCards: (() => Html | false)[] = []
+/** What stands in the recycle bin, in module order: how much the user may see of it, and a card that shows it. */
+export const binCards: { count: () => number; draw: () => Html }[] = []
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -69,18 +69,19 @@ const openBin = action('openBin', {}, () => {
   go('bin')
 })
 
-/** Leads to the recycle bin from a list whose records went there. */
-export function binAct(name: Name): Act | false {
-  const entries = binned()
-  return entries.some(({ tb }) => tb === name) && { label: `Recycle bin (${entries.length})`, on: onClick(openBin) }
+/** Leads to the recycle bin from a list. One that names its records only does while some of them are there. */
+export function binAct(name?: Name): Act | false {
+  if (name && !binned().some(({ tb }) => tb === name)) return false
+  const count = binCards.reduce((sum, card) => sum + card.count(), 0)
+  return { label: `Recycle bin (${count})`, on: onClick(openBin) }
 }
 
 export function install() {
-  binCards.push(() => binned().length > 0 && binList.draw())
+  binCards.push({ count: () => binned().length, draw: binList.draw })
   VIEW_PARENT.bin = () => S.binOf ?? 'sales'
   VIEWS.bin = () => {
     const from = navEntry(viewMod('bin'))
-    const cards = binCards.map(draw => attempt(draw)).filter(Boolean)
+    const cards = binCards.map(({ count, draw }) => attempt(() => count() > 0 && draw())).filter(Boolean)
     const empty = html`<section class="card"><div class="empty"><p>The recycle bin is empty</p></div></section>`
     return {
       title: 'Recycle bin',

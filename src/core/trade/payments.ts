@@ -70,6 +70,7 @@ export const openStatus = (paid: number, due: string | undefined) =>
 
 export function docStatus(company: Company, doc: Doc): string {
   if (doc.status === 'cancelled') return 'cancelled'
+  if (doc.draftOnly) return 'draft'
   if (!T[doc.type]?.pay) return doc.status || 'draft'
   const { total } = docTotals(company, doc)
   const paid = paidFor(company, doc)

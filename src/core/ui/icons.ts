@@ -1,7 +1,7 @@
 import { type Html, html, raw } from '../html'
 
 const files = import.meta.glob<string>(
-  '/node_modules/lucide-static/icons/{arrow-right-left,arrow-up,chevron-down,copy,download,ellipsis,eye,key-round,pencil,plus,printer,rotate-ccw,search,trash-2,triangle-alert,x}.svg',
+  '/node_modules/lucide-static/icons/{arrow-right-left,arrow-up,chevron-down,copy,download,ellipsis,eye,highlighter,key-round,pencil,plus,printer,rotate-ccw,search,sticky-note,trash-2,triangle-alert,x}.svg',
   { query: '?raw', import: 'default', eager: true },
 )
 

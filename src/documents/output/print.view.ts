@@ -12,7 +12,7 @@ import { CO, S } from '../../core/ui/state'
 import { safeName } from '../../core/values'
 import { docPages, paperFor } from '../../printing/render'
 import { getFor } from '../access.view'
-import { sheetOf } from './sheet'
+import { sheetOf } from './docsheet'
 
 /** The pages of a document with the chosen copies, and how they become a PDF. */
 export const papersOf = (doc: Doc) => docPages(CO(), doc, S._copies)

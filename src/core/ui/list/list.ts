@@ -63,7 +63,7 @@ const taking = (right: Right) => (key: string) => {
   return { right, view: of && kindOf(of).modules.split(' ') }
 }
 const listExcel = action('listExcel', taking('export'), (key: string) => lists.get(key)?.excel())
-const listPrint = action('listPrint', taking('print'), (key: string) => lists.get(key)?.print())
+export const listPrint = action('listPrint', taking('print'), (key: string) => lists.get(key)?.print())
 
 /** Records as a table that can be searched, sorted, printed and saved as a spreadsheet. Modules add to its parts. */
 export function list<Row extends Any>(options: ListOptions<Row>) {

@@ -1,0 +1,111 @@
+import { refusal } from '../core/access/access'
+import { html } from '../core/html'
+import { byId, remove } from '../core/records'
+import { T, typeName } from '../core/trade/doctypes'
+import { type BinEntry, docTotals } from '../core/trade/documents'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { askConfirm, toast } from '../core/ui/dialogs'
+import { list } from '../core/ui/list/list'
+import { tPill } from '../core/ui/pills'
+import { CO, money, S } from '../core/ui/state'
+import { binCards } from '../shell/bin.view'
+import { go } from '../shell/menu.view'
+import { bandActs } from '../shell/window.view'
+import { editing, getFor, moduleOf } from './access.view'
+import { binDocument, demandDeletable, restoreDocument } from './binning'
+import { partyOf } from './parties'
+
+export const delDoc = action(
+  'delDoc',
+  (id: string) => ({ right: 'del', ...editing(id) }),
+  async (id: string) => {
+    const company = CO()
+    const doc = await getFor('delete', id)
+    if (!doc) return
+    demandDeletable(company, doc)
+    const { type, number } = doc
+    const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.`
+    if (!(await askConfirm(question, 'Move to bin'))) return
+    binDocument(company, id)
+    // Saved from the editor, it would be there twice.
+    if (S.draft?.id === id) {
+      if (S.view === 'edit') go(moduleOf(type))
+      delete S.draft
+    }
+    toast('Moved to recycle bin', 'ok')
+  },
+)
+
+/** Whoever writes such documents also decides over the deleted ones. */
+const entryAccess = (id: string) => ({ edit: moduleOf(byId(CO().bin, id)?.type) })
+
+/** Deleted documents that the user may see, the newest first. */
+const binned = () =>
+  CO()
+    .bin.filter(({ type }) => !refusal({ view: moduleOf(type) }))
+    .reverse()
+
+const restoreDoc = action('restoreDoc', entryAccess, (id: string) => {
+  const doc = restoreDocument(CO(), id)
+  if (!doc) return
+  toast(`Restored ${doc.number}`, 'ok')
+  if (doc.partyId && !partyOf(CO(), doc)) toast(`${doc.partyName} was deleted: restore it as well`, 'bad')
+})
+
+const purgeDoc = action(
+  'purgeDoc',
+  id => ({ right: 'del', ...entryAccess(id) }),
+  async (id: string) => {
+    const company = CO()
+    if (await askConfirm('Delete this document for good? This cannot be undone.')) remove(company, 'bin', id)
+  },
+)
+
+const emptyBin = action('emptyBin', { right: 'del', edit: 'sales' }, async () => {
+  const company = CO()
+  if (!(await askConfirm('Empty the recycle bin? Documents in it are deleted for good.', 'Empty bin'))) return
+  const entries = binned().filter(({ id }) => !refusal(entryAccess(id)))
+  remove(company, 'bin', ...entries.map(({ id }) => id))
+})
+
+const binList = list<BinEntry>({
+  key: 'bin',
+  title: 'Documents',
+  heading: true,
+  rows: binned,
+  columns: [
+    {
+      key: 'number',
+      label: 'Number',
+      kind: 'code',
+      value: ({ number }) => number,
+      draw: number => html`<b>${number}</b>`,
+    },
+    {
+      key: 'type',
+      label: 'Type',
+      kind: 'code',
+      value: ({ type }) => typeName(CO(), type),
+      draw: (_, { type }) => tPill(type),
+    },
+    { key: 'party', label: 'Party', value: ({ partyName }) => partyName },
+    { key: 'deletedAt', label: 'Deleted', kind: 'date', value: ({ deletedAt }) => deletedAt },
+    {
+      key: 'total',
+      label: 'Total',
+      kind: 'money',
+      value: doc => T[doc.type]?.prices === true && docTotals(CO(), doc).total,
+      text: doc => (T[doc.type]?.prices ? money(docTotals(CO(), doc).total, doc.cur) : '–'),
+    },
+  ],
+  actions: [
+    { key: 'restore', label: 'Restore', icon: 'rotate-ccw', on: onClick(restoreDoc, ROW) },
+    { key: 'purge', label: 'Delete for good', icon: 'trash-2', on: onClick(purgeDoc, ROW) },
+  ],
+  empty: 'The recycle bin is empty',
+})
+
+export function install() {
+  bandActs.push({ view: 'bin', act: () => binned().length > 0 && { label: 'Empty bin', on: onClick(emptyBin) } })
+  binCards.unshift({ count: () => binned().length, draw: binList.draw })
+}

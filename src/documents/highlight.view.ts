@@ -1,0 +1,29 @@
+import { type Html, html } from '../core/html'
+import { put } from '../core/records'
+import { HL } from '../core/trade/doctypes'
+import { action, onClick } from '../core/ui/actions'
+import { closeModal, openModal } from '../core/ui/dialogs'
+import { icon } from '../core/ui/icons'
+import { CO } from '../core/ui/state'
+import { editing, getD } from './access.view'
+
+const NAMES = ['No colour', 'Yellow', 'Green', 'Blue', 'Pink', 'Orange', 'Violet']
+
+/** The colours with which a document can be marked in lists. */
+export const drawColors = (chosen: string | undefined, on: (color: string) => Html): Html => html`
+  <div class="row">
+    ${HL.map(
+      (color, at) => html`
+        <button class="btn icon" title="${NAMES[at]}" aria-label="${NAMES[at]}" aria-pressed="${String(color === (chosen ?? ''))}"
+          style="${color && `--hl: ${color}`}" ${on(color)}>${!color && icon('x')}</button>`,
+    )}
+  </div>`
+
+export const setHl = action('setHl', editing, (id: string, hl: string) => {
+  put(CO(), 'docs', { ...getD(id), hl })
+  closeModal(true)
+})
+
+export const hlModal = action('hlModal', editing, (id: string) =>
+  openModal('Highlight colour', () => drawColors(getD(id).hl, color => onClick(setHl, id, color)), { nofocus: true }),
+)
