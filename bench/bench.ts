@@ -5,10 +5,11 @@ import { put } from '../src/core/records'
 import { snapshot, storeParts } from '../src/core/saving/text'
 import { avgCost, stockSummary } from '../src/core/stock/costing'
 import { stockQty } from '../src/core/stock/stock'
-import { type Store, storeWith } from '../src/core/store'
+import { openStore, type Store, storeWith } from '../src/core/store'
 import { type Doc, docTotals } from '../src/core/trade/documents'
 import { nextNumber } from '../src/core/trade/numbering'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
+import { storeDocument } from '../src/documents/storing'
 import { tradingCompany } from './company'
 
 // How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
@@ -21,8 +22,8 @@ const newest = (company: Company) => company.docs.at(-1) as Doc
 const party = (company: Company) => newest(company).partyId as string
 const item = (company: Company) => newest(company).lines[0]?.itemId as string
 
-/** Changes the newest document, as saving it does. */
-const change = (company: Company) => put(company, 'docs', { ...newest(company), ref: String(performance.now()) })
+const changed = (company: Company): Doc => ({ ...newest(company), ref: String(performance.now()) })
+const change = (company: Company) => put(company, 'docs', changed(company))
 
 interface Line {
   name: string
@@ -50,7 +51,7 @@ const LINES: Line[] = [
   { name: 'All stock and its costs, after a change', before: change, run: company => stockSummary(company) },
   { name: 'All ledgers, for the first time', run: company => ledgers({ ...company }) },
   { name: 'All ledgers, after a change', before: change, run: company => ledgers(company) },
-  { name: 'Store a document', run: change },
+  { name: 'Store a document', run: company => storeDocument(company, changed(company)) },
   { name: 'Its balance, after a change', before: change, run: company => suppBalance(company, party(company)) },
   {
     name: 'Stock and cost of its item, after a change',
@@ -109,6 +110,7 @@ const results: number[][] = []
 for (const size of SIZES) {
   const text = JSON.stringify(storeWith(tradingCompany(size)))
   const store = load(text)
+  openStore(store)
   console.log(`${size.toLocaleString('en')} documents, ${(text.length / 1e6).toFixed(1)} MB`)
   const first = await longestStep(store)
   change(open(store))

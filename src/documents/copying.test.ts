@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { newCompany } from '../core/company'
+import { addDays, today } from '../core/dates'
+import type { Doc } from '../core/trade/documents'
+import { nextNumber } from '../core/trade/numbering'
+import { convert, duplicate, fillFrom } from './copying'
+import { makeDocument } from './making'
+
+const company = newCompany({
+  items: [{ id: 'pen', name: 'Pen', price: 10, cost: 7.35 }],
+  customers: [
+    { id: 'amal', name: 'Amal', terms: 60 },
+    { id: 'oman', name: 'Abroad', vatTreat: 'export' },
+  ],
+  suppliers: [{ id: 'dana', name: 'Dana' }],
+})
+
+const lines = [
+  { itemId: 'pen', desc: 'Pen', qty: 2, price: 9, disc: 5, tax: 5, taxCat: 'S' as const },
+  { desc: 'Work', qty: 1, price: 40, disc: 5, tax: 5 },
+]
+const party = { partyName: 'Amal', partyAddr: 'Dubai', partyPhone: '050', partyTax: '100' }
+const source = (type: string, more: Partial<Doc> = {}): Doc => ({
+  ...{ id: 'old', type, number: `${type}-7`, date: '2020-01-01', due: '2020-01-09', lines, stamp: 'PAID', discount: 3 },
+  ...{ partyId: 'amal', ...party, wh: 'wh1', status: 'sent', ptx: '00000000', ...more },
+})
+const prices = ({ lines }: Doc) => lines.map(({ price, disc, tax }) => [price, disc, tax])
+
+test('a copy says the same, but is a document of its own', () => {
+  const own = { from: 'q', appr: 'pending', approval: {}, apprOk: 'Sara', uuid: 'u', einv: {}, hl: '#fde047' }
+  const marks = { ...own, draftOnly: true, opening: true, subId: 's', subKey: 'k', icLink: {}, versions: [{}], ext: {} }
+  // What modules add to documents is copied, unless they say otherwise.
+  const said = { dropShip: true, photos: [{ src: 'data:', caption: 'Front' }], pw: { salt: 's' }, pdfs: [{}] }
+  const copy = duplicate(company, source('TI', { ...marks, ...said } as object))
+  expect(copy).toMatchObject({
+    ...said,
+    ...party,
+    lines,
+    stamp: 'PAID',
+    status: 'draft',
+    number: nextNumber(company, 'TI'),
+  })
+  for (const key of Object.keys(marks)) expect(copy).not.toHaveProperty(key)
+  expect([copy.date, copy.due]).toEqual([today(), addDays(today(), 60)])
+  expect(copy.lines).not.toBe(lines)
+})
+
+test('a document leads to the next one', () => {
+  const invoice = convert(company, source('QT'), 'TI')
+  expect(invoice).toMatchObject({ ...party, from: 'old', ref: 'QT-7', stamp: '', discount: 3, status: 'draft' })
+  expect(prices(invoice)).toEqual(lines.map(({ price, disc, tax }) => [price, disc, tax]))
+  expect(convert(company, source('QT', { ref: 'PO 12' }), 'TI').ref).toBe('PO 12')
+
+  const delivery = convert(company, invoice, 'DN')
+  expect(delivery.lines.map(({ tax }) => tax)).toEqual([0, 0])
+  expect(prices(convert(company, delivery, 'TI'))).toEqual(prices(invoice))
+})
+
+test('what a customer orders is bought at its cost, taxed here, from whoever sells it', () => {
+  const order = source('SO', { partyId: 'oman', ptx: '00000001', cur: 'USD', rate: 3.675 })
+  const abroad = { ...order, lines: lines.map(line => ({ ...line, tax: 0, taxCat: 'Z' as const })) }
+  const purchase = convert(company, abroad, 'PO')
+  expect(purchase).toMatchObject({ partyId: '', partyName: '', partyPhone: '', discount: 0, ptx: '00000000' })
+  const bought = [
+    [2, 0, 5],
+    [40, 0, 5],
+  ]
+  expect(prices(purchase)).toEqual(bought)
+  // A bill follows what was agreed with the supplier.
+  const agreed = source('PO', { partyId: 'dana' })
+  expect(prices(convert(company, agreed, 'PB'))).toEqual(prices(agreed))
+})
+
+test('lines of another document bring what their prices mean, and a party where there is none', () => {
+  const quotation = source('QT', { cur: 'USD', rate: 3.6725, taxInc: true })
+  const doc = makeDocument(company, 'TI', { partyName: 'Somebody', ref: 'Mine' })
+  fillFrom(company, doc, quotation)
+  expect(doc).toMatchObject({ lines, cur: 'USD', rate: 3.6725, taxInc: true, partyName: 'Somebody', ref: 'Mine' })
+  const empty = makeDocument(company, 'DN')
+  fillFrom(company, empty, quotation)
+  expect(empty).toMatchObject({ ...party, partyId: 'amal', ref: 'QT-7', from: 'old' })
+  expect(empty.lines.map(({ tax }) => tax)).toEqual([0, 0])
+})

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { newCompany } from '../core/company'
+import type { Doc, DocLine } from '../core/trade/documents'
+import type { Party } from '../core/trade/parties'
+import { blankLine, itemToLine, priceByQty, priceFor, retax } from './lines'
+import { makeDocument } from './making'
+
+const pen = { id: 'pen', name: 'Pen', unit: 'pcs', price: 10, cost: 6, tiers: '10:9, 50:8, 0:1, 5:0' }
+const cap = { id: 'cap', name: 'Cap', price: 3.335, tax: 0 }
+const list = { id: 'list', name: 'Friends', pct: -10, items: { cap: 2 } }
+const customers: Party[] = [
+  { id: 'amal', name: 'Amal', priceList: 'list', disc: 4 },
+  { id: 'badr', name: 'Badr' },
+  { id: 'oman', name: 'Abroad', vatTreat: 'export' },
+]
+const company = newCompany({ items: [pen, cap], customers, settings: { priceLists: [list] } })
+
+test.each([
+  [pen, 9, 'badr', 10],
+  [pen, 10, 'badr', 9],
+  [pen, 49.5, 'badr', 9],
+  [pen, 50, 'badr', 8],
+  [pen, 50, 'amal', 7.2],
+  [cap, 50, 'amal', 2],
+  [cap, 1, 'badr', 3.335],
+])('%j: %d for %s at %d', (item, qty, id, price) => {
+  const customer = customers.find(party => party.id === id)
+  expect(priceFor(company, item, qty, customer)).toBe(price)
+})
+
+test('a line is priced in the unit and the currency that it is in', () => {
+  const priceOf = (type: string, content: Partial<Doc>, line: Partial<DocLine>) => {
+    const doc = makeDocument(company, type, content)
+    const priced = { ...blankLine(company, doc), itemId: 'pen', ...line }
+    priceByQty(company, doc, priced)
+    return priced.price
+  }
+  expect(priceOf('TI', {}, { qty: 1, uf: 12 })).toBe(108)
+  expect(priceOf('TI', { cur: 'USD', rate: 3.6725 }, { qty: 1 })).toBe(2.72)
+  expect(priceOf('TI', { cur: 'KWD', rate: 11.94 }, { qty: 1 })).toBe(0.838)
+  expect(priceOf('PO', {}, { qty: '60', price: 5 })).toBe(6)
+})
+
+test('another item leaves nothing of the one before but what the customer asked for', () => {
+  const doc = makeDocument(company, 'TI', { partyId: 'amal' })
+  const line: DocLine = { ...blankLine(company, doc), qty: '50', batch: 'B-7', uf: 12, spec: 'Red', lref: 'DO-1' }
+  itemToLine(company, doc, line, pen)
+  expect(line).toMatchObject({
+    desc: 'Pen',
+    spec: '',
+    qty: '50',
+    price: 7.2,
+    disc: 4,
+    tax: 5,
+    taxCat: 'S',
+    lref: 'DO-1',
+  })
+  expect(line).not.toHaveProperty('batch')
+  expect(line).not.toHaveProperty('uf')
+})
+
+test('lines are taxed as their document and its party ask for', () => {
+  const doc = makeDocument(company, 'TI', { partyId: 'badr' })
+  const items = [pen, cap].map(item => {
+    const line = blankLine(company, doc)
+    itemToLine(company, doc, line, item)
+    return line
+  })
+  doc.lines = [...items, { qty: 1, desc: 'By hand', tax: 12 }, { qty: 1, desc: 'Exempt', tax: 0, taxCat: 'E' }]
+  const taxes = () => doc.lines.map(({ tax, taxCat }) => `${taxCat ?? ''}${tax}`).join(' ')
+  const change = (content: Partial<Doc>) => {
+    const before = { ...doc }
+    Object.assign(doc, content)
+    retax(company, doc, before)
+    return taxes()
+  }
+  expect(taxes()).toBe('S5 Z0 12 E0')
+  expect(change({ partyId: 'amal' })).toBe('S5 Z0 12 E0')
+  expect(change({ type: 'DN' })).toBe('S0 Z0 0 E0')
+  // Delivery papers don't tell any more what was typed.
+  expect(change({ type: 'TI' })).toBe('S5 Z0 5 E0')
+  expect(change({ partyId: 'oman', ptx: '01000001' })).toBe('Z0 Z0 Z0 Z0')
+  expect(blankLine(company, doc)).toMatchObject({ tax: 0, taxCat: 'Z' })
+  expect(change({ partyId: 'badr' })).toBe('S5 Z0 5 5')
+  expect(doc.ptx).toBe('01000000')
+  // Anybody's goods may be exported.
+  doc.ptx = '00000001'
+  expect(blankLine(company, doc)).toMatchObject({ tax: 0, taxCat: 'Z' })
+})

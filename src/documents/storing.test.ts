@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { rolePreset } from '../core/access/roles'
+import { type Company, newCompany } from '../core/company'
+import { addDays, today } from '../core/dates'
+import { normalize } from '../core/normalize'
+import { byId, put } from '../core/records'
+import type { Settings } from '../core/settings'
+import { stockQty } from '../core/stock/stock'
+import { chooseMeta, openStore, storeWith } from '../core/store'
+import type { Doc, DocLine } from '../core/trade/documents'
+import { type NumberingSeries, newSeries } from '../core/trade/numbering'
+import { convert } from './copying'
+import { makeDocument } from './making'
+import { docStored, doubtsAbout, oversold, storeDocument } from './storing'
+
+beforeEach(() => openStore(storeWith(newCompany({}))))
+afterEach(() => signInAs(''))
+
+const date = '2026-05-10'
+const pens = (qty: number, more: Partial<DocLine> = {}): DocLine => ({ itemId: 'pen', qty, price: 10, ...more })
+const doc = (id: string, type: string, line: DocLine, more: Partial<Doc> = {}): Doc => ({
+  ...{ id, type, number: id, date, partyId: 'amal', partyName: 'Amal', status: 'sent', lines: [line] },
+  ...more,
+})
+const shop = (settings: Partial<Settings>, ...docs: Doc[]) =>
+  newCompany({
+    items: [
+      { id: 'pen', name: 'Pen', track: true, openQty: 24 },
+      { id: 'set', name: 'Set', kit: [{ itemId: 'pen', qty: 6 }] },
+    ],
+    customers: [{ id: 'amal', name: 'Amal', creditLimit: '1000', openBal: 900 }],
+    docs,
+    settings,
+  })
+
+const old = doc('old', 'TI', pens(5))
+const locked = { lockDate: '2026-04-30' }
+const noNegatives = { allowNeg: false }
+const onDelivery = { allowNeg: false, stockOn: 'delivery' as const }
+
+test.each<[string, Partial<Settings>, Partial<Doc>, string | undefined]>([
+  ['no date', {}, { date: '' }, 'Enter the date'],
+  ['a date in a closed period', locked, { date: '2026-04-30' }, 'Books are locked up to 30 Apr 2026. '],
+  ['no customer', {}, { partyName: ' ' }, 'Add the customer name first'],
+  ['no supplier', {}, { type: 'PB', partyName: '' }, 'Add the supplier name first'],
+  ['no number', {}, { number: ' ' }, 'Give the document a number'],
+  ['a number that is used', {}, { id: 'new', number: ' old ' }, 'Number old is already used. Change it.'],
+  ['the number of another type', {}, { id: 'new', type: 'INV' }, undefined],
+  // 19 are left, and the document itself holds 5.
+  ['all pens there are', noNegatives, { lines: [pens(24)] }, undefined],
+  ['one pen too many', noNegatives, { lines: [pens(25)] }, 'Not enough Pen in stock'],
+  ['too many on several lines', noNegatives, { lines: [pens(12), pens(13)] }, 'Not enough Pen in stock'],
+  ['too many in boxes', noNegatives, { lines: [pens(3, { uf: 12 })] }, 'Not enough Pen in stock'],
+  ['too many in kits', noNegatives, { lines: [pens(4, { itemId: 'set' }), pens(1)] }, 'Not enough Pen in stock'],
+  [
+    'too many returned',
+    noNegatives,
+    { id: 'new', number: 'R', type: 'PR', lines: [pens(20)] },
+    'Not enough Pen in stock',
+  ],
+  ['a draft', noNegatives, { lines: [pens(99)], draftOnly: true }, undefined],
+  ['an invoice where deliveries move stock', onDelivery, { lines: [pens(99)] }, undefined],
+  ['a delivery there', onDelivery, { type: 'DN', lines: [pens(25)] }, 'Not enough Pen in stock'],
+])('%s: %j', (_, settings, change, refusal) => {
+  const company = shop(settings, old)
+  const store = () => storeDocument(company, { ...old, ...change })
+  const before = { ...company }
+  if (!refusal) return expect(store).not.toThrow()
+  expect(store).toThrow(refusal)
+  expect(company).toEqual(before)
+})
+
+test('nothing leaves a closed period, and users reach back as far as they may', () => {
+  const company = shop(locked, doc('old', 'TI', pens(1), { date: '2026-04-30' }))
+  expect(() => storeDocument(company, doc('old', 'TI', pens(1)))).toThrow('Books are locked')
+  const user = { id: 'u', name: 'Huda', role: 'Sales', pw: '', ...rolePreset('Sales'), cos: [], backDays: 2 }
+  chooseMeta({ login: true, users: [user] })
+  signInAs('u')
+  const sale = (days: number) => makeDocument(company, 'TI', { date: addDays(today(), days), partyName: 'Amal' })
+  expect(() => storeDocument(company, sale(-3))).toThrow('Your user can only enter')
+  expect(storeDocument(company, sale(-2)).status).toBe('sent')
+})
+
+test('the user is asked before somebody owes more than he may', () => {
+  const asked = 'Amal would be over the credit limit (AED 1,010.00 of AED 1,000.00).'
+  const sale = doc('new', 'TI', pens(11))
+  const company = shop({})
+  const doubts = (change: Partial<Doc>) => doubtsAbout(company, { ...sale, ...change })
+  expect(doubts({})).toEqual([asked])
+  expect(doubts({ lines: [pens(10)] })).toEqual([])
+  expect(doubts({ lines: [pens(5)], cur: 'USD', rate: '2.2' })).toEqual([asked])
+  for (const type of ['QT', 'CN', 'PB']) expect(doubts({ type })).toEqual([])
+  // Whoever stores it all the same may correct it later, but not raise it.
+  storeDocument(company, sale)
+  expect(doubts({ notes: 'Thank you' })).toEqual([])
+  expect(doubts({ lines: [pens(12)] })).toHaveLength(1)
+  storeDocument(company, { ...sale, status: 'cancelled' })
+  expect(doubts({})).toEqual([asked])
+})
+
+test('a paid document keeps what its payments mean, and is cancelled only with somebody who gets the money', () => {
+  const foreign = doc('old', 'TI', pens(1), { cur: 'USD', rate: 3.6725 })
+  const company = shop({}, foreign, doc('cash', 'TI', pens(1), { partyId: '' }))
+  for (const docId of ['old', 'cash']) put(company, 'payments', { id: docId, docId, date, amount: 4 })
+  const change = (id: string, parts: Partial<Doc>) => () =>
+    storeDocument(company, { ...(byId(company.docs, id) as Doc), ...parts })
+  expect(change('old', { cur: 'AED' })).toThrow('This document has payments')
+  expect(change('old', { type: 'CN' })).toThrow('This document has payments')
+  expect(change('old', { type: 'INV' })).not.toThrow()
+  expect(change('cash', { status: 'cancelled' })).toThrow('refund them before you cancel it')
+})
+
+test('a document is stored without empty lines, as sent, and marks what it came from', () => {
+  const offer = doc('offer', 'QT', pens(30))
+  const company = shop({}, offer)
+  const invoice = convert(company, offer, 'TI')
+  invoice.lines.push({ qty: 1, price: '0' })
+  const stored = storeDocument(company, invoice)
+  expect(stored).toMatchObject({ status: 'sent', lines: [{ itemId: 'pen' }] })
+  expect(byId(company.docs, 'offer')?.status).toBe('converted')
+  expect(oversold(company, stored)).toEqual(['Pen'])
+  storeDocument(company, convert(company, stored, 'DN'))
+  expect(byId(company.docs, stored.id)?.status).toBe('sent')
+
+  const draft = storeDocument(company, { ...makeDocument(company, 'TI'), partyName: 'Badr', draftOnly: true })
+  expect(draft).toMatchObject({ status: 'draft', draftOnly: true, lines: [{ itemId: '', qty: 1 }] })
+  expect(storeDocument(company, { ...stored, status: 'lost' }).status).toBe('lost')
+})
+
+test('many documents in one run, for this year and the last one', () => {
+  const yearly: NumberingSeries = { ...newSeries('TI'), reset: 'yearly', period: '2025', next: 8 }
+  const company = shop({ numbering: { TI: yearly } }, doc('x', 'TI', pens(1), { number: 'TI-2026-0002' }))
+  const dates = ['2026-01-01', '2025-12-31', '2026-01-31', '2026-02-01', '2025-11-30']
+  const numbers = dates.map(
+    date => storeDocument(company, makeDocument(company, 'TI', { date, partyName: 'Amal' })).number,
+  )
+  expect(numbers).toEqual(['TI-2026-0001', 'TI-2025-0001', 'TI-2026-0003', 'TI-2026-0004', 'TI-2025-0002'])
+})
+
+test('where something that follows fails, nothing was stored', () => {
+  const company = shop({})
+  const before = { ...company }
+  const fail = () => {
+    throw new Error('No paper')
+  }
+  docStored.push(fail)
+  expect(() => storeDocument(company, makeDocument(company, 'TI', { partyName: 'Amal' }))).toThrow('No paper')
+  docStored.pop()
+  expect(company).toEqual(before)
+})
+
+test('documents of older versions are edited like any other', () => {
+  const bare = { id: 'a', type: 'TI', number: 'A-1', date, partyName: 'Amal' }
+  const typed = { ...bare, id: 'b', number: 'B-1', lines: [{ itemId: 'pen', qty: '5', price: '2.5' }] }
+  const company = {
+    settings: { allowNeg: false },
+    items: [{ id: 'pen', name: 'Pen', track: true }],
+    docs: [bare, typed],
+  }
+  const store = storeWith(company as unknown as Company)
+  normalize(store)
+  const loaded = Object.values(store.cos)[0] as Company
+  for (const stored of loaded.docs) expect(storeDocument(loaded, stored).lines).toHaveLength(1)
+  expect(stockQty(loaded, 'pen')).toBe(-5)
+})
