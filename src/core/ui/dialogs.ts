@@ -152,7 +152,7 @@ function drawBody(body: () => Html) {
 
 function drawDialog({ id, key, title, body, footer, wide, color, nofocus }: Dialog, isFront: boolean) {
   const added = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => attempt(draw))
-  const buttons = [...added, footer?.()]
+  const buttons = [...added, footer && attempt(footer)]
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
       ${nofocus && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">

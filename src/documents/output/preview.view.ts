@@ -64,13 +64,15 @@ function drawHead(doc: Doc, isStored: boolean): Html {
       ${tPill(doc.type)}
       ${isStored ? stPill(docStatus(company, doc)) : html`<span class="pill">Unsaved preview</span>`}
       <b dir="auto">${doc.partyName}</b>
-      ${counts && payFor(company, doc).map(({ date, method, amount }) => html`<span class="pill">${[fdate(date), method, money(amount, doc.cur)].filter(Boolean).join(' · ')}</span>`)}
+      ${counts && payFor(company, doc).map(({ date, method, amount }) => html`<span class="pill" dir="auto">${[fdate(date), method, money(amount, doc.cur)].filter(Boolean).join(' · ')}</span>`)}
       <span class="row push">
         ${counts && html`<span>Balance <b>${money(docBalance(company, doc), doc.cur)}</b></span>`}
         <span class="muted">Copies:</span> ${drawCopies()}
       </span>
     </div>`
 }
+
+const drawNotice = (text?: string | false) => text && html`<p class="note warn">${text}</p>`
 
 function drawButtons(id: string, doc: Doc): Html {
   const shown = previewButtons.filter(({ stored, when }) => (id || !stored) && when?.(doc) !== false)
@@ -93,7 +95,7 @@ export const preview = action('preview', viewing, (id = '') => {
     const [company, doc] = [CO(), getD(id)]
     return html`
       ${drawHead(doc, id !== '')}
-      ${id && previewNotices.map(notice => attempt(() => notice(doc))).map(text => text && html`<p class="note warn">${text}</p>`)}
+      ${id && previewNotices.map(notice => drawNotice(attempt(() => notice(doc))))}
       ${drawPreview('paper', docPages(company, doc), paperFor(company, doc.type))}`
   }
   openModal(`${typeName(CO(), type)} ${number}`, body, {

@@ -20,24 +20,24 @@ export async function htmlFile(papers: readonly Html[], title: string, request: 
 /** Pages are parted by the width of their letters. Of each font, only the part that the text needs comes along. */
 async function bringFonts(page: Document) {
   const link = page.querySelector('link')
-  if (!link?.sheet) return
-  const needed = [...page.fonts]
-    .filter(({ status }) => status === 'loaded')
-    .map(({ family, unicodeRange }) => family + unicodeRange)
+  const nameOf = (family: string, range: string) => family.replaceAll('"', '') + range
+  const loaded = [...page.fonts].filter(({ status }) => status === 'loaded')
+  const needed = loaded.map(({ family, unicodeRange }) => nameOf(family, unicodeRange))
   const isNeeded = ({ style }: CSSFontFaceRule) =>
-    needed.includes(style.getPropertyValue('font-family').replaceAll('"', '') + style.getPropertyValue('unicode-range'))
-  const { href, cssRules } = link.sheet
-  const rules = [...cssRules].filter((rule): rule is CSSFontFaceRule => /^@font-face/.test(rule.cssText))
+    needed.includes(nameOf(style.getPropertyValue('font-family'), style.getPropertyValue('unicode-range')))
+  const rules = [...(link?.sheet?.cssRules ?? [])].filter(rule => 'style' in rule && isNeeded(rule as CSSFontFaceRule))
   const fonts = page.createElement('style')
-  fonts.textContent = (await Promise.all(rules.filter(isNeeded).map(rule => withFile(rule.cssText, href ?? '')))).join(
-    '\n',
-  )
-  link.replaceWith(fonts)
+  fonts.textContent = (await Promise.all(rules.map(withFile))).join('\n')
+  link?.replaceWith(fonts)
 }
 
-/** A rule with what its address leads to. */
-async function withFile(rule: string, base: string): Promise<string> {
-  const [, address = ''] = /url\("([^"]+)"\)/.exec(rule) ?? []
-  const font = await (await fetch(new URL(address, base))).arrayBuffer()
-  return rule.replace(address, `data:font/woff2;base64,${_b64(new Uint8Array(font))}`)
+/** A rule with what its address leads to. Where that can't be read, another font takes its place. */
+async function withFile({ cssText, parentStyleSheet }: CSSRule): Promise<string> {
+  const [, address = ''] = /url\("([^"]+)"\)/.exec(cssText) ?? []
+  try {
+    const font = await (await fetch(new URL(address, parentStyleSheet?.href ?? undefined))).arrayBuffer()
+    return cssText.replace(address, `data:font/woff2;base64,${_b64(new Uint8Array(font))}`)
+  } catch {
+    return ''
+  }
 }
