@@ -3,6 +3,8 @@ import * as docBin from './documents/bin.view'
 import * as copying from './documents/copying.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
+import * as filling from './documents/editor/filling.view'
+import * as photos from './documents/editor/photos.view'
 import * as items from './documents/items.view'
 import * as docLists from './documents/lists.view'
 import * as docPreview from './documents/output/preview.view'
@@ -28,7 +30,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor, copying, docPreview, docBin],
+  ...[docLists, draft, editor, photos, filling, copying, docPreview, docBin],
   ...[parties, items],
   ...[printing, extraTaxes, extraTaxCards],
 ]

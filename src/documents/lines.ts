@@ -77,7 +77,7 @@ export function unitPrice(company: Company, doc: DocContent, line: DocLine, item
 }
 
 /** What one base unit costs on a document, in its currency. */
-function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
+export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
   const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : num(item.cost) || num(item.price)
   const worth = rate(company, doc)
   return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))

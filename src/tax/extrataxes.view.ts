@@ -30,20 +30,23 @@ const fieldsOf = (n: N): Field<Doc>[] => [
     part: `tax${n}`,
     changed: doc => agree(doc, n),
   },
-  { key: `tax${n}r`, label: 'Rate %', kind: 'number', part: `tax${n}` },
+  { key: `tax${n}r`, label: 'Rate %', kind: 'number', part: `tax${n}`, beside: doc => drawAmount(doc, n) },
 ]
+
+function drawAmount(doc: Doc, n: N): Html {
+  const amount = docTotals(CO(), doc).extra.find(({ key }) => key === `T${n}`)?.amount ?? 0
+  return html`${doc[`tax${n}on`] && `= ${money(amount, doc.cur)}`}`
+}
 
 function drawCard(doc: Doc, n: N, color: string): Html | false {
   if (!hasPrices(doc) || !SET()[`tax${n}Use`]) return false
   const base = doc[`tax${n}base`] ?? SET()[`tax${n}base`]
   const note = n === 2 ? `Extra tax on ${base === 'sub' ? 'the amount before tax' : 'the total with VAT'}` : 'Third tax'
-  const amount = docTotals(CO(), doc).extra.find(({ key }) => key === `T${n}`)?.amount ?? 0
   return html`
     <section class="card w6">
       <header>
         <span class="pill" style="--c: ${color}">${doc[`tax${n}n`] ?? nameOf(n)}</span>
         <span class="muted small">${note} – goes to the same tax payable account</span>
-        ${doc[`tax${n}on`] && html`<b class="push">= ${money(amount, doc.cur)}</b>`}
       </header>
       <div class="in">${docForm.draw(`tax${n}`)}</div>
     </section>`

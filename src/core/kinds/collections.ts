@@ -124,7 +124,7 @@ collection('items', {
   edit: ['itemModal'],
   del: ['delItem'],
   refs: ['itemId'],
-  tell: ['code', 'sku', 'spec'],
+  tell: ['code', 'sku', 'spec', 'category'],
   labels: {
     sku: 'Barcode / SKU',
     tax: 'Tax %',

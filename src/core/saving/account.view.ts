@@ -4,6 +4,7 @@ import type { Store } from '../store'
 import { action, onClick } from '../ui/actions'
 import { closeModal, openDialogs, openModal, toast } from '../ui/dialogs'
 import { render } from '../ui/page'
+import { unfinished } from '../ui/unfinished'
 import { type Account, accountCopy, isUnsent, openAccount } from './account'
 import { keepSaved } from './cycle'
 import { setSync } from './state'
@@ -15,7 +16,7 @@ export async function connectCloud(host: PageHost | undefined, replace: Replace)
   const account = await openAccount(host).catch(unavailable)
   if (!account) return
   // What is being typed is work, too.
-  if (!account.store || !(isUnsent() || openDialogs().length)) return connect(account, replace)
+  if (!account.store || !(isUnsent() || openDialogs().length || unfinished().length)) return connect(account, replace)
   // Nobody waits for the answer: until it comes, the user works with this browser's copy.
   askCopy().then(copy => {
     if (copy === 'account') return connect(account, replace)

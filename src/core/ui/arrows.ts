@@ -1,4 +1,6 @@
+import { isForward, keyInCell } from './cells'
 import { keyInChoice } from './choose'
+import { S } from './state'
 
 /** Opens the tab beside the one that has the keys. */
 function turn(from: HTMLElement, key: string): boolean {
@@ -8,8 +10,6 @@ function turn(from: HTMLElement, key: string): boolean {
   next.click()
   return true
 }
-
-const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
 
 /** Goes along a menu bar. While one of its menus is open, the next one opens. */
 function walk(from: HTMLElement, key: string): boolean {
@@ -33,7 +33,7 @@ function move(from: HTMLElement, key: string): boolean {
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next =
     down && from.matches('[type="search"]')
-      ? from.closest('.card')?.querySelector('tr[data-rid]')
+      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], td .n')
       : from.matches('tr[data-rid], .menu button')
         ? from[way]
         : null
@@ -44,19 +44,30 @@ function move(from: HTMLElement, key: string): boolean {
   return true
 }
 
+/** Answers whether the key did something. */
+function press(target: HTMLElement, key: string): boolean {
+  // On a line, the arrows go to other lines until the list of matches is open.
+  const isChoice = target.matches('[role="combobox"]') && (!target.closest('.lines') || S.choosing?.id === target.id)
+  if (isChoice && keyInChoice(target.id, key)) {
+    // What was chosen leads on.
+    if (key === 'Enter') keyInCell(target, key)
+    return true
+  }
+  if (keyInCell(target, key)) return true
+  if (/^Arrow(Up|Down)$/.test(key)) return move(target, key)
+  return /^Arrow(Left|Right)$/.test(key) && (turn(target, key) || walk(target, key))
+}
+
 /** Keys that belong to the part of the page where the user is. They come before those that work everywhere. */
 export function listenToArrows() {
   document.addEventListener(
     'keydown',
     event => {
-      const { key, target, ctrlKey, altKey, metaKey } = event
-      if (ctrlKey || altKey || metaKey || !(target instanceof HTMLElement)) return
-      const done = target.matches('[role="combobox"]')
-        ? keyInChoice(target.id, key)
-        : /^Arrow(Up|Down)$/.test(key)
-          ? move(target, key)
-          : /^Arrow(Left|Right)$/.test(key) && (turn(target, key) || walk(target, key))
-      if (done) event.preventDefault()
+      const { key, target, ctrlKey, altKey, metaKey, isComposing, repeat } = event
+      if (ctrlKey || altKey || metaKey || isComposing || !(target instanceof HTMLElement)) return
+      // Held down, it would go on adding lines.
+      if (repeat && key === 'Enter') return
+      if (press(target, key)) event.preventDefault()
     },
     true,
   )

@@ -20,13 +20,13 @@ const MOST = 8
 
 const texts = new WeakMap<readonly AnyRecord[], string[]>()
 
-/** What can be sought in each record of a list; worked out once for each version of the list. */
+/** What can be sought in each record of a list, each text on a line; worked out once for each version of the list. */
 function textsOf(name: Name, records: readonly AnyRecord[]): string[] {
   const { tell = [] } = kindOf(name)
   const known = texts.get(records)
   if (known) return known
   const made = records.map(record =>
-    [recordName(record), ...tell.map(field => record[field] ?? '')].join('\n').toLowerCase(),
+    ['', recordName(record), ...tell.map(field => record[field] ?? ''), ''].join('\n').toLowerCase(),
   )
   texts.set(records, made)
   return made
@@ -37,23 +37,30 @@ interface Match {
   record: AnyRecord
 }
 
-/** The records that fit best: first those in which something begins with what was typed. */
-function matches(names: readonly Name[], typed: string): Match[] {
-  const start = `\n${typed.trim().toLowerCase()}`
+/** The records that fit best: what is called so comes first, then names with a word that begins so, then other texts. */
+export function matches(names: readonly Name[], text: string, most = MOST): Match[] {
+  const typed = text.trim().toLowerCase()
   const fits = seeker(typed)
-  const [best, others]: [Match[], Match[]] = [[], []]
+  const ranks: Match[][] = [[], [], [], []]
   for (const name of names) {
     const records = recordsOf(CO(), name)
     const sought = textsOf(name, records)
     for (const [at, record] of records.entries()) {
-      const text = sought[at] ?? ''
-      if (!fits(text)) continue
-      const found = `\n${text}`.includes(start) ? best : others
-      if (found.length < MOST) found.push({ name, record })
-      if (best.length === MOST) return best
+      const known = sought[at] ?? ''
+      if (!fits(known)) continue
+      const found = ranks[typed ? rankOf(known, typed) : 0]
+      if (found && found.length < most) found.push({ name, record })
+      if (!typed && found?.length === most) return found
     }
   }
-  return [...best, ...others].slice(0, MOST)
+  return ranks.flat().slice(0, most)
+}
+
+function rankOf(known: string, typed: string): number {
+  if (known.includes(`\n${typed}\n`)) return 0
+  const name = known.slice(0, known.indexOf('\n', 1))
+  if (name.includes(`\n${typed}`) || name.includes(` ${typed}`)) return 1
+  return known.includes(`\n${typed}`) ? 2 : 3
 }
 
 /** What tells a match from others with its name. */
@@ -162,7 +169,7 @@ export function choose<Args extends unknown[]>(
   )
   return html`
     <div class="choose">
-      <input class="search" id="${id}" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
+      <input id="${id}" class="search" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
         ${typed && !found.length && !free && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}

@@ -1,6 +1,8 @@
 import { type Html, html } from '../html'
-import { action, onClick, ROW } from './actions'
-import { demandFilled, drawInput, fill, type Input, isNumber, maySee } from './input'
+import { action, onChange, onClick, ROW } from './actions'
+import { enter } from './cells'
+import { unchosen } from './choose'
+import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
 import { drawButton, type RowAction } from './list/table'
 import { render } from './page'
 import { wordsOf } from './state'
@@ -19,6 +21,12 @@ export type LineField<Line> = (Input<Line> | Told<Line>) & {
   room?: number
   /** Stands in small letters below another field, and has no column of its own. */
   below?: string
+  /** The Tab key passes it by: it is seldom filled in by hand. The arrow keys lead there. */
+  aside?: true
+  /** The field that Enter leads on to. Where it names none, that is the next line. */
+  next?: (line: Line) => string | undefined
+  /** What follows when it is left with another text. */
+  left?: (line: Line) => void
 }
 
 const isInput = <Line>(field: LineField<Line>): field is Input<Line> => !('draw' in field)
@@ -53,11 +61,32 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const line = lines()[at(id)]
     if (line) fill(inputs(), line, name, given)
   })
+  const left = action(`${key}Left`, {}, (id: string, name: string) => {
+    const line = lines()[at(id)]
+    if (line) fields.find(({ key }) => key === name)?.left?.(line)
+  })
+  function begin(line: Line) {
+    const row = document.getElementById(rowOf(line))
+    enter(row?.querySelector('[role="combobox"]') ?? row?.querySelector('input, select'))
+  }
   const add = action(`${key}Add`, {}, () => {
     const line = blank()
     lines().push(line)
     render()
-    document.querySelector<HTMLElement>(`#${rowOf(line)} :is(input, select)`)?.focus()
+    begin(line)
+  })
+  const next = action(`${key}Next`, {}, (id: string, name: string) => {
+    const here = at(id)
+    const line = lines()[here]
+    const field = fields.find(({ key }) => key === name)
+    if (!line || !field) return
+    const isSought = unchosen(`${rowOf(line)}-${name}`)
+    if (isSought && !(isInput(field) && field.free)) return
+    const more = field.next?.(line)
+    if (more) return enter(document.getElementById(`${rowOf(line)}-${more}`))
+    const following = lines()[here + 1]
+    if (following) begin(following)
+    else add()
   })
   const del = action(`${key}Del`, {}, (id: string) => {
     const all = lines()
@@ -66,36 +95,50 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   })
   const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
 
-  function drawField(field: LineField<Line>, line: Line): Html | string | false {
-    if (field.when?.(line) === false) return '–'
-    if (!isInput(field)) return field.draw(line)
-    return drawInput(field, line, { id: `${rowOf(line)}-${field.key}`, set, args: [idOf(line)], alone: true })
+  /** Draws a field of any line. */
+  function drawerOf(field: LineField<Line>): (line: Line) => Html | string | false {
+    const { when, below } = field
+    const draw = isInput(field)
+      ? inputDrawer(field, {
+          set,
+          args: [ROW],
+          alone: true,
+          aside: field.aside,
+          left: field.left && onChange(left, ROW, field.key),
+        })
+      : field.draw
+    return line => {
+      if (when?.(line) === false) return !below && html`<b class="muted">–</b>`
+      return draw(line, `${rowOf(line)}-${field.key}`)
+    }
   }
 
-  const lookOf = (field: LineField<Line>) => html`class="${isNumber(field) && 'n'}" colspan="${field.room}"`
+  const lookOf = (field: LineField<Line>) =>
+    html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" colspan="${field.room}"`
 
   function draw(): Html {
     const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
     const columns = seen.filter(({ below }) => !below)
-    const buttons = offered()
-    const drawCell = (field: LineField<Line>, line: Line) => html`
-      <td ${lookOf(field)}>
-        ${drawField(field, line)}
-        ${seen.map(other => other.below === field.key && html`<div class="under">${drawField(other, line)}</div>`)}
-      </td>`
+    const cells = columns.map(field => ({
+      look: lookOf(field),
+      draw: drawerOf(field),
+      under: seen.filter(({ below }) => below === field.key).map(drawerOf),
+    }))
+    const buttons = offered().map(({ label, icon, on, when }) => ({
+      when,
+      drawn: drawButton(label, icon, html`${on} tabindex="-1"`),
+    }))
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${columns.map(field => drawCell(field, line))}
-        <td class="rowacts">
-          ${buttons.map(({ label, icon, on, when }) => when?.(line) !== false && drawButton(label, icon, on))}
-        </td>
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under">${draw(line)}</div>`)}</td>`)}
+        <td class="rowacts">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
       </tr>`
     const acts = 24 * buttons.length + 16
     // Where there is less room than this, the table scrolls sideways.
     const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 12 * room), 0)
     return html`
       <div class="tbl">
-        <table class="lines" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
+        <table class="lines" data-next="${next.key}" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
           <colgroup>
             ${columns.map(({ letters, room }) => (letters ? html`<col style="width: calc(${letters}ch + 20px)">` : html`<col span="${room}">`))}
             <col style="width: ${acts}px">

@@ -95,6 +95,10 @@ test('what another customer brought along goes with him', async () => {
   expect(found()).toEqual([0, 0, '00000001'])
   choose('Corner')
   expect(found()).toEqual([0, 5, '00000000'])
+  choose('Muscat')
+  type('d-partyId', 'Walk-in')
+  trigger('change', field('d-partyId'))
+  expect(found()).toEqual([0, 5, '00000000'])
 })
 
 test('changes are only dropped after a question, and found again until then', async () => {

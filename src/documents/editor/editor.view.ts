@@ -20,6 +20,7 @@ import { defSale } from '../making'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
+import { drawScanBox, pasteLines, pickItems } from './adding.view'
 import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
 import { docForm, drawFlags, drawSavedNotes, hasPrices, isNew, isSale, PTX_FLAGS } from './fields.view'
 import { docLines } from './lines.view'
@@ -181,10 +182,18 @@ function drawEditor(doc: Doc): Html {
       ${F('peppol') && ['TI', 'INV', 'CN', 'DBN'].includes(doc.type) && drawFold(flags, doc)}
     </div>
     <section class="card">
-      <header><h3>Line items</h3></header>
+      <header>
+        <h3>Line items</h3>
+        <span class="muted small">Price by quantity, size (L×W×H or L+W+H) or weight · volume prices apply automatically</span>
+        ${drawScanBox()}
+      </header>
       ${docLines.draw()}
       <div class="under-lines">
-        <div class="row"><button class="btn" ${onClick(docLines.add)}>+ Add line</button></div>
+        <div class="row">
+          <button class="btn" ${onClick(docLines.add)}>+ Add line</button>
+          <button class="btn" ${onClick(pickItems)}>+ Add many items</button>
+          <button class="btn" ${onClick(pasteLines)}>Paste from Excel</button>
+        </div>
         ${drawTotals(doc)}
       </div>
     </section>

@@ -12,6 +12,7 @@ import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
+import { drawColors } from '../highlight.view'
 import { isExport, retax } from '../lines'
 import { dueDays } from '../making'
 import { partyOf, partySnap } from '../parties'
@@ -46,14 +47,11 @@ export function chooseParty(doc: Doc, before: string) {
   for (const [key, value] of Object.entries(previous ? partySnap(doc.date, previous) : {}))
     if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
   doc.due ||= addDays(doc.date, dueDays(company, doc))
-  if (!party) {
-    if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
-    return
-  }
-  Object.assign(doc, partySnap(doc.date, party))
+  if (party) Object.assign(doc, partySnap(doc.date, party))
+  else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
   if (!isSale(doc)) return
-  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party.disc || 0
-  if (party.vatTreat === 'export') mark(doc, 7, true)
+  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party?.disc || 0
+  if (party?.vatTreat === 'export') mark(doc, 7, true)
   retax(company, doc, old)
   if (isExport(company, doc)) toast('Export / GCC customer: lines set to zero-rated')
 }
@@ -118,7 +116,7 @@ function drawAddresses(doc: Doc): Html {
   const places = [...new Set([address, ship, ship2, ship3].flatMap(place => place || []))]
   if (places.length < 2) return html``
   return html`
-    <select class="low" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
+    <select class="link" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
       <option value="">pick saved…</option>
       ${places.map(place => html`<option value="${place}">${place.split('\n')[0]}</option>`)}
     </select>`
@@ -128,6 +126,13 @@ const insNote = action('insNote', {}, (at: string) => {
   const note = SET().noteLib[Number(at)]
   if (at && note && S.draft) S.draft.notes = [S.draft.notes, note.text].filter(Boolean).join('\n')
 })
+
+const dHl = action('dHl', {}, (color: string) => {
+  if (S.draft) S.draft.hl = color
+})
+
+const drawHighlight = ({ hl }: Doc): Html => html`
+  <div class="row full"><span class="muted small">Highlight in list:</span>${drawColors(hl, color => onClick(dHl, color))}</div>`
 
 export const drawSavedNotes = (): Html | false =>
   SET().noteLib.length > 0 &&
@@ -257,7 +262,7 @@ export const docFields: Field<Doc>[] = [
   { key: 'partyPhone', label: 'Phone', part: 'party' },
   { key: 'partyAddr', label: 'Address', kind: 'area', part: 'party' },
 
-  { key: 'shipTo', label: 'Ship to', kind: 'area', beside: drawAddresses, part: 'look' },
+  { key: 'shipTo', label: 'Ship to', kind: 'area', width: 'wide', beside: drawAddresses, part: 'look' },
   { key: 'shipDate', label: 'Shipping / delivery date', kind: 'date', part: 'look' },
   { key: 'shipTerm', label: 'Shipping term', options: () => orNone(SET().shipTerms), part: 'look' },
   { key: 'stamp', label: 'Stamp', options: () => STAMPS.map(stamp => [stamp, stamp || 'None'] as const), part: 'look' },
@@ -287,6 +292,7 @@ export const docFields: Field<Doc>[] = [
   { key: 'notes', label: 'Notes', kind: 'area', headed: true, width: 'full', part: 'notes' },
   { key: 'terms', label: 'Terms & conditions', kind: 'area', headed: true, width: 'full', part: 'terms' },
   { key: 'priv', label: 'Private note', kind: 'area', headed: true, width: 'full', part: 'priv' },
+  { key: 'hl', label: 'Highlight in list:', part: 'priv', draw: drawHighlight },
 ]
 
 export const docForm = form<Doc>('d', docFields)

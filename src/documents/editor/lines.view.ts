@@ -1,16 +1,19 @@
 import { Refusal, right } from '../../core/access/access'
 import { html } from '../../core/html'
+import { recordName } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { lineCalc } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
+import { matches } from '../../core/ui/choose'
 import { toast } from '../../core/ui/dialogs'
 import { type LineField, lines } from '../../core/ui/lines'
 import type { RowAction } from '../../core/ui/list/table'
-import { CO, F, S, SET } from '../../core/ui/state'
+import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
+import { itemNamed } from '../adding'
 import { blankLine, itemToLine, priceByQty, setTaxCat } from '../lines'
 import { demandDiscount, hasPrices, isSale } from './fields.view'
 
@@ -40,12 +43,35 @@ function stockNote(line: DocLine) {
 
 function chooseItem(line: DocLine) {
   const item = itemOf(line)
-  if (item) itemToLine(CO(), draft(), line, item)
+  if (item) return itemToLine(CO(), draft(), line, item)
+  // What is no item is written by hand.
+  if (line.itemId) Object.assign(line, { itemId: '', desc: line.itemId })
 }
+
+/** The name of an item, written as a description, means the item. */
+function nameItem(line: DocLine) {
+  described = undefined
+  const item = itemNamed(CO(), line.desc)
+  if (item && item.id !== line.itemId) itemToLine(CO(), draft(), line, item)
+}
+
+/** The line whose description is being typed. Others need no suggestions. */
+let described: DocLine | undefined
+const offeredNames = (line: DocLine) =>
+  line === described
+    ? matches(['items'], line.desc ?? '').map(({ record }) => [recordName(record), String(record.code ?? '')] as const)
+    : []
+
+const offeredBatches = (line: DocLine) =>
+  batchList(CO(), line.itemId ?? '', whOf(line)).map(
+    ({ batch, exp, qty }) => [batch, [qfmt(CO(), qty), fdate(exp)].filter(Boolean).join(' · ')] as const,
+  )
 
 function demandPrice() {
   if (isSale(draft()) && !right('price')) throw new Refusal('Your user cannot change prices')
 }
+
+const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
 
 /** A batch that is known brings its expiry date. */
 function chooseBatch(line: DocLine) {
@@ -66,6 +92,8 @@ const REVERSE = {
   c: 'Reverse charge: VAT is NOT added to this invoice – the buyer pays it. For normal VAT choose “Standard”',
 }
 
+const BUYER_PAYS = 'Reverse charge: VAT is NOT added to the total – the buyer accounts for it'
+
 function chooseTaxCat(line: DocLine) {
   setTaxCat(CO(), line, line.taxCat)
   if (line.taxCat === 'AE') toast(REVERSE[isSale(draft()) ? 'c' : 's'], 'bad')
@@ -81,16 +109,37 @@ const amountOf = (line: DocLine) => lineCalc(line, draft().taxInc)[draft().taxIn
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [
   { key: 'ldate', label: '#', hint: '7-8-26', letters: 7, when: hasRefs },
-  { key: 'itemId', label: 'Item', of: ['items'], hint: 'Custom', changed: chooseItem },
+  {
+    key: 'itemId',
+    label: 'Item',
+    of: ['items'],
+    letters: 15,
+    free: true,
+    hint: 'Custom',
+    changed: chooseItem,
+    next: ({ itemId }) => (itemId ? 'qty' : 'desc'),
+  },
   { key: 'stock', label: 'In stock', below: 'itemId', draw: stockNote },
-  { key: 'desc', label: 'Description / spec', hint: 'Type or pick an item', room: 2 },
-  { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc' },
-  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', when: () => Boolean(SET().lineInfo2) },
-  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', when: () => Boolean(SET().lineInfo3) },
+  {
+    key: 'desc',
+    label: 'Description / spec',
+    hint: 'Type or pick an item',
+    room: 2,
+    suggested: offeredNames,
+    changed: line => {
+      described = line
+    },
+    left: nameItem,
+    next: () => 'qty',
+  },
+  { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc', aside: true },
+  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
+  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
   { key: 'lref', label: () => SET().ebLineRefLabel || 'DO No', letters: 8, when: hasRefs },
   {
     key: 'mode',
     label: 'Price by',
+    aside: true,
     letters: 8,
     options: () => [
       ['qty', 'Qty'],
@@ -100,7 +149,7 @@ export const lineFields: LineField<DocLine>[] = [
     ],
   },
   { key: 'qty', label: 'Qty', kind: 'number', letters: 7, changed: line => priceByQty(CO(), draft(), line) },
-  { key: 'unit', label: 'Unit', letters: 5 },
+  { key: 'unit', label: 'Unit', letters: 5, aside: true },
   { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized },
   { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
@@ -108,6 +157,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'wh',
     label: 'Godown',
+    aside: true,
     letters: 10,
     options: () => {
       const own = byId(CO().warehouses, draft().wh)
@@ -123,11 +173,12 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 8,
+    letters: 10,
+    suggested: offeredBatches,
     changed: chooseBatch,
-    when: line => F('stock') && F('batch') && itemOf(line)?.batchTrack === true,
+    when: hasBatch,
   },
-  { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch' },
+  { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch', when: hasBatch },
   { key: 'price', label: 'Price', kind: 'money', letters: 8, changed: demandPrice, when: isPriced },
   {
     key: 'disc',
@@ -137,12 +188,15 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 5, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 9, aside: true, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',
-    letters: 9,
-    options: () => TAX_CATS,
+    below: 'tax',
+    aside: true,
+    // Until somebody chooses one, it follows from the tax.
+    options: ({ taxCat, tax }) =>
+      TAX_CATS.map(([key, name]) => [!taxCat && key === (num(tax) ? 'S' : 'Z') ? '' : key, name] as const),
     changed: chooseTaxCat,
     when: () => isPriced() && hasTaxCats(),
   },
@@ -150,9 +204,16 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'amount',
     label: 'Amount',
     kind: 'money',
-    letters: 9,
+    letters: 10,
     draw: line => html`<b>${plain(CO(), amountOf(line))}</b>`,
     when: isPriced,
+  },
+  {
+    key: 'reverse',
+    label: 'Reverse charge',
+    below: 'amount',
+    draw: () => html`<span class="warn" title="${BUYER_PAYS}">${SET().taxLabel} not added</span>`,
+    when: ({ taxCat }) => isPriced() && taxCat === 'AE',
   },
 ]
 

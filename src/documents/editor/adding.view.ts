@@ -1,0 +1,134 @@
+import { Refusal, right } from '../../core/access/access'
+import { html } from '../../core/html'
+import { plain, qfmt } from '../../core/money/money'
+import { byId } from '../../core/records'
+import type { Item } from '../../core/stock/items'
+import { stockQty } from '../../core/stock/stock'
+import type { Doc } from '../../core/trade/documents'
+import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
+import { enter } from '../../core/ui/cells'
+import { matches } from '../../core/ui/choose'
+import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
+import { CO, S } from '../../core/ui/state'
+import { readNumber } from '../../core/values'
+import { addItems, pasteRows, scanItem } from '../adding'
+import { itemPrice } from '../lines'
+import { isSale } from './fields.view'
+
+const draft = () => S.draft as Doc
+
+const scan = action('scan', {}, (code: string) => {
+  // Empty before anything else: a scanner types the next code at once.
+  const box = document.querySelector<HTMLInputElement>('#scanBox')
+  if (box) box.value = ''
+  scanItem(CO(), draft(), code)
+})
+
+export const drawScanBox = () => html`
+  <input class="search" id="scanBox" autocomplete="off" spellcheck="false" placeholder="Scan barcode / type code + Enter"
+    aria-label="Scan barcode / type code + Enter" ${onEnter(scan, VALUE)}>`
+
+/** What is being chosen in "Add items". */
+let sought = ''
+let found: Item[] = []
+/** Quantities as they were typed. */
+let chosen = new Map<string, string>()
+
+const MOST = 50
+
+const pickSeek = action('pickSeek', {}, (text: string) => {
+  sought = text
+  const known = text ? [] : [...chosen.keys()].flatMap(id => byId(CO().items, id) ?? [])
+  const others = matches(['items'], text, MOST).map(({ record }) => record as unknown as Item)
+  found = [...new Set([...known, ...others])]
+})
+
+const pickTick = action('pickTick', {}, (id: string, on: boolean) => {
+  if (on) chosen.set(id, '')
+  else chosen.delete(id)
+})
+
+const pickQty = action('pickQty', {}, (id: string, qty: string) => {
+  chosen.set(id, qty)
+})
+
+/** Enter takes the best match and asks for its quantity; with nothing sought, everything is chosen. */
+const pickFirst = action('pickFirst', {}, () => {
+  const first = found[0]
+  if (!sought) return doPick()
+  if (!first) return
+  pickTick(first.id, true)
+  enter(document.getElementById(`pick-${first.id}-qty`))
+})
+
+const pickNext = action('pickNext', {}, (id: string) => {
+  if (!chosen.has(id)) pickTick(id, true)
+  pickSeek('')
+  enter(document.getElementById('pickSeek'))
+})
+
+const doPick = action('doPick', {}, () => {
+  const wanted = [...chosen].map(([id, qty]) => [id, readNumber(qty)] as const)
+  const wrong = wanted.find(([, qty]) => Number.isNaN(qty))
+  if (wrong) throw new Refusal(`“${chosen.get(wrong[0])}” is no number: ${byId(CO().items, wrong[0])?.name}`)
+  addItems(CO(), draft(), new Map(wanted))
+  closeModal(true)
+})
+
+function drawPick(item: Item) {
+  const { id, name, code, track, unit } = item
+  return html`
+    <tr id="pick-${id}" data-rid="${id}">
+      <td><input type="checkbox" id="pick-${id}-on" tabindex="-1" aria-label="${name}" ${chosen.has(id) && 'checked'} ${onChange(pickTick, ROW, CHECKED)}></td>
+      <td title="${name}"><span dir="auto">${name}</span> <span class="muted small">${code}</span></td>
+      <td class="n muted">${track && html`stock ${qfmt(CO(), stockQty(CO(), id))} ${unit}`}</td>
+      <td class="n">${plain(CO(), itemPrice(CO(), draft(), item, 1))}</td>
+      <td><input class="n" id="pick-${id}-qty" inputmode="decimal" autocomplete="off" placeholder="1" aria-label="Qty" value="${chosen.get(id)}" ${onInput(pickQty, ROW, VALUE)} ${onEnter(pickNext, ROW)}></td>
+    </tr>`
+}
+
+const drawPicks = () => html`
+  <div class="row">
+    <input class="search" type="search" id="pickSeek" value="${sought}" placeholder="Search name, code, category" aria-label="Search name, code, category"
+      ${onInput(pickSeek, VALUE)} ${onEnter(pickFirst)}>
+    <span class="muted"><b>${chosen.size}</b> chosen</span>
+  </div>
+  <div class="tbl picks">
+    <table class="lines">
+      <colgroup><col style="width: 30px"><col><col style="width: 20ch"><col style="width: 12ch"><col style="width: 10ch"></colgroup>
+      <tbody>${found.map(drawPick)}</tbody>
+    </table>
+    ${!found.length && html`<p class="empty">Nothing found</p>`}
+  </div>`
+
+export const pickItems = action('pickItems', {}, () => {
+  chosen = new Map()
+  pickSeek('')
+  openModal('Add items', drawPicks, {
+    wide: true,
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPick)}>Add selected</button>`,
+  })
+})
+
+let pasted = ''
+const pasteText = action('pasteText', {}, (text: string) => {
+  pasted = text
+})
+
+const doPaste = action('doPaste', {}, () => {
+  const count = pasteRows(CO(), draft(), pasted, !isSale(draft()) || right('price'))
+  closeModal(true)
+  toast(`${count} lines added`, 'ok')
+})
+
+export const pasteLines = action('pasteLines', {}, () => {
+  pasted = ''
+  const draw = () => html`
+    <p>Copy rows from Excel with columns: <b>Description · Qty · Unit · Price</b> (Unit and Price optional) and paste below.</p>
+    <div class="form">
+      <textarea class="full" id="pasteBox" rows="10" dir="auto" aria-label="Rows from Excel" ${onInput(pasteText, VALUE)}>${pasted}</textarea>
+    </div>`
+  openModal('Paste lines from Excel', draw, {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPaste)}>Add lines</button>`,
+  })
+})

@@ -1,0 +1,76 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { newCompany } from '../../core/company'
+import { openStore, storeWith } from '../../core/store'
+import { listen } from '../../core/ui/page'
+import { forgetScreen, S } from '../../core/ui/state'
+import { install } from '../../modules'
+import { newDoc } from './draft.view'
+
+beforeAll(() => {
+  install()
+  listen()
+})
+beforeEach(async () => {
+  const items = [
+    { id: 'kit', name: 'Starter kit', code: 'K-10', spec: 'Drill and bits', price: 90 },
+    { id: 'drill', name: 'Cordless drill', code: 'D-10', price: 560, tiers: '5:545' },
+    { id: 'bit', name: 'Bit', code: 'K-1', price: 4 },
+  ]
+  openStore(storeWith(newCompany({ items })))
+  forgetScreen([])
+  await newDoc('TI')
+})
+
+const type = (keys: string) => userEvent.keyboard(keys)
+const written = () => S.draft?.lines.map(({ itemId, desc, qty, price }) => [itemId, desc, qty, price])
+const place = () => {
+  const { id = '' } = document.activeElement ?? {}
+  return [[...document.querySelectorAll('.lines tbody tr')].findIndex(row => id.startsWith(row.id)), id.split('-')[2]]
+}
+
+test('lines are written without the mouse', async () => {
+  document.querySelector<HTMLElement>('.lines input')?.focus()
+  await type('drill{Enter}5{Enter}')
+  await type('k-1{Enter}12{Tab}3.5{Enter}')
+  await type('Delivery to site{Enter}{Enter}{Tab}50{Enter}')
+  await type('{Enter}starter KIT{Enter}2')
+  const lines = [
+    ['drill', 'Cordless drill', 5, 545],
+    ['bit', 'Bit', 12, 3.5],
+    ['', 'Delivery to site', 1, 50],
+    ['kit', 'Starter kit', 2, 90],
+  ]
+  expect(written()).toEqual(lines)
+
+  await type('{ArrowUp}{ArrowUp}')
+  expect(place()).toEqual([1, 'qty'])
+  // What the Tab key passes by is reached by the arrows, and they change nothing on their way.
+  await type('{ArrowRight}{ArrowRight}')
+  expect(place()).toEqual([1, 'unit'])
+  await type('{ArrowLeft}{ArrowLeft}{ArrowLeft}')
+  expect(place()).toEqual([1, 'mode'])
+  await type('{ArrowLeft}{ArrowLeft}')
+  expect(place()).toEqual([1, 'desc'])
+  expect(written()).toEqual(lines)
+  expect(S.draft?.lines[1]?.mode).toBe('qty')
+})
+
+test('a scanner types one code after another', async () => {
+  document.querySelector<HTMLElement>('#scanBox')?.focus()
+  await type('k-1{Enter}D-10{Enter}nothing{Enter}'.repeat(10))
+  expect(written()).toEqual([
+    ['bit', 'Bit', 10, 4],
+    ['drill', 'Cordless drill', 10, 560],
+  ])
+  expect(document.activeElement).toMatchObject({ id: 'scanBox', value: '' })
+})
+
+test('what was chosen stays so while more is sought', async () => {
+  document.querySelector<HTMLElement>('[data-onclick*="pickItems"]')?.click()
+  await type('bit{Enter}7{Enter}cord{ArrowDown}5{Enter}{Enter}')
+  expect(written()).toEqual([
+    ['bit', 'Bit', 7, 4],
+    ['drill', 'Cordless drill', 5, 545],
+  ])
+})

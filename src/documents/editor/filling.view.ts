@@ -1,0 +1,60 @@
+import { html } from '../../core/html'
+import { allBy } from '../../core/records'
+import { T } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { action, onClick } from '../../core/ui/actions'
+import { askConfirm, closeModal, openModal } from '../../core/ui/dialogs'
+import { tPill } from '../../core/ui/pills'
+import { CO, fdate, S } from '../../core/ui/state'
+import { inOrder } from '../../core/values'
+import { editing, getD, viewing } from '../access.view'
+import { fillFrom } from '../copying'
+import { isBlank } from '../lines'
+import { editorItems } from './editor.view'
+
+const MOST = 40
+
+/** Earlier documents of the same side, and of the same party once there is one. */
+function sources({ id, type, partyId }: Doc): Doc[] {
+  const docs = partyId ? allBy(CO().docs, 'partyId', partyId) : CO().docs
+  return docs
+    .filter(doc => doc.id !== id && T[doc.type]?.party === T[type]?.party)
+    .sort((a, b) => inOrder(b.date, a.date))
+    .slice(0, MOST)
+}
+
+const doGenFrom = action('doGenFrom', viewing, async (id: string) => {
+  const isWritten = S.draft?.lines.some(line => !isBlank(line))
+  if (isWritten && !(await askConfirm('The lines that are there now will be replaced.', 'Replace them'))) return
+  fillFrom(CO(), getD(), getD(id))
+  closeModal(true)
+})
+
+export const genFromModal = action(
+  'genFromModal',
+  () => editing(),
+  () => {
+    const found = sources(getD())
+    const drawRow = ({ id, type, number, partyName, date }: Doc) => html`
+      <tr id="from-${id}">
+        <td>${tPill(type)}</td>
+        <td>${number}</td>
+        <td dir="auto" title="${partyName}">${partyName}</td>
+        <td>${fdate(date)}</td>
+        <td><button class="btn low" ${onClick(doGenFrom, id)}>Copy items</button></td>
+      </tr>`
+    openModal('Fill from another document', () =>
+      found.length
+        ? html`<div class="tbl"><table><tbody>${found.map(drawRow)}</tbody></table></div>`
+        : html`<p class="empty">No matching documents</p>`,
+    )
+  },
+)
+
+export function install() {
+  editorItems.push({
+    head: 'This document',
+    label: 'Fill from another document',
+    on: () => onClick(genFromModal),
+  })
+}
