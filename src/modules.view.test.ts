@@ -49,7 +49,8 @@ function expectWhole(path: string) {
     }
 }
 
-test('every screen and dialog can be drawn, and its buttons do what they say', async () => {
+// The longest way of all, and longer with each screen.
+test('every screen and dialog can be drawn, and its buttons do what they say', { timeout: 180_000 }, async () => {
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {})
   // These need a real page.
   const pressed = new Set(['loadAgain', 'listPrint', 'docPrint', 'docPDF', 'docHTML', 'addrLabel', 'stampReminder'])
