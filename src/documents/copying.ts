@@ -35,7 +35,8 @@ export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = T[source.type]?.party !== T[type]?.party
   const doc = makeDocument(company, type, {
     ...fromToday(source),
-    ref: source.ref || source.number,
+    // What a credit note refers to is printed as the invoice that it corrects.
+    ref: (type !== 'CN' && source.ref) || source.number,
     stamp: '',
     ...(otherSide && NOBODY),
   })
