@@ -4,8 +4,8 @@ import { xlsxBlob } from '../core/output/sheets'
 import { allBy, grouped } from '../core/records'
 import { derived } from '../core/store'
 import { BUY_TYPES, SALES_TYPES, T, typeName } from '../core/trade/doctypes'
-import { baseTotal, type Doc, docTotals } from '../core/trade/documents'
-import { docBalance, docStatus, paidFor } from '../core/trade/payments'
+import { type Doc, docTotals, rate } from '../core/trade/documents'
+import { docStatus, paidFor } from '../core/trade/payments'
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openModal } from '../core/ui/dialogs'
 import { icon } from '../core/ui/icons'
@@ -36,7 +36,13 @@ const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
 const isPriced = ({ type }: Doc) => T[type]?.prices !== false
 const isPayable = ({ type }: Doc) => T[type]?.pay === true
 
-const worthOf = derived((doc: Doc) => (isPriced(doc) ? baseTotal(CO(), doc) : 0))
+/** The columns ask for these again and again, of thousands of documents. */
+const totalsOf = derived((doc: Doc) => docTotals(CO(), doc))
+const paidOn = derived((doc: Doc) => paidFor(CO(), doc))
+const statusOf = derived((doc: Doc) => docStatus(CO(), doc))
+const balanceOf = (doc: Doc) => totalsOf(doc).total - paidOn(doc)
+
+const worthOf = (doc: Doc) => (isPriced(doc) ? totalsOf(doc).total * rate(CO(), doc) : 0)
 const worth = (found: readonly Doc[]) => found.reduce((sum, doc) => sum + worthOf(doc), 0)
 
 /** The company's own currency goes without saying. */
@@ -85,9 +91,9 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => isPriced(doc) && docTotals(CO(), doc).total,
+      value: doc => isPriced(doc) && totalsOf(doc).total,
       text: doc => {
-        const { total, qty } = docTotals(CO(), doc)
+        const { total, qty } = totalsOf(doc)
         return isPriced(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
@@ -95,23 +101,23 @@ export const docs = list<Doc>({
       key: 'paid',
       label: 'Paid',
       kind: 'money',
-      value: doc => isPayable(doc) && paidFor(CO(), doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, paidFor(CO(), doc)) : '–'),
+      value: doc => isPayable(doc) && paidOn(doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, paidOn(doc)) : '–'),
       extra: true,
     },
     {
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => isPayable(doc) && docBalance(CO(), doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, docBalance(CO(), doc)) : '–'),
+      value: doc => isPayable(doc) && balanceOf(doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, balanceOf(doc)) : '–'),
       extra: true,
     },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: doc => docStatus(CO(), doc),
+      value: doc => statusOf(doc),
       draw: status => stPill(status),
     },
   ],
@@ -127,7 +133,7 @@ export const docs = list<Doc>({
         ['', 'Any status'],
         ...STATUSES.map(status => [status, status.replace(/^./, first => first.toUpperCase())] as const),
       ],
-      keeps: (doc, chosen) => docStatus(CO(), doc) === chosen,
+      keeps: (doc, chosen) => statusOf(doc) === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
     { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
