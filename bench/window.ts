@@ -11,8 +11,8 @@ import { storeWith } from '../src/core/store'
 import type { Doc } from '../src/core/trade/documents'
 import { tradingCompany } from './company'
 
-// How long the user waits for the real program: until he can work after a start, until the window shows what he did,
-// and until a change is on the disk.
+// How long the user waits for the real program: until he can work after a start, until a change is on
+// the disk, and until the window shows what he did.
 
 const wait = (ms: number) => new Promise(goOn => setTimeout(goOn, ms))
 
@@ -91,11 +91,6 @@ async function measure(size: number) {
   const usable = await page.evaluate(
     () => performance.timeOrigin + (performance.getEntriesByName('usable')[0]?.startTime ?? 0),
   )
-  const waits: number[] = []
-  for (const [, selector, value] of steps) {
-    waits.push(await shown(page, selector, value))
-    await wait(300)
-  }
   const saves: number[] = []
   for (const company of ['other', meta.current]) {
     const before = statSync(file).mtimeMs
@@ -105,10 +100,15 @@ async function measure(size: number) {
     saves.push(Date.now() - changed)
     await wait(1000)
   }
+  const waits: number[] = []
+  for (const [, selector, value] of steps) {
+    waits.push(await shown(page, selector, value))
+    await wait(300)
+  }
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
-  return [Number(usable) - started, ...waits, ...saves]
+  return [Number(usable) - started, ...saves, ...waits]
 }
 
 const names = [

@@ -36,14 +36,16 @@ const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
 const isPriced = ({ type }: Doc) => T[type]?.prices !== false
 const isPayable = ({ type }: Doc) => T[type]?.pay === true
 
-/** The columns ask for these again and again, of thousands of documents. */
-const totalsOf = derived((doc: Doc) => docTotals(CO(), doc))
-const paidOn = derived((doc: Doc) => paidFor(CO(), doc))
-const statusOf = derived((doc: Doc) => docStatus(CO(), doc))
-const balanceOf = (doc: Doc) => totalsOf(doc).total - paidOn(doc)
+/** Worked out once for all columns, filters and sums: there may be thousands of documents. */
+const figuresOf = derived((doc: Doc) => {
+  const { total, qty } = docTotals(CO(), doc)
+  return { total, qty, paid: isPayable(doc) ? paidFor(CO(), doc) : 0 }
+})
+const balanceOf = (doc: Doc) => figuresOf(doc).total - figuresOf(doc).paid
+const statusOf = (doc: Doc) => docStatus(CO(), doc, figuresOf(doc))
 
-const worthOf = (doc: Doc) => (isPriced(doc) ? totalsOf(doc).total * rate(CO(), doc) : 0)
-const worth = (found: readonly Doc[]) => found.reduce((sum, doc) => sum + worthOf(doc), 0)
+const worth = (found: readonly Doc[]) =>
+  found.reduce((sum, doc) => sum + (isPriced(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
 
 /** The company's own currency goes without saying. */
 const amountIn = ({ cur }: Doc, amount: number) =>
@@ -91,9 +93,9 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => isPriced(doc) && totalsOf(doc).total,
+      value: doc => isPriced(doc) && figuresOf(doc).total,
       text: doc => {
-        const { total, qty } = totalsOf(doc)
+        const { total, qty } = figuresOf(doc)
         return isPriced(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
@@ -101,8 +103,8 @@ export const docs = list<Doc>({
       key: 'paid',
       label: 'Paid',
       kind: 'money',
-      value: doc => isPayable(doc) && paidOn(doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, paidOn(doc)) : '–'),
+      value: doc => isPayable(doc) && figuresOf(doc).paid,
+      text: doc => (isPayable(doc) ? amountIn(doc, figuresOf(doc).paid) : '–'),
       extra: true,
     },
     {
@@ -117,7 +119,7 @@ export const docs = list<Doc>({
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: doc => statusOf(doc),
+      value: statusOf,
       draw: status => stPill(status),
     },
   ],
