@@ -113,9 +113,9 @@ async function measure(size: number) {
 
 const names = [
   'Start to usable page',
-  ...steps.map(([name]) => name),
   'First change on the disk',
   'Next change on the disk',
+  ...steps.map(([name]) => name),
 ]
 const results = [await measure(5_000), await measure(50_000)]
 for (const [i, name] of names.entries())
