@@ -33,12 +33,15 @@ export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(compa
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = T[source.type]?.party !== T[type]?.party
-  const doc = makeDocument(company, type, {
-    ...fromToday(source),
-    ref: source.ref || source.number,
-    stamp: '',
-    ...(otherSide && NOBODY),
-  })
+  const content = { ...fromToday(source), ref: source.ref || source.number, stamp: '' }
+  if (otherSide) {
+    Object.assign(content, NOBODY)
+    // What was agreed with one side doesn't bind the other, and standard words are different there.
+    delete content.terms
+    delete content.payTerm
+    if (!content.notes || content.notes === company.settings.notes) delete content.notes
+  }
+  const doc = makeDocument(company, type, content)
   doc.from = source.id
   if (otherSide && T[type]?.party === 's') priceAtCost(company, doc)
   retax(company, doc, source)
