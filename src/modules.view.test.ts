@@ -14,6 +14,8 @@ import { install } from './modules'
 import { NAV, VIEWS } from './shell/menu.view'
 
 beforeAll(() => {
+  // One row stands for all others.
+  Object.assign(window, { innerHeight: 0 })
   install()
   listen()
 })
@@ -68,7 +70,6 @@ test('every screen and dialog can be drawn, and its buttons do what they say', a
     expectWhole(name)
     expect(failed.mock.calls, name).toEqual([])
     for (const call of handlers('click').map(element => callOf(element, 'click'))) {
-      // One row stands for all others.
       if (pressed.has(actionOf(call))) continue
       pressed.add(actionOf(call))
       paths.push([view, ...path, call])

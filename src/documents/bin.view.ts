@@ -7,9 +7,8 @@ import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { tPill } from '../core/ui/pills'
-import { CO, money, S } from '../core/ui/state'
+import { CO, money } from '../core/ui/state'
 import { binCards } from '../shell/bin.view'
-import { go } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { editing, getD, moduleOf } from './access.view'
 import { binDocument, demandDeletable, restoreDocument } from './binning'
@@ -20,17 +19,10 @@ export const delDoc = action(
   (id: string) => ({ right: 'del', ...editing(id) }),
   async (id: string) => {
     const company = CO()
-    const doc = getD(id)
-    demandDeletable(company, doc)
-    const { type, number } = doc
+    const { type, number } = demandDeletable(company, getD(id))
     const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.`
     if (!(await askConfirm(question, 'Move to bin'))) return
     binDocument(company, id)
-    // Saved from the editor, it would be there twice.
-    if (S.draft?.id === id) {
-      if (S.view === 'edit') go(moduleOf(type))
-      delete S.draft
-    }
     toast('Moved to recycle bin', 'ok')
   },
 )

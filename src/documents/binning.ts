@@ -17,8 +17,11 @@ const paymentsWith = ({ payments }: Company, { id }: Doc): Payment[] => [
 const demandOpenWith = (company: Company, { date }: Doc, payments: readonly Payment[]) =>
   demandOpen(company, date, ...payments.map(payment => payment.date))
 
-/** Refuses to delete a document where the books are closed. */
-export const demandDeletable = (company: Company, doc: Doc) => demandOpenWith(company, doc, paymentsWith(company, doc))
+/** Refuses to delete a document where the books are closed, else answers it. */
+export function demandDeletable(company: Company, doc: Doc): Doc {
+  demandOpenWith(company, doc, paymentsWith(company, doc))
+  return doc
+}
 
 /** Takes a document out of the books, together with its payments. */
 export function binDocument(company: Company, id: string) {

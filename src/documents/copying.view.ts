@@ -1,3 +1,4 @@
+import type { Access } from '../core/access/access'
 import { html } from '../core/html'
 import { T, typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
@@ -14,14 +15,16 @@ export const dupDoc = action('dupDoc', editing, async (id: string) => {
   if (await openDraft(() => duplicate(CO(), getD(id)))) toast('Copy ready – check and save', 'ok')
 })
 
-/** Copies what is in the editor; of a stored document, what was saved. */
+/** Goes on with a copy of what is in the editor; of a stored document, with a copy of what was saved. */
 const dupDraft = action(
   'dupDraft',
   () => editing(),
-  async () => {
+  () => {
     const draft = getD()
     if (!isNew(draft)) return dupDoc(draft.id)
-    if (await openDraft(() => duplicate(CO(), getD()))) toast(`Copied into a new ${typeName(CO(), draft.type)}`, 'ok')
+    // Nothing typed gets lost, so there is nothing to ask.
+    Object.assign(draft, { from: undefined, hl: undefined }, duplicate(CO(), draft))
+    toast(`Copied into a new ${typeName(CO(), draft.type)}`, 'ok')
   },
 )
 
@@ -34,7 +37,9 @@ const doConvert = action(
   },
 )
 
-export const convertModal = action('convertModal', viewing, (id: string) => {
+const converting = (id: string): Access => ({ ...viewing(id), edit: ['sales', 'purch'] })
+
+export const convertModal = action('convertModal', converting, (id: string) => {
   const source = getD(id)
   const isNear = (type: string) => T[type]?.party === T[source.type]?.party
   // What most follow with comes first.

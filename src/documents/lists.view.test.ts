@@ -90,19 +90,17 @@ test('a quotation becomes an order, a delivery and an invoice, and each is done 
   expect(S.draft).toMatchObject({ partyId: '', partyName: '', lines: [{ price: 2, disc: 0 }] })
 })
 
-test('a deleted document leaves the editor, waits in the bin and comes back with its payments', async () => {
+test('a deleted document waits in the bin and comes back with its payments', async () => {
   const { id, number } = store('TI')
   const payment = { id: 'p', docId: id, date: '2026-03-31', amount: 20 }
   put(CO(), 'payments', payment)
-  await run('editDoc', id)
-  await run('go', 'sales')
   const deleting = run('delDoc', id)
   expect(texts('dialog .in p')).toEqual([
     `Move Tax Invoice ${number} to the recycle bin? Its payments go with it and come back if you restore it.`,
   ])
   await run('closeModal', true)
   await deleting
-  expect([CO().docs, CO().payments, S.draft]).toEqual([[], [], undefined])
+  expect([CO().docs, CO().payments]).toEqual([[], []])
   expect(texts('.band .btn').at(-1)).toBe('Recycle bin (1)')
 
   remove(CO(), 'customers', 'amal')

@@ -105,6 +105,7 @@ export const docs = list<Doc>({
       kind: 'money',
       value: doc => isPayable(doc) && docBalance(CO(), doc),
       text: doc => (isPayable(doc) ? amountIn(doc, docBalance(CO(), doc)) : '–'),
+      extra: true,
     },
     {
       key: 'status',

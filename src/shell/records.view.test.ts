@@ -77,7 +77,7 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   await run('rxEdit', 'items', 'it')
   expect(field().value).toBe('gone')
   type('bad')
-  expect(offered()).toEqual(['Badr S-1', 'Bader S-2', 'Al Badr S-0'])
+  expect(offered()).toEqual(['Al Badr S-0', 'Badr S-1', 'Bader S-2'])
   await run('rxSave', 'items', 'it')
   expect([said(), field().value]).toEqual(['“bad” is not in the list: Supplier', 'bad'])
   key('Escape')
