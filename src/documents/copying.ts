@@ -33,7 +33,9 @@ export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(compa
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = T[source.type]?.party !== T[type]?.party
-  const content = { ...fromToday(source), ref: source.ref || source.number, stamp: '' }
+  // What a credit note refers to is printed as the invoice that it corrects.
+  const ref = (type !== 'CN' && source.ref) || source.number
+  const content = { ...fromToday(source), ref, stamp: '' }
   if (otherSide) {
     Object.assign(content, NOBODY)
     // What was agreed with one side doesn't bind the other, and standard words are different there.

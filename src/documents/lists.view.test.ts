@@ -78,7 +78,8 @@ test('a quotation becomes an order, a delivery and an invoice, and each is done 
     expect(texts('.types .btn')).toHaveLength(14)
     await run('doConvert', id, type)
     expect([openDialogs(), S.view, byId(CO().docs, id)]).toEqual([[], 'edit', source])
-    expect(S.draft).toMatchObject({ type, from: id, partyId: 'amal', ref: 'LPO 7', date: today(), status: 'draft' })
+    expect(S.draft).toMatchObject({ type, from: id, partyId: 'amal', date: today(), status: 'draft' })
+    expect(S.draft?.ref).toBe(type === 'CN' ? source?.number : 'LPO 7')
     expect(S.draft?.lines).toMatchObject([{ ...line, tax: type === 'DN' ? 0 : 5 }])
     await run('saveDoc')
     id = CO().docs.at(-1)?.id ?? ''
@@ -95,9 +96,11 @@ test('a deleted document waits in the bin and comes back with its payments', asy
   const payment = { id: 'p', docId: id, date: '2026-03-31', amount: 20 }
   put(CO(), 'payments', payment)
   const deleting = run('delDoc', id)
-  expect(texts('dialog .in p')).toEqual([
-    `Move Tax Invoice ${number} to the recycle bin? Its payments go with it and come back if you restore it.`,
-  ])
+  await expect
+    .poll(() => texts('dialog .in p'))
+    .toEqual([
+      `Move Tax Invoice ${number} to the recycle bin? Its payments go with it and come back if you restore it.`,
+    ])
   await run('closeModal', true)
   await deleting
   expect([CO().docs, CO().payments]).toEqual([[], []])

@@ -1,7 +1,7 @@
 import { type Html, html } from '../html'
 import { action } from './actions'
 import { forgetTyped } from './choose'
-import { demandFilled, drawInput, fill, type Input, maySee, type Place } from './input'
+import { demandFilled, fill, type Input, inputDrawer, maySee, type Place } from './input'
 import { wordsOf } from './state'
 
 export interface Field<Row> extends Input<Row> {
@@ -20,24 +20,25 @@ export interface Field<Row> extends Input<Row> {
 const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
   fields.filter(field => maySee(field) && field.when?.(row) !== false)
 
-function drawField<Row extends object>(field: Field<Row>, row: Row, place: Place<[]>): Html {
+function drawField<Row extends object>(field: Field<Row>, row: Row, id: string, place: Place<[]>): Html {
   const { kind, width, headed, beside, draw } = field
   if (draw) return draw(row)
   const label = wordsOf(field.label)
-  const input = drawInput(field, row, place)
+  const input = inputDrawer(field, place)(row, id)
   if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
-  return html`<div class="field ${width}"><label for="${place.id}" class="${headed && 'said'}">${label}</label>${beside && html`<span>${beside(row)}</span>`}${input}</div>`
+  return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${beside && html`<span>${beside(row)}</span>`}${input}</div>`
 }
 
 const drawFields = <Row extends object>(
   fields: readonly Field<Row>[],
   row: Row,
   part: string | undefined,
-  placeOf: (name: string) => Place<[]>,
+  idOf: (name: string) => string,
+  place: Place<[]>,
 ) =>
   html`
     <div class="form">
-      ${shownIn(fields, row).map(field => field.part === part && drawField(field, row, placeOf(field.key)))}
+      ${shownIn(fields, row).map(field => field.part === part && drawField(field, row, idOf(field.key), place))}
     </div>`
 
 /** Draws the fields of a record and holds what is typed until it is saved. */
@@ -46,7 +47,7 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   let draft: Row
   const idOf = (name: string) => `${key}-${name}`
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => fill(fields, draft, name, given))
-  const placeOf = (name: string): Place<[]> => ({ id: idOf(name), set, args: [] })
+  const place: Place<[]> = { set, args: [] }
   return {
     /** Begins with a copy, so that closing without saving changes nothing. Answers it. */
     start(record: Row): Row {
@@ -67,11 +68,11 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
     },
     /** Whether closing now would lose something. */
     isChanged: () => Object.keys(changed(before, draft)).length > 0,
-    draw: (part?: string) => drawFields(fields, draft, part, placeOf),
+    draw: (part?: string) => drawFields(fields, draft, part, idOf, place),
     /** One field alone, where the place itself tells what it is. */
     drawInput(name: keyof Row & string) {
       const field = fields.find(({ key }) => key === name)
-      return field && drawInput(field, draft, { ...placeOf(name), alone: true })
+      return field && inputDrawer(field, { ...place, alone: true })(draft, idOf(name))
     },
   }
 }
@@ -100,5 +101,5 @@ export function storedForm<Row extends object>(
     )
     return save(changed(stored(), row))
   })
-  return (part?: string) => drawFields(fields, stored(), part, name => ({ id: idOf(name), set, args: [], late: true }))
+  return (part?: string) => drawFields(fields, stored(), part, idOf, { set, args: [], late: true })
 }

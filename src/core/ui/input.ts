@@ -86,9 +86,8 @@ export function demandFilled<Row extends object>(
   }
 }
 
-/** Where an input stands, and the action that hears of it. */
+/** The action that hears of an input, and how the input stands there. */
 export interface Place<Args extends unknown[]> {
-  id: string
   set: Action<(...args: [...Args, name: string, given: string | boolean]) => unknown>
   args: Args
   /** Hears of texts when they are left, instead of at every key. */
@@ -101,44 +100,55 @@ export interface Place<Args extends unknown[]> {
   left?: Html
 }
 
-/** What is typed into, ticked or chosen from. */
-export function drawInput<Row extends object, Args extends unknown[]>(
+/** Draws what is typed into, ticked or chosen from. All that is the same for each record is made once. */
+export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
-  draft: Row,
-  { id, set, args, late, alone, aside, left }: Place<Args>,
-): Html {
+  { set, args, late, alone, aside, left }: Place<Args>,
+): (draft: Row, id: string) => Html {
   const { key, kind = 'text', options, of, free, hint, label, suggested } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
-  const text = textIn(input, draft)
   if (of)
-    return choose(
-      { id, of: typeof of === 'function' ? of(draft) : of, chosen: text, hint, label: name, free },
-      set,
-      ...args,
-      key,
-    )
-  if (kind === 'checkbox')
-    return html`<input id="${id}" type="checkbox" ${named} ${draft[key] === true && 'checked'} ${onChange(set, ...args, key, CHECKED)}>`
+    return (draft, id) =>
+      choose(
+        { id, of: typeof of === 'function' ? of(draft) : of, chosen: textIn(input, draft), hint, label: name, free },
+        set,
+        ...args,
+        key,
+      )
+  if (kind === 'checkbox') {
+    const more = html`type="checkbox" ${named} ${onChange(set, ...args, key, CHECKED)}`
+    return (draft, id) => html`<input id="${id}" ${more} ${draft[key] === true && 'checked'}>`
+  }
   if (options) {
-    const offered = options(draft)
-    // What is no longer offered still shows: the record holds it.
-    const choices = offered.some(([value]) => value === text) ? offered : [[text, text] as const, ...offered]
-    return html`
-      <select id="${id}" ${named} ${onChange(set, ...args, key, VALUE)}>
-        ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
-      </select>`
+    const more = html`${named} ${onChange(set, ...args, key, VALUE)}`
+    return (draft, id) => {
+      const text = textIn(input, draft)
+      const offered = options(draft)
+      // What is no longer offered still shows: the record holds it.
+      const choices = offered.some(([value]) => value === text) ? offered : [[text, text] as const, ...offered]
+      return html`
+        <select id="${id}" ${more}>
+          ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
+        </select>`
+    }
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
   const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${left}`
-  if (kind === 'area') return html`<textarea id="${id}" rows="3" dir="auto" ${more}>${text}</textarea>`
+  if (kind === 'area')
+    return (draft, id) => html`<textarea id="${id}" rows="3" dir="auto" ${more}>${textIn(input, draft)}</textarea>`
   // Only the field itself shows a password, and no browser fills in what it remembers for another user.
-  if (kind === 'password') return html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
+  if (kind === 'password')
+    return (_, id) => html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
   const look = isNumber(input)
-    ? html`class="n" inputmode="decimal" autocomplete="off" ${Number.isNaN(draft[key]) && html`aria-invalid="true"`}`
-    : html`type="${kind}" dir="auto"`
-  const field = html`<input id="${id}" value="${text}" ${look} ${more} ${suggested && html`list="${id}-texts" autocomplete="off"`}>`
-  if (!suggested) return field
-  const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
-  return html`${field}<datalist id="${id}-texts">${offered}</datalist>`
+    ? html`class="n" inputmode="decimal" autocomplete="off" ${more}`
+    : html`type="${kind}" dir="auto" ${more}`
+  return (draft, id) => {
+    const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
+    const list = suggested && html`list="${id}-texts" autocomplete="off"`
+    const field = html`<input id="${id}" value="${textIn(input, draft)}" ${look} ${wrong} ${list}>`
+    if (!suggested) return field
+    const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
+    return html`${field}<datalist id="${id}-texts">${offered}</datalist>`
+  }
 }

@@ -2,7 +2,7 @@ import { type Html, html } from '../html'
 import { action, onChange, onClick, ROW } from './actions'
 import { enter } from './cells'
 import { unchosen } from './choose'
-import { demandFilled, drawInput, fill, type Input, isNumber, maySee } from './input'
+import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
 import { drawButton, type RowAction } from './list/table'
 import { render } from './page'
 import { wordsOf } from './state'
@@ -95,18 +95,22 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   })
   const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
 
-  function drawField(field: LineField<Line>, line: Line): Html | string | false {
-    if (field.when?.(line) === false) return !field.below && html`<b class="muted">–</b>`
-    if (!isInput(field)) return field.draw(line)
-    const id = idOf(line)
-    return drawInput(field, line, {
-      id: `${rowOf(line)}-${field.key}`,
-      set,
-      args: [id],
-      alone: true,
-      aside: field.aside,
-      left: field.left && onChange(left, id, field.key),
-    })
+  /** Draws a field of any line. */
+  function drawerOf(field: LineField<Line>): (line: Line) => Html | string | false {
+    const { when, below } = field
+    const draw = isInput(field)
+      ? inputDrawer(field, {
+          set,
+          args: [ROW],
+          alone: true,
+          aside: field.aside,
+          left: field.left && onChange(left, ROW, field.key),
+        })
+      : field.draw
+    return line => {
+      if (when?.(line) === false) return !below && html`<b class="muted">–</b>`
+      return draw(line, `${rowOf(line)}-${field.key}`)
+    }
   }
 
   const lookOf = (field: LineField<Line>) =>
@@ -115,18 +119,19 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   function draw(): Html {
     const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
     const columns = seen.filter(({ below }) => !below)
-    const buttons = offered()
-    const drawCell = (field: LineField<Line>, line: Line) => html`
-      <td ${lookOf(field)}>
-        ${drawField(field, line)}
-        ${seen.map(other => other.below === field.key && html`<div class="under">${drawField(other, line)}</div>`)}
-      </td>`
+    const cells = columns.map(field => ({
+      look: lookOf(field),
+      draw: drawerOf(field),
+      under: seen.filter(({ below }) => below === field.key).map(drawerOf),
+    }))
+    const buttons = offered().map(({ label, icon, on, when }) => ({
+      when,
+      drawn: drawButton(label, icon, html`${on} tabindex="-1"`),
+    }))
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${columns.map(field => drawCell(field, line))}
-        <td class="rowacts">
-          ${buttons.map(({ label, icon, on, when }) => when?.(line) !== false && drawButton(label, icon, html`${on} tabindex="-1"`))}
-        </td>
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under">${draw(line)}</div>`)}</td>`)}
+        <td class="rowacts">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
       </tr>`
     const acts = 24 * buttons.length + 16
     // Where there is less room than this, the table scrolls sideways.

@@ -5,7 +5,7 @@ import { attempt, reason } from './attempt'
 import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
 import { keepFocus } from './focus'
 import { iconShapes } from './icons'
-import { redraw } from './redraw'
+import { redraw, touch } from './redraw'
 
 /** Stand before everything else: while one answers a card, there is no screen, no dialog and no key. */
 export const gates: (() => Html | undefined)[] = []
@@ -139,6 +139,7 @@ export function listen() {
     document.addEventListener(event, happened => {
       const { target } = happened
       if (!(target instanceof Element) || (happened instanceof MouseEvent && isStray(happened, target))) return
+      if (event === 'input' || event === 'change') touch(target)
       // What was sought is no loss.
       if (event === 'input' && !target.matches('[type=search]')) touchDialog(target.closest('dialog')?.id ?? '')
       // A menu closes when something is chosen from it.

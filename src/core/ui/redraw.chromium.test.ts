@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { html } from '../html'
 import { chance } from '../sample/chance'
 import { applyUI } from './prefs'
-import { markupPasses, redraw } from './redraw'
+import { markupPasses, redraw, touch } from './redraw'
 
 test('what is being typed, its caret and a scrolled list survive a redraw', () => {
   const page = (rows: number, sought: string) => html`
@@ -42,18 +42,37 @@ test('another language changes what is on the page already', () => {
   markupPasses.length = 0
 })
 
-test('whatever rows come, go or move, the page shows what was drawn', () => {
-  const root = document.createElement('div')
+test('whatever comes, goes, moves or is typed, the page shows what was drawn', () => {
+  const root = document.body.appendChild(document.createElement('div'))
   const draw = chance()
-  const row = (id: number) => html`
-    <tr id="r${id}"><td>${draw(0, 1)}</td><td>${!draw(0, 20) && html`<table><tr id="in${id}"><td></td></tr></table>`}</td></tr>`
-  for (let i = 0; i < 500; i++) {
-    const ids = Array.from({ length: 9 }, (_, id) => ({ id, at: draw(0, 99) }))
-    const rows = ids.sort((a, b) => a.at - b.at).slice(draw(0, 9))
-    const drawn = html`<p>${draw(0, 1)}</p><table><tbody>${rows.map(({ id }) => row(id))}</tbody></table>`
+  const field = (id: string) =>
+    draw(0, 9)
+      ? html`<input id="${id}" value="${draw(0, 1)}">`
+      : html`<select id="${id}"><option>a</option><option ${draw(0, 1) > 0 && 'selected'}>b</option></select>`
+  const row = (id: string) => html`
+    <tr id="${`r${id}`}"><td>${field(`f${id}`)}</td><td>${!draw(0, 20) && html`<table><tr id="${`in${id}`}"><td></td></tr></table>`}</td></tr>`
+  const said = (within: Element) =>
+    [...within.querySelectorAll<HTMLInputElement>('input, select')].map(({ value }) => value)
+  for (let i = 0; i < 700; i++) {
+    const ids = Array.from({ length: 9 }, (_, id) => ({ id: String(id), at: draw(0, 3) ? id : draw(0, 99) }))
+    const rows = ids
+      .sort((a, b) => a.at - b.at)
+      .slice(draw(0, 3) && draw(0, 9))
+      .map(({ id }) => row(id))
+    const cut = draw(0, 2)
+    const drawn = html`
+      <p title="${draw(0, 1)}">${field('top')}</p>
+      <table><tbody>${rows.slice(cut)}</tbody></table><table><tbody>${rows.slice(0, cut)}</tbody></table>`
     redraw(root, drawn)
     const wanted = document.createElement('div')
     wanted.innerHTML = drawn.text
     expect(root.innerHTML).toBe(wanted.innerHTML)
+    expect(said(root)).toEqual(said(wanted))
+    for (const typed of root.querySelectorAll<HTMLInputElement>('input, select')) {
+      if (draw(0, 4)) continue
+      typed.value = typed.matches('select') ? 'b' : 'refused'
+      touch(typed)
+    }
   }
+  root.remove()
 })

@@ -10,10 +10,11 @@ import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
 import { gid } from '../../core/values'
-import { go } from '../../shell/menu.view'
+import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
-import { editing, getD, moduleOf } from '../access.view'
+import { editing, getD, getFor, moduleOf } from '../access.view'
 import { advanceFrom } from '../cancelling'
+import { isBlank } from '../lines'
 import { makeDocument } from '../making'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
@@ -29,6 +30,9 @@ declare module '../../core/ui/state' {
 }
 
 const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
+
+/** Whether something would be lost: changes, or a copy that nobody has saved yet. */
+const isUnsaved = (doc: Doc) => docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))
 
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
@@ -57,11 +61,15 @@ export const newDoc = action(
     }),
 )
 
-const backToDraft = action('backToDraft', {}, () => go('edit'))
+const backToDraft = action('backToDraft', {}, () => {
+  closeAllModals()
+  go('edit')
+})
 
-export const editDoc = action('editDoc', { right: 'editSaved' }, (id: string) =>
-  S.draft?.id === id && docForm.isChanged() ? backToDraft() : openDraft(() => getD(id)),
-)
+export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {
+  if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
+  if (await getFor('edit', id)) await openDraft(() => getD(id))
+})
 
 /** What is to be stored. Others may have changed what the user didn't. */
 function readDraft(change: Partial<Doc>): Doc {
@@ -72,7 +80,6 @@ function readDraft(change: Partial<Doc>): Doc {
   const stored = byId(CO().docs, draft.id)
   return { ...(stored ? { ...stored, ...docForm.changes() } : draft), ...change }
 }
-
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()
@@ -124,12 +131,15 @@ const dropDraft = action('dropDraft', {}, async () => {
 })
 
 export function install() {
-  drafts.push(() => S.draft !== undefined && docForm.isChanged() && nameOf(S.draft))
+  drafts.push(() => S.draft !== undefined && isUnsaved(S.draft) && nameOf(S.draft))
+  screenChanged.push(() => {
+    if (S.view !== 'edit' && S.draft && !isUnsaved(S.draft)) S.draft = undefined
+  })
   notices.push(
     () =>
       S.view !== 'edit' &&
       S.draft !== undefined &&
-      docForm.isChanged() &&
+      isUnsaved(S.draft) &&
       html`
         <p class="note row">
           <span>Not saved yet: <b>${nameOf(S.draft)}</b></span>

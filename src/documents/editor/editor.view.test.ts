@@ -13,6 +13,8 @@ import { unfinished } from '../../core/ui/unfinished'
 import { install } from '../../modules'
 import { go } from '../../shell/menu.view'
 import { binDocument } from '../binning'
+import { dupDoc } from '../copying.view'
+import { makeDocument } from '../making'
 import { closeDraft, editDoc, newDoc, saveDoc } from './draft.view'
 
 beforeAll(() => {
@@ -55,6 +57,7 @@ const line = (key: string) => document.querySelector('.lines tbody tr')?.id.conc
 
 test('what is typed is stored, and only what was typed', async () => {
   await newDoc('TI', 'c1')
+  for (const date of ['', '2025-01-15']) type('d-date', date)
   type('d-ref', 'PO-7')
   type(line('desc'), 'Bolts')
   type(line('price'), '100')
@@ -62,7 +65,8 @@ test('what is typed is stored, and only what was typed', async () => {
   await saveDoc(false)
   const [doc] = CO().docs
   if (!doc) throw new Error('nothing stored')
-  expect([doc.partyName, doc.ref, doc.status, docTotals(CO(), doc).total]).toEqual([
+  expect([doc.due, doc.partyName, doc.ref, doc.status, docTotals(CO(), doc).total]).toEqual([
+    '2025-02-14',
     'Falaj Interiors',
     'PO-7',
     'sent',
@@ -115,6 +119,13 @@ test('changes are only dropped after a question, and found again until then', as
   perform(() => newDoc('TI'))
   await press('Drop changes', 'dialog')
   expect(S.draft).toMatchObject({ type: 'TI', partyName: '' })
+  go('sales')
+  expect(S.draft).toBe(undefined)
+
+  put(CO(), 'docs', { ...makeDocument(CO(), 'TI', { lines: [{ desc: 'Bolts', qty: 1 }] }), id: 'd1', number: 'TI-1' })
+  await dupDoc('d1')
+  go('sales')
+  expect(unfinished()).toEqual([expect.stringContaining('Tax Invoice')])
 })
 
 test('a document that was deleted while it was changed becomes one of its own', async () => {

@@ -175,7 +175,12 @@ export const docFields: Field<Doc>[] = [
     label: 'Date',
     kind: 'date',
     part: 'doc',
-    changed: (doc, before) => renumber(doc, { date: String(before) }),
+    changed(doc, before) {
+      renumber(doc, { date: String(before) })
+      // While a date is typed, there is none now and then.
+      const dueFrom = (date: string) => addDays(date || today(), dueDays(CO(), doc))
+      if (isNew(doc) && doc.due === dueFrom(String(before))) doc.due = dueFrom(doc.date)
+    },
   },
   {
     key: 'due',

@@ -75,7 +75,7 @@ function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean)
   const drawn = badges.map(badge => attempt(() => badge(row)) || html``)
   const isPicked = S.picked?.list === key && S.picked.id === row.id
   return html`
-    <tr id="${key}-${row.id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}" ${mark && html`style="--hl: ${mark}"`}>
+    <tr id="${`${key}-${row.id}`}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}" ${mark && html`style="--hl: ${mark}"`}>
       ${columns.map(column => drawCell(table, column, row, column === named ? drawn : []))}
       ${actions.length > 0 && drawButtons(table, row)}
     </tr>`
