@@ -7,6 +7,7 @@ import * as filling from './documents/editor/filling.view'
 import * as photos from './documents/editor/photos.view'
 import * as items from './documents/items.view'
 import * as docLists from './documents/lists.view'
+import * as docPreview from './documents/output/preview.view'
 import * as parties from './documents/parties.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
@@ -29,7 +30,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor, photos, filling, copying, docBin],
+  ...[docLists, draft, editor, photos, filling, copying, docPreview, docBin],
   ...[parties, items],
   ...[printing, extraTaxes, extraTaxCards],
 ]

@@ -53,7 +53,7 @@ function expectWhole(path: string) {
 test('every screen and dialog can be drawn, and its buttons do what they say', { timeout: 180_000 }, async () => {
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {})
   // These need a real page.
-  const pressed = new Set(['loadAgain', 'listPrint', 'docPrint', 'docPDF'])
+  const pressed = new Set(['loadAgain', 'listPrint', 'docPrint', 'docPDF', 'docHTML', 'addrLabel', 'stampReminder'])
   /** Presses the buttons on the way to a dialog. */
   async function goTo(view: string, path: string[]) {
     begin(view)

@@ -19,3 +19,15 @@ export function getD(id = ''): Doc {
 /** What an action on a document needs that changes it, or only shows it. */
 export const editing = (id?: string): Access => ({ edit: moduleOf(findDoc(id)?.type) })
 export const viewing = (id?: string): Access => ({ view: moduleOf(findDoc(id)?.type) })
+
+/** What somebody is about to do with a stored document; `file` takes it out of the program. */
+export type DocUse = 'edit' | 'print' | 'file' | 'delete'
+
+/** Stand before each use of a stored document: its own password, for one. Each answers whether it lets the user pass. */
+export const docGates: ((doc: Doc, use: DocUse) => Promise<boolean>)[] = []
+
+/** The document as `getD` answers it, once every gate is open; nothing when one stays closed. */
+export async function getFor(use: DocUse, id = ''): Promise<Doc | undefined> {
+  if (id) for (const gate of docGates) if (!(await gate(getD(id), use))) return
+  return getD(id)
+}

@@ -10,7 +10,7 @@ import { tPill } from '../core/ui/pills'
 import { CO, money } from '../core/ui/state'
 import { binCards } from '../shell/bin.view'
 import { bandActs } from '../shell/window.view'
-import { editing, getD, moduleOf } from './access.view'
+import { editing, getFor, moduleOf } from './access.view'
 import { binDocument, demandDeletable, restoreDocument } from './binning'
 import { partyOf } from './parties'
 
@@ -19,7 +19,9 @@ export const delDoc = action(
   (id: string) => ({ right: 'del', ...editing(id) }),
   async (id: string) => {
     const company = CO()
-    const { type, number } = demandDeletable(company, getD(id))
+    const found = await getFor('delete', id)
+    if (!found) return
+    const { type, number } = demandDeletable(company, found)
     const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.`
     if (!(await askConfirm(question, 'Move to bin'))) return
     binDocument(company, id)

@@ -96,9 +96,11 @@ test('a deleted document waits in the bin and comes back with its payments', asy
   const payment = { id: 'p', docId: id, date: '2026-03-31', amount: 20 }
   put(CO(), 'payments', payment)
   const deleting = run('delDoc', id)
-  expect(texts('dialog .in p')).toEqual([
-    `Move Tax Invoice ${number} to the recycle bin? Its payments go with it and come back if you restore it.`,
-  ])
+  await expect
+    .poll(() => texts('dialog .in p'))
+    .toEqual([
+      `Move Tax Invoice ${number} to the recycle bin? Its payments go with it and come back if you restore it.`,
+    ])
   await run('closeModal', true)
   await deleting
   expect([CO().docs, CO().payments]).toEqual([[], []])

@@ -48,7 +48,7 @@ export interface DialogOptions {
   wide?: boolean
   /** Of its head; the module's if none is given. */
   color?: string
-  /** Leaves the cursor where it was. */
+  /** Leaves the cursor where it was: nothing is typed here. */
   nofocus?: boolean
   /** Hears of every way to close it; `yes` means its own button. */
   closed?: (yes: boolean) => void
@@ -97,8 +97,14 @@ export const leaveModal = action('leaveModal', {}, async () => {
 
 export function touchDialog(elementId: string) {
   const dialog = dialogs.find(({ id }) => `dialog${id}` === elementId)
-  if (dialog) dialog.touched = true
+  if (dialog && !dialog.nofocus) dialog.touched = true
 }
+
+/** What was typed in the dialog in front has left the program: closing it loses nothing. */
+export const typedIsOut = action('typedIsOut', {}, () => {
+  const front = dialogs.at(-1)
+  if (front) front.touched = false
+})
 
 export const cancelButton = (label = 'Cancel') => html`<button class="btn" ${onClick(closeModal)}>${label}</button>`
 
@@ -146,7 +152,7 @@ function drawBody(body: () => Html) {
 
 function drawDialog({ id, key, title, body, footer, wide, color, nofocus }: Dialog, isFront: boolean) {
   const added = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => attempt(draw))
-  const buttons = [...added, footer?.()]
+  const buttons = [...added, footer && attempt(footer)]
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
       ${nofocus && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">

@@ -12,7 +12,7 @@ import { drafts, mayDrop } from '../../core/ui/unfinished'
 import { gid } from '../../core/values'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
-import { editing, getD, moduleOf } from '../access.view'
+import { editing, getD, getFor, moduleOf } from '../access.view'
 import { advanceFrom } from '../cancelling'
 import { isBlank } from '../lines'
 import { makeDocument } from '../making'
@@ -63,11 +63,15 @@ export const newDoc = action(
     }),
 )
 
-const backToDraft = action('backToDraft', {}, () => go('edit'))
+const backToDraft = action('backToDraft', {}, () => {
+  closeAllModals()
+  go('edit')
+})
 
-export const editDoc = action('editDoc', { right: 'editSaved' }, (id: string) =>
-  S.draft?.id === id && docForm.isChanged() ? backToDraft() : openDraft(() => getD(id)),
-)
+export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {
+  if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
+  if (await getFor('edit', id)) await openDraft(() => getD(id))
+})
 
 /** What is to be stored. Others may have changed what the user didn't. */
 function readDraft(change: Partial<Doc>): Doc {
@@ -78,7 +82,6 @@ function readDraft(change: Partial<Doc>): Doc {
   const stored = byId(CO().docs, draft.id)
   return { ...(stored ? { ...stored, ...docForm.changes() } : draft), ...change }
 }
-
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()

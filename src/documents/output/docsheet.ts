@@ -1,9 +1,11 @@
 import type { Company } from '../../core/company'
+import { fdate } from '../../core/dates'
 import { curDec, moneyRound } from '../../core/money/money'
-import type { Cell } from '../../core/output/sheets'
+import type { Cell, Sheet } from '../../core/output/sheets'
 import { byId } from '../../core/records'
+import { L } from '../../core/settings'
 import { T, typeName } from '../../core/trade/doctypes'
-import { type Doc, docTotals } from '../../core/trade/documents'
+import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
 import { docStatus, paidFor } from '../../core/trade/payments'
 import { num } from '../../core/values'
 
@@ -12,20 +14,60 @@ const HEAD = [
   ...['Subtotal', 'Discount', 'Tax', 'Shipping', 'Total', 'Paid', 'Balance', 'Status'],
 ]
 
+const rounded = (company: Company, { cur }: Doc, amount: number) =>
+  moneyRound(amount, Math.max(curDec(company, cur), 2))
+
 /** Documents as the rows of a spreadsheet, with their amounts in their own currency. */
 export function docSheet(company: Company, docs: readonly Doc[]): Cell[][] {
   const rowOf = (doc: Doc): Cell[] => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
-    const decimals = Math.max(curDec(company, doc.cur), 2)
     const amounts = [sub, disc, tax, num(doc.shipping), total, paid, T[doc.type]?.pay ? total - paid : 0]
     return [
       ...[doc.number, typeName(company, doc.type), doc.date, doc.due, doc.partyName, doc.partyTax, doc.ref],
       byId(company.salespersons, doc.spId)?.name,
       ...[doc.cur, num(doc.rate) || 1],
-      ...amounts.map(amount => moneyRound(amount, decimals)),
+      ...amounts.map(amount => rounded(company, doc, amount)),
       docStatus(company, doc),
     ]
   }
   return [HEAD, ...docs.map(rowOf)]
+}
+
+const LINE_HEAD = [
+  ...['#', 'Description', 'Spec', 'Unit', 'Qty', 'L', 'W', 'H', 'Weight'],
+  ...['Price', 'Disc %', 'Tax %', 'Amount'],
+]
+
+/** One document with its lines, to go on working with. */
+export function sheetOf(company: Company, doc: Doc): Sheet {
+  const { name, taxId, trnLabel, taxLabel, currency } = company.settings
+  const { type, number, date, due, cur, partyName, partyAddr, lines, taxInc, shipping } = doc
+  const amount = (value: number) => rounded(company, doc, value)
+  const { sub, disc, tax, total } = docTotals(company, doc)
+  const sums: [string, number][] = [
+    ['Subtotal', amount(sub)],
+    ['Discount', amount(disc)],
+    [taxLabel || L(company, 'taxTotal') || 'Tax', amount(tax)],
+    ['Shipping', num(shipping)],
+    ['Total', amount(total)],
+  ]
+  const rows: Cell[][] = [
+    [name],
+    [trnLabel, taxId],
+    [typeName(company, type), number],
+    ['Date', fdate(company, date), 'Due', fdate(company, due), 'Currency', cur || currency],
+    [T[type]?.party === 's' ? 'Supplier' : 'Customer', partyName],
+    ['Address', partyAddr],
+    [],
+    LINE_HEAD,
+    ...lines.map((line, at) => [
+      at + 1,
+      ...[line.desc, line.spec, line.unit, num(line.qty), line.l, line.w, line.h, line.weight],
+      ...[num(line.price), num(line.disc), num(line.tax), amount(lineCalc(line, taxInc).net)],
+    ]),
+    [],
+    ...sums.map(([label, value]) => [...Array<Cell>(11), label, value]),
+  ]
+  return [number, rows]
 }

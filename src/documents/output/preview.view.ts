@@ -1,23 +1,115 @@
-import { html } from '../../core/html'
-import { typeName } from '../../core/trade/doctypes'
+import { type Html, html } from '../../core/html'
+import { T, typeName } from '../../core/trade/doctypes'
+import { type Doc, live } from '../../core/trade/documents'
+import { docBalance, docStatus, payFor } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
-import { cancelButton, openModal } from '../../core/ui/dialogs'
+import { attempt } from '../../core/ui/attempt'
+import { openModal } from '../../core/ui/dialogs'
 import { preview as drawPreview } from '../../core/ui/output/preview'
-import { CO } from '../../core/ui/state'
+import { stPill, tPill } from '../../core/ui/pills'
+import { CO, fdate, KEPT, money } from '../../core/ui/state'
 import { docPages, paperFor } from '../../printing/render'
 import { getD, viewing } from '../access.view'
-import { docPDF, docPrint } from './print.view'
+import { convertModal, dupDoc } from '../copying.view'
+import { editDoc } from '../editor/draft.view'
+import { editorItems } from '../editor/editor.view'
+import { drawCopies } from './copies.view'
+import { addrLabel } from './label.view'
+import { emailModal, reminder } from './mail.view'
+import { docHTML, docPDF, docPrint, docXLS } from './print.view'
+import { docShare } from './share.view'
+
+export interface PreviewButton {
+  label: string
+  /** What it does: `onClick(…)`. What is in the editor has no id here. */
+  on: (id: string) => Html
+  /** Works on stored documents only. */
+  stored?: true
+  when?: (doc: Doc) => boolean
+  /** Stands under "More". */
+  rare?: true
+}
+
+/** Before "Print" and "Download PDF", in this order. */
+export const previewButtons: PreviewButton[] = [
+  { label: 'Duplicate', stored: true, on: id => onClick(dupDoc, id) },
+  { label: 'Share', stored: true, on: id => onClick(docShare, id) },
+  { label: 'Edit', stored: true, on: id => onClick(editDoc, id) },
+  { label: 'Convert', stored: true, on: id => onClick(convertModal, id) },
+  { label: 'Email', stored: true, on: id => onClick(emailModal, id) },
+  { label: 'Payment reminder', stored: true, rare: true, when: awaitsMoney, on: id => onClick(reminder, id) },
+  { label: 'Address label', stored: true, rare: true, on: id => onClick(addrLabel, id) },
+  { label: 'Excel', rare: true, on: id => onClick(docXLS, id) },
+  { label: 'HTML', rare: true, on: id => onClick(docHTML, id) },
+]
+
+/** What the user should know of a stored document before he sends it. */
+export const previewNotices: ((doc: Doc) => string | false)[] = [
+  ({ draftOnly }) =>
+    draftOnly === true && 'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
+]
+
+const isPayable = ({ type }: Doc) => T[type]?.pay === true
+
+/** Whether a customer still has to pay it. */
+function awaitsMoney(doc: Doc): boolean {
+  return isPayable(doc) && T[doc.type]?.party === 'c' && live(doc) && docStatus(CO(), doc) !== 'paid'
+}
+
+function drawHead(doc: Doc, isStored: boolean): Html {
+  const company = CO()
+  const counts = isStored && isPayable(doc)
+  return html`
+    <div class="row">
+      ${tPill(doc.type)}
+      ${isStored ? stPill(docStatus(company, doc)) : html`<span class="pill">Unsaved preview</span>`}
+      <b dir="auto">${doc.partyName}</b>
+      ${counts && payFor(company, doc).map(({ date, method, amount }) => html`<span class="pill" dir="auto">${[fdate(date), method, money(amount, doc.cur)].filter(Boolean).join(' · ')}</span>`)}
+      <span class="row push">
+        ${counts && html`<span>Balance <b>${money(docBalance(company, doc), doc.cur)}</b></span>`}
+        <span class="muted">Copies:</span> ${drawCopies()}
+      </span>
+    </div>`
+}
+
+const drawNotice = (text?: string | false) => text && html`<p class="note warn">${text}</p>`
+
+function drawButtons(id: string, doc: Doc): Html {
+  const shown = previewButtons.filter(({ stored, when }) => (id || !stored) && when?.(doc) !== false)
+  const draw = (look: string, isRare: boolean) =>
+    shown
+      .filter(({ rare = false }) => rare === isRare)
+      .map(({ label, on }) => attempt(() => html`<button class="${look}" ${on(id)}>${label}</button>`))
+  return html`
+    ${draw('btn', false)}
+    <button class="btn" popovertarget="pv-more">More ▾</button>
+    <div class="menu" id="pv-more" popover>${draw('', true)}</div>
+    <button class="btn" ${onClick(docPrint, id)}>Print</button>
+    <button class="btn pri" ${onClick(docPDF, id)}>Download PDF</button>`
+}
 
 /** Shows a stored document as it will be printed, or what is in the editor when no id is given. */
 export const preview = action('preview', viewing, (id = '') => {
   const { type, number } = getD(id)
-  const body = () => html`${drawPreview('paper', docPages(CO(), getD(id)), paperFor(CO(), getD(id).type))}`
+  const body = () => {
+    const [company, doc] = [CO(), getD(id)]
+    return html`
+      ${drawHead(doc, id !== '')}
+      ${id && previewNotices.map(notice => drawNotice(attempt(() => notice(doc))))}
+      ${drawPreview('paper', docPages(company, doc), paperFor(company, doc.type))}`
+  }
   openModal(`${typeName(CO(), type)} ${number}`, body, {
     wide: true,
     nofocus: true,
-    footer: () => html`
-      ${cancelButton('Close')}
-      <button class="btn" ${onClick(docPrint, id)}>Print</button>
-      <button class="btn pri" ${onClick(docPDF, id)}>Download PDF</button>`,
+    footer: () => drawButtons(id, getD(id)),
   })
 })
+
+export function install() {
+  KEPT.push('_copies')
+  editorItems.push(
+    { head: 'This document', label: 'E-mail', stored: true, on: ({ id }) => onClick(emailModal, id) },
+    { head: 'This document', label: 'Share (WhatsApp / apps)', stored: true, on: ({ id }) => onClick(docShare, id) },
+    { head: 'Print copies', draw: () => html`<div class="ticks">${drawCopies()}</div>` },
+  )
+}

@@ -1,35 +1,49 @@
 import { audit } from '../../core/audit'
+import { docOpt } from '../../core/docoptions'
 import { html } from '../../core/html'
+import { xlsxBlob } from '../../core/output/sheets'
+import type { Doc } from '../../core/trade/documents'
 import { action } from '../../core/ui/actions'
+import { htmlFile } from '../../core/ui/output/htmlfile'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { printHTML } from '../../core/ui/output/print'
+import { saveFile } from '../../core/ui/output/save'
 import { CO, S } from '../../core/ui/state'
 import { safeName } from '../../core/values'
 import { docPages, paperFor } from '../../printing/render'
-import { getD } from '../access.view'
+import { getFor } from '../access.view'
+import { sheetOf } from './docsheet'
 
-declare module '../../core/ui/state' {
-  interface ScreenState {
-    /** The copies that are printed, one after another; none means one paper that doesn't say which. */
-    _copies?: string[]
-  }
-}
-
-export const COPY_NAMES = { ORIGINAL: 'Original', DUPLICATE: 'Duplicate', TRIPLICATE: 'Triplicate' }
-
-/** Whatever was ticked first, the original comes first. */
-export const copySet = action('copySet', {}, (key: string, on: boolean) => {
-  S._copies = Object.keys(COPY_NAMES).filter(copy => (copy === key ? on : S._copies?.includes(copy)))
+/** The pages of a document with the chosen copies, and how they become a PDF. */
+export const papersOf = (doc: Doc) => docPages(CO(), doc, S._copies)
+export const pdfRequest = ({ type, number }: Doc) => ({
+  ...paperFor(CO(), type),
+  pageNums: docOpt(CO(), type, 'pageNo'),
+  footLeft: number,
 })
 
-/** Prints a stored document, or what is in the editor when no id is given. */
+// Each takes a stored document, or what is in the editor when no id is given.
+
 export const docPrint = action('docPrint', { right: 'print' }, async (id = '') => {
-  const [company, doc] = [CO(), getD(id)]
-  await printHTML(html`${docPages(company, doc, S._copies)}`, doc.number, paperFor(company, doc.type))
-  audit(company, 'Document printed', [doc.number, S._copies?.join('/')].filter(Boolean).join(' · '))
+  const doc = await getFor('print', id)
+  if (!doc) return
+  await printHTML(html`${papersOf(doc)}`, doc.number, paperFor(CO(), doc.type))
+  audit(CO(), 'Document printed', [doc.number, S._copies?.join('/')].filter(Boolean).join(' · '))
 })
 
 export const docPDF = action('docPDF', { right: 'print' }, async (id = '') => {
-  const [company, doc] = [CO(), getD(id)]
-  await htmlToPDF(docPages(company, doc, S._copies), `${safeName(doc.number)}.pdf`, paperFor(company, doc.type))
+  const doc = await getFor('file', id)
+  if (doc) await htmlToPDF(papersOf(doc), `${safeName(doc.number)}.pdf`, pdfRequest(doc))
+})
+
+export const docHTML = action('docHTML', { right: 'export' }, async (id = '') => {
+  const doc = await getFor('file', id)
+  if (!doc) return
+  const file = await htmlFile(papersOf(doc), doc.number, paperFor(CO(), doc.type))
+  await saveFile(`${safeName(doc.number)}.html`, file)
+})
+
+export const docXLS = action('docXLS', { right: 'export' }, async (id = '') => {
+  const doc = await getFor('file', id)
+  if (doc) await saveFile(`${safeName(doc.number)}.xlsx`, await xlsxBlob([sheetOf(CO(), doc)]))
 })

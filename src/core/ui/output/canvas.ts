@@ -1,7 +1,10 @@
+import { Refusal } from '../../access/access'
 import type { PrintRequest } from '../../host'
 import type { Html } from '../../html'
 import { type PaperMap, paperSize, partPaper, type Strip } from '../../output/pages'
 import { openPapers } from './paper'
+
+export const NO_MEMORY = 'This browser has not enough memory for the PDF – print it instead'
 
 /** Dots for each pixel of a screen: fine enough to print. */
 const FINE = 2
@@ -26,7 +29,7 @@ export async function* htmlToCanvasPages(papers: readonly Html[], request: Print
     canvas.width = Math.round(width * FINE)
     canvas.height = Math.round(height * FINE)
     const context = canvas.getContext('2d')
-    if (!context) throw new Error('out of memory')
+    if (!context) throw new Refusal(NO_MEMORY)
     context.fillStyle = '#fff'
     context.fillRect(0, 0, canvas.width, canvas.height)
     context.scale(FINE, FINE)

@@ -1,10 +1,11 @@
 import type { PDFDocument } from '@cantoo/pdf-lib'
+import { Refusal } from '../../access/access'
 import { today } from '../../dates'
 import type { DesktopBridge, PrintRequest } from '../../host'
 import { type Html, html } from '../../html'
 import { paperSize } from '../../output/pages'
 import { fdate } from '../state'
-import { htmlToCanvasPages, type Stamp } from './canvas'
+import { htmlToCanvasPages, NO_MEMORY, type Stamp } from './canvas'
 import { openPapers } from './paper'
 import { fitPages } from './print'
 
@@ -66,7 +67,7 @@ async function drawPictures(pdf: PDFDocument, papers: readonly Html[], request: 
 
 const jpegOf = (canvas: HTMLCanvasElement) =>
   new Promise<ArrayBuffer>((done, failed) =>
-    canvas.toBlob(blob => (blob ? done(blob.arrayBuffer()) : failed(new Error('out of memory'))), 'image/jpeg', 0.92),
+    canvas.toBlob(blob => (blob ? done(blob.arrayBuffer()) : failed(new Refusal(NO_MEMORY))), 'image/jpeg', 0.92),
   )
 
 function footStamp(request: PdfRequest): Stamp {

@@ -1,0 +1,24 @@
+import { html } from '../../core/html'
+import { action } from '../../core/ui/actions'
+import { htmlToPDF } from '../../core/ui/output/pdf'
+import { CO, SET } from '../../core/ui/state'
+import { safeName } from '../../core/values'
+import { colorOf } from '../../printing/render'
+import { getD } from '../access.view'
+
+/** Where a document, or a parcel with it, goes to. */
+export const addrLabel = action('addrLabel', { right: 'print' }, async (id: string) => {
+  const { type, number, partyName, shipTo, partyAddr, partyPhone } = getD(id)
+  const { name, address } = SET()
+  const label = html`
+    <article class="paper label" style="--main: ${colorOf(CO(), type)}">
+      <p dir="auto">From: ${name}</p>
+      <p dir="auto">${address}</p>
+      <div>
+        <b dir="auto">${partyName}</b>
+        <p dir="auto">${shipTo || partyAddr}</p>
+        <p>${partyPhone}</p>
+      </div>
+    </article>`
+  await htmlToPDF(label, `label-${safeName(number)}.pdf`)
+})

@@ -1,0 +1,80 @@
+import { Refusal } from '../../core/access/access'
+import { type Html, html } from '../../core/html'
+import { action, onClick } from '../../core/ui/actions'
+import { openModal, toast, typedIsOut } from '../../core/ui/dialogs'
+import { form } from '../../core/ui/form'
+import { CO } from '../../core/ui/state'
+import { getD, moduleOf, viewing } from '../access.view'
+import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
+import { docPDF } from './print.view'
+
+const mail = form<Message>('mail', [
+  { key: 'to', label: 'To' },
+  { key: 'subj', label: 'Subject', width: 'wide' },
+  { key: 'body', label: 'Message', kind: 'area', width: 'full' },
+])
+
+const copyMail = action('copyMail', {}, async () => {
+  const { to, subj, body } = mail.draft()
+  await copyText(`To: ${to}\nSubject: ${subj}\n\n${body}`)
+  typedIsOut()
+  toast('Message copied', 'ok')
+})
+
+/** Some browsers and pages keep others from the clipboard. */
+async function copyText(text: string) {
+  try {
+    await navigator.clipboard.writeText(text)
+  } catch {
+    throw new Refusal('Copy was blocked. Select the text and copy it.')
+  }
+}
+
+const drawLink = (label: string) =>
+  html`<a class="btn pri" href="${mailLink(mail.draft())}" ${onClick(typedIsOut)}>${label}</a>`
+
+function openMail(title: string, message: Message, steps: Html | false, footer: () => Html) {
+  mail.start(message)
+  openModal(title, () => html`${mail.draw()}${steps}`, { footer })
+}
+
+export const emailModal = action('emailModal', { right: 'export' }, (id: string) => {
+  const doc = getD(id)
+  const steps = html`
+    <ol class="muted">
+      <li>Download the PDF.</li>
+      <li>Open your mail app with the button below (or copy the message).</li>
+      <li>Attach the PDF, check and send.</li>
+    </ol>`
+  openMail(
+    `Email ${doc.number}`,
+    messageFor(CO(), doc),
+    steps,
+    () => html`
+      <button class="btn" ${onClick(copyMail)}>Copy message</button>
+      <button class="btn" ${onClick(docPDF, id)}>1 · Download PDF</button>
+      ${drawLink('2 · Open mail app')}`,
+  )
+})
+
+export const reminder = action('reminder', viewing, (id: string) => {
+  const doc = getD(id)
+  openMail(
+    `Payment reminder · ${doc.number}`,
+    reminderFor(CO(), doc),
+    false,
+    () => html`
+      <button class="btn" ${onClick(copyMail)}>Copy</button>
+      <button class="btn" ${onClick(stampReminder, id)}>Stamp REMINDER & download PDF</button>
+      ${drawLink('Open mail app')}`,
+  )
+})
+
+const stampReminder = action(
+  'stampReminder',
+  (id: string) => ({ right: 'print', edit: moduleOf(getD(id).type) }),
+  async (id: string) => {
+    stampAsReminder(CO(), id)
+    await docPDF(id)
+  },
+)

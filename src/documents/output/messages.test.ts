@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newCompany } from '../../core/company'
+import { addDays, fdate, today } from '../../core/dates'
+import { byId } from '../../core/records'
+import { openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
+import { sheetOf } from './docsheet'
+import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
+
+const invoice: Doc = {
+  ...{ id: 'd1', type: 'TI', number: 'TI-1', date: '2026-01-31', cur: 'KWD', partyName: 'Amal', taxInc: true },
+  ...{ lines: [{ desc: 'Pen', qty: '3', price: 1.05, disc: 10, tax: 5 }], partyEmail: 'a@b.example' },
+}
+const company = newCompany({
+  docs: [invoice],
+  payments: [{ id: 'p', docId: 'd1', date: '2026-01-31', amount: 1 }],
+  settings: { name: 'Shop', mailBody: '{total} $& {customer}' } as never,
+})
+beforeEach(() => openStore(storeWith(company)))
+
+test('a reminder says what is open and since when, and the paper gets the stamp for it', () => {
+  const [late, soon] = [addDays(today(), -10), addDays(today(), 1)]
+  const cases = [
+    [late, `, which was due on ${fdate(company, late)} (10 days ago).`, 'OVERDUE'],
+    [addDays(today(), -1), '(1 day ago).', 'OVERDUE'],
+    [soon, `1.835 due on ${fdate(company, soon)}.`, 'REMINDER'],
+    ['', 'has a balance of KWD 1.835.', 'REMINDER'],
+  ] as const
+  for (const [due, text, stamp] of cases) {
+    const doc = { ...invoice, due }
+    expect(reminderFor(company, doc).body.replace('د.ك', 'KWD')).toContain(text)
+    const other = newCompany({ docs: [doc] })
+    stampAsReminder(other, 'd1')
+    expect([byId(other.docs, 'd1')?.stamp, other.audit.at(-1)?.detail]).toEqual([stamp, `TI-1 · ${stamp}`])
+  }
+})
+
+test('a message tells the total of the paper, and its links hold nothing but what was written', () => {
+  const message = messageFor(company, invoice)
+  expect(message.body).toMatch(/2\.835.* \$& Amal$/)
+  const link = mailLink({ to: 'a@b.example,c@d.example?bcc=spy@e.example', subj: 'A&B', body: '1+1 #2\n' })
+  expect(link).toBe('mailto:a@b.example,c@d.example%3Fbcc%3Dspy@e.example?subject=A%26B&body=1%2B1%20%232%0A')
+  expect(chatLink('+971 (50) 12-34', 'a&b')).toBe('https://wa.me/971501234?text=a%26b')
+})
+
+test('the sheet of a document adds up, in its own currency', () => {
+  const [name, rows] = sheetOf(company, invoice)
+  expect(name).toBe('TI-1')
+  expect(rows[8]).toEqual([
+    1,
+    'Pen',
+    undefined,
+    undefined,
+    3,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    1.05,
+    10,
+    5,
+    2.7,
+  ])
+  expect(rows.slice(-5).map(row => row.slice(11))).toEqual([
+    ['Subtotal', 3],
+    ['Discount', 0.3],
+    ['VAT', 0.135],
+    ['Shipping', 0],
+    ['Total', 2.835],
+  ])
+})

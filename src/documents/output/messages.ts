@@ -1,0 +1,72 @@
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { daysBetween, fdate, today } from '../../core/dates'
+import { money } from '../../core/money/money'
+import { byId, put } from '../../core/records'
+import { typeName } from '../../core/trade/doctypes'
+import { type Doc, docTotals } from '../../core/trade/documents'
+import { docBalance } from '../../core/trade/payments'
+import { fillTokens } from '../../printing/tokens'
+
+/** An e-mail for the user's own mail program. */
+export interface Message {
+  to: string
+  subj: string
+  body: string
+}
+
+const totalOf = (company: Company, doc: Doc) => money(company, docTotals(company, doc).total, doc.cur)
+
+/** What goes with a document, as the company's settings word it. */
+export function messageFor(company: Company, doc: Doc): Message {
+  const { mailSubject, mailBody } = company.settings
+  // The paper says what the whole document comes to, even when some of it is paid.
+  const fill = (text: string) =>
+    fillTokens(
+      company,
+      text.replaceAll('{total}', () => totalOf(company, doc)),
+      doc,
+    )
+  return { to: doc.partyEmail ?? '', subj: fill(mailSubject), body: fill(mailBody) }
+}
+
+const isLate = ({ due }: Doc) => Boolean(due) && (due as string) < today()
+
+export function reminderFor(company: Company, doc: Doc): Message {
+  const { type, number, date, due = '', partyName, partyEmail = '' } = doc
+  const days = due ? daysBetween(due, today()) : 0
+  const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
+  const open = `has a balance of ${money(company, docBalance(company, doc), doc.cur)}`
+  const when = isLate(doc) ? late : due && ` due on ${fdate(company, due)}`
+  const body = [
+    `Dear ${partyName},`,
+    `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.`,
+    'Please arrange payment at your earliest convenience. If you have already paid, kindly ignore this message.',
+    `Thank you,\n${company.settings.name}`,
+  ]
+  return { to: partyEmail, subj: `Payment reminder: ${number}`, body: body.join('\n\n') }
+}
+
+/** Stamps a document that awaits payment, so that the next paper says so. */
+export function stampAsReminder(company: Company, id: string) {
+  const doc = byId(company.docs, id)
+  if (!doc) return
+  const stamp = isLate(doc) ? 'OVERDUE' : 'REMINDER'
+  put(company, 'docs', { ...doc, stamp })
+  audit(company, `Stamped ${typeName(company, doc.type)}`, `${doc.number} · ${stamp}`)
+}
+
+/** What a document is, in one line. */
+export function shareText(company: Company, doc: Doc): string {
+  const { type, number, due } = doc
+  const name = `${typeName(company, type)} ${number} – ${totalOf(company, doc)}`
+  return [name, due && `due ${fdate(company, due)}`, company.settings.name].filter(Boolean).join(' · ')
+}
+
+/** Opens the user's mail program. Only the addresses themselves may say who else gets it. */
+export const mailLink = ({ to, subj, body }: Message) =>
+  `mailto:${encodeURIComponent(to).replace(/%(40|2C)/g, decodeURIComponent)}?subject=${encodeURIComponent(subj)}&body=${encodeURIComponent(body)}`
+
+/** Opens a chat with a number as it is dialled from abroad; without one, the user chooses somebody. */
+export const chatLink = (phone: string, text: string) =>
+  `https://wa.me/${phone.replace(/\D/g, '').replace(/^00/, '')}?text=${encodeURIComponent(text)}`
