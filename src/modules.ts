@@ -1,6 +1,7 @@
 import { runEach } from './core/lists'
 import * as docBin from './documents/bin.view'
 import * as copying from './documents/copying.view'
+import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
@@ -30,7 +31,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor, photos, filling, copying, docPreview, docBin],
+  ...[docLists, draft, editor, adding, photos, filling, copying, docPreview, docBin],
   ...[parties, items],
   ...[printing, extraTaxes, extraTaxCards],
 ]

@@ -4,8 +4,8 @@ import { xlsxBlob } from '../core/output/sheets'
 import { allBy, grouped } from '../core/records'
 import { derived } from '../core/store'
 import { BUY_TYPES, SALES_TYPES, T, typeName } from '../core/trade/doctypes'
-import { baseTotal, type Doc, docTotals } from '../core/trade/documents'
-import { docBalance, docStatus, paidFor } from '../core/trade/payments'
+import { type Doc, docTotals, rate } from '../core/trade/documents'
+import { docStatus, paidFor } from '../core/trade/payments'
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openModal } from '../core/ui/dialogs'
 import { icon } from '../core/ui/icons'
@@ -36,8 +36,16 @@ const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
 const isPriced = ({ type }: Doc) => T[type]?.prices !== false
 const isPayable = ({ type }: Doc) => T[type]?.pay === true
 
-const worthOf = derived((doc: Doc) => (isPriced(doc) ? baseTotal(CO(), doc) : 0))
-const worth = (found: readonly Doc[]) => found.reduce((sum, doc) => sum + worthOf(doc), 0)
+/** Worked out once for all columns, filters and sums: there may be thousands of documents. */
+const figuresOf = derived((doc: Doc) => {
+  const { total, qty } = docTotals(CO(), doc)
+  return { total, qty, paid: isPayable(doc) ? paidFor(CO(), doc) : 0 }
+})
+const balanceOf = (doc: Doc) => figuresOf(doc).total - figuresOf(doc).paid
+const statusOf = (doc: Doc) => docStatus(CO(), doc, figuresOf(doc))
+
+const worth = (found: readonly Doc[]) =>
+  found.reduce((sum, doc) => sum + (isPriced(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
 
 /** The company's own currency goes without saying. */
 const amountIn = ({ cur }: Doc, amount: number) =>
@@ -85,9 +93,9 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => isPriced(doc) && docTotals(CO(), doc).total,
+      value: doc => isPriced(doc) && figuresOf(doc).total,
       text: doc => {
-        const { total, qty } = docTotals(CO(), doc)
+        const { total, qty } = figuresOf(doc)
         return isPriced(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
@@ -95,23 +103,23 @@ export const docs = list<Doc>({
       key: 'paid',
       label: 'Paid',
       kind: 'money',
-      value: doc => isPayable(doc) && paidFor(CO(), doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, paidFor(CO(), doc)) : '–'),
+      value: doc => isPayable(doc) && figuresOf(doc).paid,
+      text: doc => (isPayable(doc) ? amountIn(doc, figuresOf(doc).paid) : '–'),
       extra: true,
     },
     {
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => isPayable(doc) && docBalance(CO(), doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, docBalance(CO(), doc)) : '–'),
+      value: doc => isPayable(doc) && balanceOf(doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, balanceOf(doc)) : '–'),
       extra: true,
     },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: doc => docStatus(CO(), doc),
+      value: statusOf,
       draw: status => stPill(status),
     },
   ],
@@ -127,7 +135,7 @@ export const docs = list<Doc>({
         ['', 'Any status'],
         ...STATUSES.map(status => [status, status.replace(/^./, first => first.toUpperCase())] as const),
       ],
-      keeps: (doc, chosen) => docStatus(CO(), doc) === chosen,
+      keeps: (doc, chosen) => statusOf(doc) === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
     { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },

@@ -68,12 +68,12 @@ export const settled = (paid: number, total: number) => paid >= total - 0.005
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
 
-export function docStatus(company: Company, doc: Doc): string {
+/** `figures` spares the work where somebody has them already. */
+export function docStatus(company: Company, doc: Doc, figures?: { total: number; paid: number }): string {
   if (doc.status === 'cancelled') return 'cancelled'
   if (doc.draftOnly) return 'draft'
   if (!T[doc.type]?.pay) return doc.status || 'draft'
-  const { total } = docTotals(company, doc)
-  const paid = paidFor(company, doc)
+  const { total, paid } = figures ?? { total: docTotals(company, doc).total, paid: paidFor(company, doc) }
   return total > 0 && settled(paid, total) ? 'paid' : openStatus(paid, doc.due)
 }
 

@@ -19,6 +19,8 @@ export interface Input<Row> {
   /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
   free?: true
   hint?: string
+  /** How people read what is stored, where that differs. */
+  shown?: (value: string) => string
   /** Offers texts while somebody types, each with a note; any other text is as good. */
   suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
@@ -105,7 +107,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   { set, args, late, alone, aside, left }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, free, hint, label, suggested } = input
+  const { key, kind = 'text', options, of, free, hint, label, shown, suggested } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   if (of)
@@ -146,9 +148,10 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   return (draft, id) => {
     const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
     const list = suggested && html`list="${id}-texts" autocomplete="off"`
-    const field = html`<input id="${id}" value="${textIn(input, draft)}" ${look} ${wrong} ${list}>`
+    const text = textIn(input, draft)
+    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${list}>`
     if (!suggested) return field
     const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
-    return html`${field}<datalist id="${id}-texts">${offered}</datalist>`
+    return html`${field}${offered.length > 0 && html`<datalist id="${id}-texts">${offered}</datalist>`}`
   }
 }

@@ -135,7 +135,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
       </tr>`
     const acts = 24 * buttons.length + 16
     // Where there is less room than this, the table scrolls sideways.
-    const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 12 * room), 0)
+    const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 9 * room), 0)
     return html`
       <div class="tbl">
         <table class="lines" data-next="${next.key}" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">

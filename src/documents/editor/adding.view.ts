@@ -9,6 +9,7 @@ import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from
 import { enter } from '../../core/ui/cells'
 import { matches } from '../../core/ui/choose'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
+import { perform } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { readNumber } from '../../core/values'
 import { addItems, pasteRows, scanItem } from '../adding'
@@ -115,10 +116,14 @@ const pasteText = action('pasteText', {}, (text: string) => {
   pasted = text
 })
 
-const doPaste = action('doPaste', {}, () => {
-  const count = pasteRows(CO(), draft(), pasted, !isSale(draft()) || right('price'))
-  closeModal(true)
+function addPasted(text: string) {
+  const count = pasteRows(CO(), draft(), text, !isSale(draft()) || right('price'))
   toast(`${count} lines added`, 'ok')
+}
+
+const doPaste = action('doPaste', {}, () => {
+  addPasted(pasted)
+  closeModal(true)
 })
 
 export const pasteLines = action('pasteLines', {}, () => {
@@ -132,3 +137,14 @@ export const pasteLines = action('pasteLines', {}, () => {
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPaste)}>Add lines</button>`,
   })
 })
+
+export function install() {
+  // Rows of a spreadsheet become lines wherever they are pasted among them.
+  document.addEventListener('paste', event => {
+    const text = event.clipboardData?.getData('text/plain') ?? ''
+    const isAmongLines = event.target instanceof Element && event.target.matches('#scanBox, #main .lines *')
+    if (!isAmongLines || S.view !== 'edit' || !text.includes('\t')) return
+    event.preventDefault()
+    perform(() => addPasted(text))
+  })
+}

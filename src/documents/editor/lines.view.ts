@@ -4,6 +4,7 @@ import { recordName } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
+import { T } from '../../core/trade/doctypes'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { lineCalc } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -102,13 +103,17 @@ function chooseTaxCat(line: DocLine) {
 const hasTaxCats = () => F('peppol') || draft().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
 const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
 const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
+const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[draft().type]?.wt === true
 const isPriced = () => hasPrices(draft())
+
+/** "2026-08-07" is 7-8-26; whatever else was written stays. */
+const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
 
 const amountOf = (line: DocLine) => lineCalc(line, draft().taxInc)[draft().taxInc ? 'gross' : 'net']
 
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [
-  { key: 'ldate', label: '#', hint: '7-8-26', letters: 7, when: hasRefs },
+  { key: 'ldate', label: '#', hint: '7-8-26', letters: 7, shown: shortDay, when: hasRefs },
   {
     key: 'itemId',
     label: 'Item',
@@ -140,7 +145,7 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'mode',
     label: 'Price by',
     aside: true,
-    letters: 8,
+    letters: 7,
     options: () => [
       ['qty', 'Qty'],
       ['dim', 'L×W×H'],
@@ -153,7 +158,7 @@ export const lineFields: LineField<DocLine>[] = [
   { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized },
   { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
-  { key: 'weight', label: 'Weight', kind: 'number', letters: 6, when: ({ mode }) => mode === 'weight' },
+  { key: 'weight', label: 'Weight', kind: 'number', letters: 6, when: isWeighed },
   {
     key: 'wh',
     label: 'Godown',
@@ -188,7 +193,7 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 9, aside: true, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',

@@ -15,20 +15,18 @@ const photosOf = ({ photos = [] }: Doc) => photos
 
 const addPhotos = action('addPhotos', {}, async (files: File[]) => {
   const id = S.draft?.id
-  const made = await Promise.allSettled(
-    files.map(async file => ({
-      src: await shrink(file, 700, 'image/jpeg', 0.72),
-      caption: file.name.replace(/\.[^.]*$/, ''),
-    })),
-  )
+  const room = MOST - (S.draft?.photos?.length ?? 0)
+  const made: Doc['photos'] = []
+  const faults = files.length > room ? [`A document has room for ${MOST} photos`] : []
+  // One by one: a camera's pictures are large.
+  for (const file of files.slice(0, room))
+    try {
+      made.push({ src: await shrink(file, 700, 'image/jpeg', 0.72), caption: file.name.replace(/\.[^.]*$/, '') })
+    } catch (error) {
+      faults.push(reason(error))
+    }
   // Another document may be open by now.
-  const doc = S.draft
-  if (!doc || doc.id !== id) return
-  const fresh = made.flatMap(photo => (photo.status === 'fulfilled' ? photo.value : []))
-  const all = [...photosOf(doc), ...fresh]
-  doc.photos = all.slice(0, MOST)
-  const faults = made.flatMap(photo => (photo.status === 'rejected' ? reason(photo.reason) : []))
-  if (all.length > MOST) faults.push(`A document has room for ${MOST} photos`)
+  if (S.draft?.id === id && S.draft) S.draft.photos = [...photosOf(S.draft), ...made]
   if (faults.length) throw new Refusal(faults.join(' · '))
 })
 
