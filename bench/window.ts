@@ -2,23 +2,73 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { chromium } from 'playwright'
+import { chromium, type Page } from 'playwright'
 import { emptyCo } from '../src/core/company'
 import { normalize } from '../src/core/normalize'
+import { put } from '../src/core/records'
 import { storeParts } from '../src/core/saving/text'
 import { storeWith } from '../src/core/store'
+import type { Doc } from '../src/core/trade/documents'
 import { tradingCompany } from './company'
 
-// How long the user waits for the real program: until he can work after a start, and until a change is on the disk.
+// How long the user waits for the real program: until he can work after a start, until a change is on
+// the disk, and until the window shows what he did.
 
 const wait = (ms: number) => new Promise(goOn => setTimeout(goOn, ms))
+
+/** Presses something, types into it or chooses there, and waits for the frame that shows what follows. */
+const shown = (page: Page, selector: string, value?: string) =>
+  page.evaluate(
+    async ([selector, value]) => {
+      const element = document.querySelector<HTMLInputElement>(selector as string)
+      if (!element) throw new Error(`There is no ${selector}`)
+      const start = performance.now()
+      if (value === undefined) element.click()
+      else {
+        element.value = value
+        for (const event of ['input', 'change']) element.dispatchEvent(new Event(event, { bubbles: true }))
+      }
+      await new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+      return performance.now() - start
+    },
+    [selector, value],
+  )
+
+/** What somebody does on the screens of documents, in this order. */
+const steps: [name: string, selector: string, value?: string][] = [
+  ['Purchases opened', '[title="Purchases"]'],
+  ['Sales opened', '[title="Sales"]'],
+  ['First key of a search', '#docs-seek', 'p'],
+  ['Next key', '#docs-seek', 'pa'],
+  ['Search emptied', '#docs-seek', ''],
+  ['One type of documents', '#docs .chip:nth-child(2)'],
+  ['One status', '#docs-status', 'overdue'],
+  ['From a day on', '#docs-from', '2020-01-01'],
+  ['All documents again', '#docs [data-onclick*="listClear"]'],
+  ['Document of 200 lines opened', '#docs-long [title="Edit"]'],
+  ['Key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '7'],
+  ['Next key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '75'],
+  ['Key in the notes', '#d-notes', 'T'],
+  ['Letter that seeks an item', '.lines tr:nth-child(100) [id$="-itemId"]', 'item 1'],
+  ['Item chosen', '.lines tr:nth-child(100) [role="option"]'],
+  ['Line added', '[data-onclick*="lAdd"]'],
+]
+
+/** A company with one long invoice, the newest of all. */
+function company(size: number) {
+  const made = tradingCompany(size)
+  const [doc] = made.docs as [Doc]
+  const lines = Array.from({ length: 50 }, () => doc.lines).flat()
+  put(made, 'docs', { ...doc, id: 'long', number: 'TI-LONG', date: '2026-01-01', due: '2026-01-31', lines })
+  return made
+}
 
 async function measure(size: number) {
   const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
   const folder = join(home, 'Documents', 'Quarlo ERP')
   const file = join(folder, 'quarlo-data.json')
   mkdirSync(folder, { recursive: true })
-  const { meta, cos } = storeWith(tradingCompany(size))
+  const { meta, cos } = storeWith(company(size))
   const companies = [...meta.companies, { id: 'other', name: 'Other' }]
   const store = { v: 3, meta: { ...meta, v: 3, companies }, cos: { ...cos, other: emptyCo('Other') } }
   // As the program wrote it.
@@ -30,30 +80,43 @@ async function measure(size: number) {
     stdio: 'inherit',
   })
   const ended = new Promise(done => host.on('exit', done))
+  // Also when a step fails.
+  process.on('exit', () => host.kill())
   // Whoever looks in earlier holds it up.
   await wait(8000)
   const [port] = readFileSync(join(home, '.config', 'Quarlo ERP', 'window', 'DevToolsActivePort'), 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const page = browser.contexts()[0]?.pages()[0]
-  const usable = await page?.evaluate(
+  const page = browser.contexts()[0]?.pages()[0] as Page
+  await page.locator('#wsSel').waitFor()
+  const usable = await page.evaluate(
     () => performance.timeOrigin + (performance.getEntriesByName('usable')[0]?.startTime ?? 0),
   )
   const saves: number[] = []
   for (const company of ['other', meta.current]) {
     const before = statSync(file).mtimeMs
     const changed = Date.now()
-    await page?.locator('#wsSel').selectOption(company)
+    await page.locator('#wsSel').selectOption(company)
     while (statSync(file).mtimeMs === before) await wait(5)
     saves.push(Date.now() - changed)
     await wait(1000)
   }
+  const waits: number[] = []
+  for (const [, selector, value] of steps) {
+    waits.push(await shown(page, selector, value))
+    await wait(300)
+  }
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
-  return [Number(usable) - started, ...saves]
+  return [Number(usable) - started, ...saves, ...waits]
 }
 
-const names = ['Start to usable page', 'First change on the disk', 'Next change on the disk']
+const names = [
+  'Start to usable page',
+  'First change on the disk',
+  'Next change on the disk',
+  ...steps.map(([name]) => name),
+]
 const results = [await measure(5_000), await measure(50_000)]
 for (const [i, name] of names.entries())
   console.log(name.padEnd(44) + results.map(times => times[i]?.toFixed(0).padStart(12)).join(''))

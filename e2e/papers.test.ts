@@ -55,6 +55,8 @@ test('a document leaves the program as a PDF, a page of its own, a mail and a ch
   await dialog.getByText('Email').click()
   await page.getByLabel('Subject').fill('Pipes & more')
   await page.getByLabel('Message').fill('50%\n?')
+  await page.getByText('Copy message').click()
+  await page.getByText('Message copied').waitFor()
   await page.getByText('Open mail app').click()
   await page.getByRole('dialog').last().getByLabel('Close').click()
   await dialog.getByText('Share').click()

@@ -78,8 +78,11 @@ export function derived<Owner extends object, Value>(compute: (owner: Owner) => 
       values = new WeakMap()
       version = JV_VER
     }
-    if (!values.has(owner)) values.set(owner, compute(owner))
-    return values.get(owner) as Value
+    const known = values.get(owner)
+    if (known !== undefined) return known
+    const value = compute(owner)
+    values.set(owner, value)
+    return value
   }
 }
 

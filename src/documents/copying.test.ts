@@ -57,10 +57,13 @@ test('a document leads to the next one', () => {
 })
 
 test('what a customer orders is bought at its cost, taxed here, from whoever sells it', () => {
-  const order = source('SO', { partyId: 'oman', ptx: '00000001', cur: 'USD', rate: 3.675 })
+  const agreement = { notes: 'Thank you for your business!', terms: 'No returns', payTerm: 'Net 7 days' }
+  const order = source('SO', { partyId: 'oman', ptx: '00000001', cur: 'USD', rate: 3.675, ...agreement })
   const abroad = { ...order, lines: lines.map(line => ({ ...line, tax: 0, taxCat: 'Z' as const })) }
   const purchase = convert(company, abroad, 'PO')
   expect(purchase).toMatchObject({ partyId: '', partyName: '', partyPhone: '', discount: 0, ptx: '00000000' })
+  expect([purchase.notes, purchase.terms, purchase.payTerm]).toEqual(['', '', undefined])
+  expect(convert(company, { ...order, notes: 'By crane' }, 'PO').notes).toBe('By crane')
   const bought = [
     [2, 0, 5],
     [40, 0, 5],

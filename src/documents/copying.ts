@@ -19,7 +19,7 @@ export const OWN_FIELDS: string[] = [
 
 /** What a document says, to be said by another one. */
 export const contentOf = (doc: Doc): DocContent =>
-  Object.fromEntries(Object.entries(structuredClone(doc)).filter(([key]) => !OWN_FIELDS.includes(key))) as never
+  structuredClone(Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key)))) as never
 
 /** What a document says, from today on: when the copy is due follows from its party. */
 function fromToday(doc: Doc): DocContent {
@@ -33,13 +33,17 @@ export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(compa
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = T[source.type]?.party !== T[type]?.party
-  const doc = makeDocument(company, type, {
-    ...fromToday(source),
-    // What a credit note refers to is printed as the invoice that it corrects.
-    ref: (type !== 'CN' && source.ref) || source.number,
-    stamp: '',
-    ...(otherSide && NOBODY),
-  })
+  // What a credit note refers to is printed as the invoice that it corrects.
+  const ref = (type !== 'CN' && source.ref) || source.number
+  const content = { ...fromToday(source), ref, stamp: '' }
+  if (otherSide) {
+    Object.assign(content, NOBODY)
+    // What was agreed with one side doesn't bind the other, and standard words are different there.
+    delete content.terms
+    delete content.payTerm
+    if (!content.notes || content.notes === company.settings.notes) delete content.notes
+  }
+  const doc = makeDocument(company, type, content)
   doc.from = source.id
   if (otherSide && T[type]?.party === 's') priceAtCost(company, doc)
   retax(company, doc, source)

@@ -4,7 +4,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
-import { getD, moduleOf, viewing } from '../access.view'
+import { getD, getFor, moduleOf, viewing } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
 
@@ -74,6 +74,7 @@ const stampReminder = action(
   'stampReminder',
   (id: string) => ({ right: 'print', edit: moduleOf(getD(id).type) }),
   async (id: string) => {
+    if (!(await getFor('file', id))) return
     stampAsReminder(CO(), id)
     await docPDF(id)
   },

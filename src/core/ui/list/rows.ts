@@ -52,7 +52,7 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
     const end = performance.now() + 8
     for (const entry of left) {
       textOf(entry, seen)
-      if (performance.now() > end) return void setTimeout(prepare, 20, left, seen, version)
+      if (performance.now() > end) return void setTimeout(prepare, 4, left, seen, version)
     }
   }
 
