@@ -45,7 +45,9 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   S.draft = docForm.start(doc)
   S.view = 'edit'
   render()
-  document.getElementById(isNew(doc) && !doc.partyName ? 'd-partyId' : 'scanBox')?.focus()
+  const isEmpty = isNew(doc) && !doc.partyName
+  // A document that is there already is seen from its top.
+  document.getElementById(isEmpty ? 'd-partyId' : 'scanBox')?.focus({ preventScroll: !isEmpty })
   return true
 }
 

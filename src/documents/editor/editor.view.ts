@@ -22,7 +22,7 @@ import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
 import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
-import { docForm, drawFlags, drawSavedNotes, hasPrices, isNew, isSale, PTX_FLAGS } from './fields.view'
+import { docForm, drawFlags, drawSavedNotes, hasPrices, isForeign, isNew, isSale, PTX_FLAGS } from './fields.view'
 import { docLines } from './lines.view'
 
 declare module '../../core/ui/state' {
@@ -166,7 +166,7 @@ function drawTotals(doc: Doc): Html {
       <dt>${word('shipping')}</dt><dd>${docForm.drawInput('shipping')}</dd>
       ${totals.round !== 0 && html`<dt>${word('rounding')}</dt><dd>${amount(totals.round)}</dd>`}
       <dt class="total">${word('total')}</dt><dd class="total">${amount(totals.total)}</dd>
-      ${doc.cur !== SET().currency && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
+      ${isForeign(doc) && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
     </dl>`
 }
 

@@ -155,7 +155,7 @@ const LAYOUTS = [
   ...['Colour band', 'Side stripe', 'Clean line', 'Elegant', 'Bold split', 'Boxed table', 'Minimal'],
 ]
 
-const isForeign = ({ cur }: Doc) => Boolean(cur) && cur !== SET().currency
+export const isForeign = ({ cur }: Doc) => Boolean(cur) && cur !== SET().currency
 
 /** Everything of a document besides its lines. Modules add their own, each to the part of the editor that it belongs to. */
 export const docFields: Field<Doc>[] = [
