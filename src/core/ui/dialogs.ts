@@ -184,14 +184,15 @@ export function showDialogs() {
     if (start instanceof HTMLInputElement) start.select()
   }
   // What is opened last is in front.
-  for (const place of document.querySelectorAll<HTMLElement>('.toasts')) place.showPopover?.()
+  for (const place of document.getElementsByClassName('toasts')) (place as HTMLElement).showPopover?.()
 }
 
 /** Before they are drawn away, so that the focus goes back where it was. */
 export function closeLeftDialogs() {
   const left = dialogs.map(elementOf)
-  for (const element of [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].reverse())
-    if (!left.includes(element)) element.close()
+  // The browser remembers these, and would search the whole page for `dialog[open]` at every key.
+  for (const element of [...document.getElementsByTagName('dialog')].reverse())
+    if (element.open && !left.includes(element)) element.close()
 }
 
 const FIRST_FIELD =
