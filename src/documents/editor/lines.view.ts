@@ -185,7 +185,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 10,
+    letters: 11,
     suggested: offeredBatches,
     changed: chooseBatch,
     when: hasBatch,
