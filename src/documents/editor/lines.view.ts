@@ -15,7 +15,7 @@ import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { itemNamed } from '../adding'
-import { blankLine, itemToLine, priceByQty, setTaxCat } from '../lines'
+import { blankLine, isBlank, itemToLine, priceByQty, setTaxCat } from '../lines'
 import { demandDiscount, hasPrices, isSale } from './fields.view'
 
 declare module '../../core/settings' {
@@ -122,7 +122,7 @@ export const lineFields: LineField<DocLine>[] = [
     free: true,
     hint: 'Custom',
     changed: chooseItem,
-    next: ({ itemId }) => (itemId ? 'qty' : 'desc'),
+    next: line => (isBlank(line) ? 'desc' : 'qty'),
   },
   { key: 'stock', label: 'In stock', below: 'itemId', draw: stockNote },
   {
