@@ -1,3 +1,4 @@
+import type { Access } from '../../core/access/access'
 import { today } from '../../core/dates'
 import { html } from '../../core/html'
 import { plain } from '../../core/money/money'
@@ -105,26 +106,21 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
 /** Where somebody goes from the editor. */
 const leave = () => go(moduleOf(S.draft?.type))
 
-export const saveDoc = action(
-  'saveDoc',
-  () => editing(),
-  async (andPreview = false) => {
-    const { draftOnly, status } = S.draft as Doc
-    // A draft that is saved as usual is finished.
-    const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
-    if (!stored) return
-    if (andPreview) preview(stored.id)
-    else leave()
-  },
-)
+/** Once it is saved, not everybody may change a document. */
+export const saving = (): Access => ({ ...editing(), ...(S.draft && !isNew(S.draft) && { right: 'editSaved' }) })
 
-export const saveDraftDoc = action(
-  'saveDraftDoc',
-  () => editing(),
-  async () => {
-    if (await save({ status: 'draft', draftOnly: true })) leave()
-  },
-)
+export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
+  const { draftOnly, status } = S.draft as Doc
+  // A draft that is saved as usual is finished.
+  const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
+  if (!stored) return
+  if (andPreview) preview(stored.id)
+  else leave()
+})
+
+export const saveDraftDoc = action('saveDraftDoc', saving, async () => {
+  if (await save({ status: 'draft', draftOnly: true })) leave()
+})
 
 export const closeDraft = action('closeDraft', {}, leave)
 
