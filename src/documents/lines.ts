@@ -1,3 +1,4 @@
+import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { curDec, moneyRound } from '../core/money/money'
@@ -106,6 +107,19 @@ export function priceFor(company: Company, item: Item, qty: number, customer?: P
 export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
   const item = byId(company.items, line.itemId)
   if (item?.tiers) line.price = unitPrice(company, doc, line, item)
+}
+
+/** Refuses another price than the item's to those who may not set one. */
+export function demandPrice(doc: DocContent) {
+  if (isSale(doc) && !right('price')) throw new Refusal('Your user cannot change prices')
+}
+
+/** Refuses a discount that the user may not give. */
+export function demandDiscount(doc: DocContent, percent = 0) {
+  if (!isSale(doc)) return
+  if (!right('discount')) throw new Refusal('Your user cannot give discounts')
+  const most = num(currentUser()?.maxDisc)
+  if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
 }
 
 /** Gives a line another tax category. */

@@ -1,11 +1,9 @@
-import { Refusal, right } from '../../core/access/access'
+import { Refusal } from '../../core/access/access'
 import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import type { Item } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
-import { isSale } from '../../core/trade/doctypes'
-import type { Doc } from '../../core/trade/documents'
 import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { enter } from '../../core/ui/cells'
 import { matches } from '../../core/ui/choose'
@@ -13,16 +11,15 @@ import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialog
 import { perform } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { readNumber } from '../../core/values'
+import { getD } from '../access.view'
 import { addItems, pasteRows, scanItem } from '../adding'
 import { itemPrice } from '../lines'
-
-const draft = () => S.draft as Doc
 
 const scan = action('scan', {}, (code: string) => {
   // Empty before anything else: a scanner types the next code at once.
   const box = document.querySelector<HTMLInputElement>('#scanBox')
   if (box) box.value = ''
-  scanItem(CO(), draft(), code)
+  scanItem(CO(), getD(), code)
 })
 
 export const drawScanBox = () => html`
@@ -72,7 +69,7 @@ const doPick = action('doPick', {}, () => {
   const wanted = [...chosen].map(([id, qty]) => [id, readNumber(qty)] as const)
   const wrong = wanted.find(([, qty]) => Number.isNaN(qty))
   if (wrong) throw new Refusal(`“${chosen.get(wrong[0])}” is no number: ${byId(CO().items, wrong[0])?.name}`)
-  addItems(CO(), draft(), new Map(wanted))
+  addItems(CO(), getD(), new Map(wanted))
   closeModal(true)
 })
 
@@ -83,7 +80,7 @@ function drawPick(item: Item) {
       <td><input type="checkbox" id="pick-${id}-on" tabindex="-1" aria-label="${name}" ${chosen.has(id) && 'checked'} ${onChange(pickTick, ROW, CHECKED)}></td>
       <td title="${name}"><span dir="auto">${name}</span> <span class="muted small">${code}</span></td>
       <td class="n muted">${track && html`stock ${qfmt(CO(), stockQty(CO(), id))} ${unit}`}</td>
-      <td class="n">${plain(CO(), itemPrice(CO(), draft(), item, 1))}</td>
+      <td class="n">${plain(CO(), itemPrice(CO(), getD(), item, 1))}</td>
       <td><input class="n" id="pick-${id}-qty" inputmode="decimal" autocomplete="off" placeholder="1" aria-label="Qty" value="${chosen.get(id)}" ${onInput(pickQty, ROW, VALUE)} ${onEnter(pickNext, ROW)}></td>
     </tr>`
 }
@@ -117,7 +114,7 @@ const pasteText = action('pasteText', {}, (text: string) => {
 })
 
 function addPasted(text: string) {
-  const count = pasteRows(CO(), draft(), text, !isSale(draft()) || right('price'))
+  const count = pasteRows(CO(), getD(), text)
   toast(`${count} lines added`, 'ok')
 }
 
