@@ -51,7 +51,7 @@ const worth = (found: readonly Doc[]) =>
 const amountIn = ({ cur }: Doc, amount: number) =>
   cur && cur !== SET().currency ? money(amount, cur) : plain(CO(), amount)
 
-/** The types of which there are documents, and the one that was chosen. */
+/** The types of which there are documents. */
 function typeChoices() {
   const counted = typesOf(side()).map(
     type => [type, typeName(CO(), type), allBy(CO().docs, 'type', type).length] as const,

@@ -96,7 +96,7 @@ const REVERSE = {
 const BUYER_PAYS = 'Reverse charge: VAT is NOT added to the total – the buyer accounts for it'
 
 function chooseTaxCat(line: DocLine) {
-  setTaxCat(CO(), line, line.taxCat)
+  setTaxCat(CO(), draft(), line, line.taxCat)
   if (line.taxCat === 'AE') toast(REVERSE[isSale(draft()) ? 'c' : 's'], 'bad')
 }
 
