@@ -10,6 +10,7 @@ import { nextNumber } from '../../core/trade/numbering'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
+import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { drawColors } from '../highlight.view'
@@ -150,6 +151,8 @@ export function demandDiscount(doc: DocContent, percent = 0) {
   if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
 }
 
+const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'cancelled']
+
 const LAYOUTS = [
   'Company default',
   ...['Colour band', 'Side stripe', 'Clean line', 'Elegant', 'Bold split', 'Boxed table', 'Minimal'],
@@ -224,7 +227,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'status',
     label: 'Status',
-    options: () => named(['draft', 'sent', 'accepted', 'converted', 'cancelled']),
+    options: () => STATUSES.map(status => [status, statusName(status)] as const),
     part: 'doc',
   },
   {
