@@ -178,7 +178,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 10,
+    letters: 12,
     suggested: offeredBatches,
     changed: chooseBatch,
     when: hasBatch,
