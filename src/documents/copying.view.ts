@@ -9,7 +9,7 @@ import { convert, duplicate } from './copying'
 import { openDraft } from './editor/draft.view'
 import { editorItems } from './editor/editor.view'
 import { isNew, isSale } from './editor/fields.view'
-import { drawTypes, writableTypes } from './types.view'
+import { drawTypes, writableTypes } from './editor/types.view'
 
 export const dupDoc = action('dupDoc', editing, async (id: string) => {
   if (await openDraft(() => duplicate(CO(), getD(id)))) toast('Copy ready – check and save', 'ok')
