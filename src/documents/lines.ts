@@ -3,7 +3,7 @@ import { F } from '../core/features'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { type Item, uomF } from '../core/stock/items'
-import { T } from '../core/trade/doctypes'
+import { hasPrices, isSale } from '../core/trade/doctypes'
 import { type DocContent, type DocLine, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { num } from '../core/values'
@@ -16,8 +16,6 @@ declare module '../core/settings' {
     defQtyEmpty?: boolean
   }
 }
-
-const isSale = ({ type }: DocContent) => T[type]?.party === 'c'
 
 export const blankLine = (company: Company, doc: DocContent): DocLine => ({
   itemId: '',
@@ -53,7 +51,7 @@ export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) =
 function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
   const tax = item?.tax ?? defaultTaxRate(company, doc.date)
-  return { tax: T[doc.type]?.prices ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
+  return { tax: hasPrices(doc) ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
 
 /** What stays on a line when another item is chosen; the rest belonged to the one before. */
@@ -129,10 +127,10 @@ export function retax(company: Company, doc: DocContent, before: DocContent) {
   const isFree = isUntaxed(company, doc)
   for (const line of doc.lines) {
     const fresh = () => lineTax(company, doc, byId(company.items, line.itemId))
-    if (!T[doc.type]?.prices) line.tax = 0
+    if (!hasPrices(doc)) line.tax = 0
     else if (isFree) Object.assign(line, { tax: 0, taxCat: 'Z' })
     else if (isUntaxed(company, before)) Object.assign(line, fresh())
     // Delivery papers carry no tax. What is invoiced from one is taxed again.
-    else if (!T[before.type]?.prices && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
+    else if (!hasPrices(before) && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
   }
 }

@@ -4,6 +4,7 @@ import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import type { Item } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
+import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { enter } from '../../core/ui/cells'
@@ -14,7 +15,6 @@ import { CO, S } from '../../core/ui/state'
 import { readNumber } from '../../core/values'
 import { addItems, pasteRows, scanItem } from '../adding'
 import { itemPrice } from '../lines'
-import { isSale } from './fields.view'
 
 const draft = () => S.draft as Doc
 

@@ -4,7 +4,7 @@ import { type Html, html } from '../../core/html'
 import { CURRENCIES } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { stockSign } from '../../core/stock/stock'
-import { BUY_TYPES, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
+import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
 import type { Doc, DocContent } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
@@ -25,8 +25,6 @@ declare module '../../core/settings' {
   }
 }
 
-export const isSale = ({ type }: DocContent) => T[type]?.party !== 's'
-export const hasPrices = ({ type }: DocContent) => T[type]?.prices === true
 export const isNew = ({ id }: Doc) => !byId(CO().docs, id)
 
 /** Names that are their own values. */

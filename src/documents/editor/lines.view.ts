@@ -4,7 +4,7 @@ import { recordName } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
-import { T } from '../../core/trade/doctypes'
+import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { lineCalc } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -16,7 +16,7 @@ import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { itemNamed } from '../adding'
 import { blankLine, itemToLine, priceByQty, setTaxCat } from '../lines'
-import { demandDiscount, hasPrices, isSale } from './fields.view'
+import { demandDiscount } from './fields.view'
 
 declare module '../../core/settings' {
   interface Settings {

@@ -1,7 +1,7 @@
 import { refusal } from '../../core/access/access'
 import { html } from '../../core/html'
 import { byId, remove } from '../../core/records'
-import { T, typeName } from '../../core/trade/doctypes'
+import { hasPrices, typeName } from '../../core/trade/doctypes'
 import { type BinEntry, docTotals } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
@@ -87,8 +87,8 @@ const binList = list<BinEntry>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => T[doc.type]?.prices === true && docTotals(CO(), doc).total,
-      text: doc => (T[doc.type]?.prices ? money(docTotals(CO(), doc).total, doc.cur) : '–'),
+      value: doc => hasPrices(doc) && docTotals(CO(), doc).total,
+      text: doc => (hasPrices(doc) ? money(docTotals(CO(), doc).total, doc.cur) : '–'),
     },
   ],
   actions: [

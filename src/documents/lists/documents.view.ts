@@ -3,7 +3,7 @@ import { plain, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, grouped } from '../../core/records'
 import { derived } from '../../core/store'
-import { BUY_TYPES, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
+import { BUY_TYPES, hasPrices, isPayable, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
 import { docStatus, paidFor } from '../../core/trade/payments'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
@@ -33,9 +33,6 @@ const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 const ofSide = grouped((doc: Doc) => [T[doc.type]?.party])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
 
-const isPriced = ({ type }: Doc) => T[type]?.prices !== false
-const isPayable = ({ type }: Doc) => T[type]?.pay === true
-
 /** Worked out once for all columns, filters and sums: there may be thousands of documents. */
 const figuresOf = derived((doc: Doc) => {
   const { total, qty } = docTotals(CO(), doc)
@@ -45,7 +42,7 @@ const balanceOf = (doc: Doc) => figuresOf(doc).total - figuresOf(doc).paid
 const statusOf = (doc: Doc) => docStatus(CO(), doc, figuresOf(doc))
 
 const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (isPriced(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
+  found.reduce((sum, doc) => sum + (hasPrices(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
 
 /** The company's own currency goes without saying. */
 const amountIn = ({ cur }: Doc, amount: number) =>
@@ -93,10 +90,10 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => isPriced(doc) && figuresOf(doc).total,
+      value: doc => hasPrices(doc) && figuresOf(doc).total,
       text: doc => {
         const { total, qty } = figuresOf(doc)
-        return isPriced(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
+        return hasPrices(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
     {

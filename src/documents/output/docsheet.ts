@@ -4,7 +4,7 @@ import { curDec, moneyRound } from '../../core/money/money'
 import type { Cell, Sheet } from '../../core/output/sheets'
 import { byId } from '../../core/records'
 import { L } from '../../core/settings'
-import { T, typeName } from '../../core/trade/doctypes'
+import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
 import { docStatus, paidFor } from '../../core/trade/payments'
 import { num } from '../../core/values'
@@ -22,7 +22,7 @@ export function docSheet(company: Company, docs: readonly Doc[]): Cell[][] {
   const rowOf = (doc: Doc): Cell[] => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
-    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, T[doc.type]?.pay ? total - paid : 0]
+    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? total - paid : 0]
     return [
       ...[doc.number, typeName(company, doc.type), doc.date, doc.due, doc.partyName, doc.partyTax, doc.ref],
       byId(company.salespersons, doc.spId)?.name,
@@ -57,7 +57,7 @@ export function sheetOf(company: Company, doc: Doc): Sheet {
     [trnLabel, taxId],
     [typeName(company, type), number],
     ['Date', fdate(company, date), 'Due', fdate(company, due), 'Currency', cur || currency],
-    [T[type]?.party === 's' ? 'Supplier' : 'Customer', partyName],
+    [isSale(doc) ? 'Customer' : 'Supplier', partyName],
     ['Address', partyAddr],
     [],
     LINE_HEAD,

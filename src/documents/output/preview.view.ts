@@ -1,5 +1,5 @@
 import { type Html, html } from '../../core/html'
-import { T, typeName } from '../../core/trade/doctypes'
+import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
 import { docBalance, docStatus, payFor } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
@@ -49,11 +49,9 @@ export const previewNotices: ((doc: Doc) => string | false)[] = [
     draftOnly === true && 'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
 ]
 
-const isPayable = ({ type }: Doc) => T[type]?.pay === true
-
 /** Whether a customer still has to pay it. */
 function awaitsMoney(doc: Doc): boolean {
-  return isPayable(doc) && T[doc.type]?.party === 'c' && live(doc) && docStatus(CO(), doc) !== 'paid'
+  return isPayable(doc) && isSale(doc) && live(doc) && docStatus(CO(), doc) !== 'paid'
 }
 
 function drawHead(doc: Doc, isStored: boolean): Html {
