@@ -8,6 +8,7 @@ import { hasPrices, isSale } from '../core/trade/doctypes'
 import { type DocContent, type DocLine, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { num } from '../core/values'
+import { wrappable } from '../core/wrappable'
 import { partyOf } from './parties'
 
 declare module '../core/settings' {
@@ -44,10 +45,13 @@ export const isExport = (company: Company, doc: DocContent) => ['export', 'gcc']
 /** Any sale may be marked as an export. */
 const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) || (isSale(doc) && doc.ptx?.[7] === '1')
 
+/** The usual tax of a day, in percent. */
+export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) => settings.taxRate)
+
 /** How something new on a document is taxed. */
 function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
-  const tax = item?.tax ?? company.settings.taxRate
+  const tax = item?.tax ?? defaultTaxRate(company, doc.date)
   return { tax: hasPrices(doc) ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
 
@@ -123,10 +127,10 @@ export function demandDiscount(doc: DocContent, percent = 0) {
 }
 
 /** Gives a line another tax category. */
-export function setTaxCat(company: Company, line: DocLine, taxCat: DocLine['taxCat']) {
+export function setTaxCat(company: Company, { date }: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
   line.taxCat = taxCat
   if (taxCat === 'Z' || taxCat === 'E' || taxCat === 'O') line.tax = 0
-  else if (!num(line.tax)) line.tax = company.settings.taxRate
+  else if (!num(line.tax)) line.tax = defaultTaxRate(company, date)
 }
 
 /** Taxes the lines of a document anew where its type or its party is another than before. */

@@ -33,6 +33,13 @@ declare module '../../core/ui/state' {
   }
 }
 
+/** Ways to add lines: buttons below them. */
+export const addButtons: { key: string; label: string; on: () => Html; when?: () => boolean }[] = [
+  { key: 'line', label: '+ Add line', on: () => onClick(docLines.add) },
+  { key: 'items', label: '+ Add many items', on: () => onClick(pickItems) },
+  { key: 'paste', label: 'Paste from Excel', on: () => onClick(pasteLines) },
+]
+
 /** Cards that modules add to the editor, below its lines. */
 export const editorCards: ((doc: Doc) => Html | false)[] = []
 
@@ -191,9 +198,7 @@ function drawEditor(doc: Doc): Html {
       ${docLines.draw()}
       <div class="under-lines">
         <div class="row">
-          <button class="btn" ${onClick(docLines.add)}>+ Add line</button>
-          <button class="btn" ${onClick(pickItems)}>+ Add many items</button>
-          <button class="btn" ${onClick(pasteLines)}>Paste from Excel</button>
+          ${addButtons.map(({ label, on, when }) => when?.() !== false && html`<button class="btn" ${on()}>${label}</button>`)}
         </div>
         ${drawTotals(doc)}
       </div>

@@ -8,6 +8,7 @@ import type { Doc } from '../../core/trade/documents'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
+import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
@@ -94,6 +95,8 @@ export const drawSavedNotes = (): Html | false =>
       ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
     </select>`
 
+const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'cancelled']
+
 const LAYOUTS = [
   'Company default',
   ...['Colour band', 'Side stripe', 'Clean line', 'Elegant', 'Bold split', 'Boxed table', 'Minimal'],
@@ -160,7 +163,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'status',
     label: 'Status',
-    options: () => named(['draft', 'sent', 'accepted', 'converted', 'cancelled']),
+    options: () => STATUSES.map(status => [status, statusName(status)] as const),
     part: 'doc',
   },
   {

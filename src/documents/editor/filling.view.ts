@@ -53,7 +53,7 @@ export const genFromModal = action(
 
 export function install() {
   editorItems.push({
-    head: 'This document',
+    head: 'Templates & automation',
     label: 'Fill from another document',
     on: () => onClick(genFromModal),
   })

@@ -89,7 +89,7 @@ const REVERSE = {
 const BUYER_PAYS = 'Reverse charge: VAT is NOT added to the total – the buyer accounts for it'
 
 function chooseTaxCat(line: DocLine) {
-  setTaxCat(CO(), line, line.taxCat)
+  setTaxCat(CO(), getD(), line, line.taxCat)
   if (line.taxCat === 'AE') toast(REVERSE[isSale(getD()) ? 'c' : 's'], 'bad')
 }
 
@@ -171,7 +171,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 10,
+    letters: 12,
     suggested: offeredBatches,
     changed: chooseBatch,
     when: hasBatch,

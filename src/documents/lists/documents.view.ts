@@ -11,7 +11,7 @@ import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { list, listPrint } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
-import { stPill, tPill } from '../../core/ui/pills'
+import { statusName, stPill, tPill } from '../../core/ui/pills'
 import { CO, money, S, SET } from '../../core/ui/state'
 import { binAct } from '../../shell/bin.view'
 import { NAV, VIEWS } from '../../shell/menu.view'
@@ -48,7 +48,7 @@ const worth = (found: readonly Doc[]) =>
 const amountIn = ({ cur }: Doc, amount: number) =>
   cur && cur !== SET().currency ? money(amount, cur) : plain(CO(), amount)
 
-/** The types of which there are documents, and the one that was chosen. */
+/** The types of which there are documents. */
 function typeChoices() {
   const counted = typesOf(side()).map(
     type => [type, typeName(CO(), type), allBy(CO().docs, 'type', type).length] as const,
@@ -128,10 +128,7 @@ export const docs = list<Doc>({
     {
       key: 'status',
       label: 'Status',
-      options: () => [
-        ['', 'Any status'],
-        ...STATUSES.map(status => [status, status.replace(/^./, first => first.toUpperCase())] as const),
-      ],
+      options: () => [['', 'Any status'], ...STATUSES.map(status => [status, statusName(status)] as const)],
       keeps: (doc, chosen) => statusOf(doc) === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
