@@ -86,7 +86,8 @@ export function itemPrice(company: Company, doc: DocContent, item: Item, qty: nu
   return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
 }
 
-const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
+/** Decimals of a price: a currency without any still has prices with two. */
+export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
 
 /** The price from a quantity on, where an item has such: "10:9,50:8". */
 export function tierPrice({ tiers }: Item, qty: number): number | undefined {

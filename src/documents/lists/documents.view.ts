@@ -18,7 +18,7 @@ import { NAV, VIEWS } from '../../shell/menu.view'
 import { convertModal, dupDoc } from '../copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
-import { docSheet } from '../output/docsheet'
+import { docRows } from '../output/docsheet'
 import { preview } from '../output/preview.view'
 import { docPrint } from '../output/print.view'
 import { delDoc } from './bin.view'
@@ -161,7 +161,7 @@ const exportDocList = action(
   'exportDocList',
   (side: Side) => ({ right: 'export', view: side }),
   async (side: Side) => {
-    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docSheet(CO(), docsOf(side))]]))
+    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), docsOf(side))]]))
   },
 )
 
