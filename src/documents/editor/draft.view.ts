@@ -32,8 +32,11 @@ declare module '../../core/ui/state' {
 
 const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
 
-/** Whether something would be lost: changes, or a copy that nobody has saved yet. */
-const isUnsaved = (doc: Doc) => docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))
+/** The draft, while closing it would lose something: changes, or a copy that nobody has saved yet. */
+function unsaved(): Doc | undefined {
+  const doc = S.draft
+  return doc && (docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))) ? doc : undefined
+}
 
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
@@ -83,6 +86,7 @@ function readDraft(change: Partial<Doc>): Doc {
   const stored = byId(CO().docs, draft.id)
   return { ...(stored ? { ...stored, ...docForm.changes() } : draft), ...change }
 }
+
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()
@@ -129,20 +133,21 @@ const dropDraft = action('dropDraft', {}, async () => {
 })
 
 export function install() {
-  drafts.push(() => S.draft !== undefined && isUnsaved(S.draft) && nameOf(S.draft))
-  screenChanged.push(() => {
-    if (S.view !== 'edit' && S.draft && !isUnsaved(S.draft)) S.draft = undefined
+  drafts.push(() => {
+    const doc = unsaved()
+    return doc !== undefined && nameOf(doc)
   })
-  notices.push(
-    () =>
-      S.view !== 'edit' &&
-      S.draft !== undefined &&
-      isUnsaved(S.draft) &&
-      html`
-        <p class="note row">
-          <span>Not saved yet: <b>${nameOf(S.draft)}</b></span>
-          <button class="btn low" ${onClick(backToDraft)}>Go on with it</button>
-          <button class="btn low quiet" ${onClick(dropDraft)}>Drop changes</button>
-        </p>`,
-  )
+  screenChanged.push(() => {
+    if (S.view !== 'edit') S.draft = unsaved()
+  })
+  notices.push(() => {
+    const doc = S.view !== 'edit' && unsaved()
+    if (!doc) return false
+    return html`
+      <p class="note row">
+        <span>Not saved yet: <b>${nameOf(doc)}</b></span>
+        <button class="btn low" ${onClick(backToDraft)}>Go on with it</button>
+        <button class="btn low quiet" ${onClick(dropDraft)}>Drop changes</button>
+      </p>`
+  })
 }
