@@ -46,7 +46,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   await page.locator('#scanBox').focus()
   await page.keyboard.type('6291000000\nQL-1005\n')
   await button('Paste from Excel').click()
-  await page.locator('#pasteBox').fill('Custom bracket\t20\tpcs\t12.50')
+  await page.getByLabel('Rows from Excel').fill('Custom bracket\t20\tpcs\t12.50')
   await button('Add lines').click()
   await page.getByLabel('Discount (amount)').fill('48')
   // 560 + 38 + 250 − 48, and 5 % on it.

@@ -160,6 +160,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
 
   return {
     draw,
+    /** Takes over what was filled in on a line, like that of a form. */
+    set,
     /** For a button below the table. */
     add,
     /** Where the line stands that an action was started on. */

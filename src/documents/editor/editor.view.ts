@@ -3,7 +3,7 @@ import { type Html, html } from '../../core/html'
 import { money as moneyIn, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { L } from '../../core/settings'
-import { T, typeName } from '../../core/trade/doctypes'
+import { hasPrices, isSale, T, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
 import { custBalance, suppBalance } from '../../core/trade/parties'
 import { action, onClick } from '../../core/ui/actions'
@@ -14,15 +14,16 @@ import { CO, companyOpened, F, fdate, KEPT, money, S, SET } from '../../core/ui/
 import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
-import { editing, moduleOf } from '../access.view'
+import { moduleOf } from '../access.view'
+import { PTX_FLAGS } from '../changing'
 import { isBlank } from '../lines'
 import { defSale } from '../making'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
-import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
-import { docForm, drawFlags, drawSavedNotes, hasPrices, isForeign, isNew, isSale, PTX_FLAGS } from './fields.view'
+import { closeDraft, newDoc, saveDoc, saveDraftDoc, saving } from './draft.view'
+import { docForm, drawFlags, drawSavedNotes, isForeign, isNew } from './fields.view'
 import { docLines } from './lines.view'
 
 declare module '../../core/ui/state' {
@@ -31,6 +32,13 @@ declare module '../../core/ui/state' {
     folds?: Record<string, boolean>
   }
 }
+
+/** Ways to add lines: buttons below them. */
+export const addButtons: { key: string; label: string; on: () => Html; when?: () => boolean }[] = [
+  { key: 'line', label: '+ Add line', on: () => onClick(docLines.add) },
+  { key: 'items', label: '+ Add many items', on: () => onClick(pickItems) },
+  { key: 'paste', label: 'Paste from Excel', on: () => onClick(pasteLines) },
+]
 
 /** Cards that modules add to the editor, below its lines. */
 export const editorCards: ((doc: Doc) => Html | false)[] = []
@@ -190,9 +198,7 @@ function drawEditor(doc: Doc): Html {
       ${docLines.draw()}
       <div class="under-lines">
         <div class="row">
-          <button class="btn" ${onClick(docLines.add)}>+ Add line</button>
-          <button class="btn" ${onClick(pickItems)}>+ Add many items</button>
-          <button class="btn" ${onClick(pasteLines)}>Paste from Excel</button>
+          ${addButtons.map(({ label, on, when }) => when?.() !== false && html`<button class="btn" ${on()}>${label}</button>`)}
         </div>
         ${drawTotals(doc)}
       </div>
@@ -226,7 +232,7 @@ export function install() {
   VIEWS.edit = () => {
     const doc = S.draft
     if (!doc) return { html: html`` }
-    const closed = refusal(editing())
+    const closed = refusal(saving())
     const mayStayDraft = isNew(doc) || doc.status === 'draft'
     return {
       title: `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,

@@ -1,6 +1,6 @@
 import { html } from '../../core/html'
 import { allBy } from '../../core/records'
-import { T } from '../../core/trade/doctypes'
+import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, openModal } from '../../core/ui/dialogs'
@@ -18,7 +18,7 @@ const MOST = 40
 function sources({ id, type, partyId }: Doc): Doc[] {
   const docs = partyId ? allBy(CO().docs, 'partyId', partyId) : CO().docs
   return docs
-    .filter(doc => doc.id !== id && T[doc.type]?.party === T[type]?.party)
+    .filter(doc => doc.id !== id && isSale(doc) === isSale({ type }))
     .sort((a, b) => inOrder(b.date, a.date))
     .slice(0, MOST)
 }
@@ -53,7 +53,7 @@ export const genFromModal = action(
 
 export function install() {
   editorItems.push({
-    head: 'This document',
+    head: 'Templates & automation',
     label: 'Fill from another document',
     on: () => onClick(genFromModal),
   })
