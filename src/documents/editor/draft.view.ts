@@ -48,12 +48,12 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   closeAllModals()
   S.draft = docForm.start(doc)
   S.view = 'edit'
-  begin(doc)
+  focusDraft(doc)
   return true
 }
 
 /** Leads to the first thing to do. */
-function begin(doc: Doc) {
+function focusDraft(doc: Doc) {
   render()
   const isEmpty = isNew(doc) && !doc.partyName
   // A document that is there already is seen from its top.
@@ -75,7 +75,7 @@ export const newDoc = action(
 const backToDraft = action('backToDraft', {}, () => {
   closeAllModals()
   go('edit')
-  if (S.draft) begin(S.draft)
+  if (S.draft) focusDraft(S.draft)
 })
 
 export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {
