@@ -7,8 +7,8 @@ import { CO } from '../core/ui/state'
 import { editing, getD, moduleOf, viewing } from './access.view'
 import { convert, duplicate } from './copying'
 import { openDraft } from './editor/draft.view'
-import { editorItems } from './editor/editor.view'
 import { isNew } from './editor/fields.view'
+import { editorItems } from './editor/options.view'
 import { drawTypes, writableTypes } from './editor/types.view'
 
 export const dupDoc = action('dupDoc', editing, async (id: string) => {

@@ -90,7 +90,7 @@ export function itemPrice(company: Company, doc: DocContent, item: Item, qty: nu
 export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
 
 /** The price from a quantity on, where an item has such: "10:9,50:8". */
-export function tierPrice({ tiers }: Item, qty: number): number | undefined {
+function tierPrice({ tiers }: Item, qty: number): number | undefined {
   const steps = (tiers ?? '').split(',').map(step => step.split(':').map(num))
   return steps
     .filter(([from = 0, price = 0]) => from > 0 && price > 0 && from <= qty)

@@ -5,14 +5,14 @@ import { byId } from '../../core/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
-import { dateChanged, markSale, PTX_FLAGS, partyChanged, typeChanged } from '../changing'
+import { dateChanged, partyChanged, typeChanged } from '../changing'
 import { demandDiscount, isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
 import { partyOf } from '../parties'
@@ -29,14 +29,6 @@ export const isNew = ({ id }: Doc) => !byId(CO().docs, id)
 /** Names that are their own values. */
 const named = (names: readonly string[]) => names.map(name => [name, name] as const)
 const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...named(names)]
-
-const dPtx = action('dPtx', {}, (flag: number, on: boolean) => markSale(CO(), getD(), flag, on))
-
-export const drawFlags = ({ ptx = '' }: Doc): Html => html`
-  ${PTX_FLAGS.map(
-    (name, at) => html`
-      <label class="tick"><input id="d-ptx${at}" type="checkbox" ${ptx[at] === '1' && 'checked'} ${onChange(dPtx, at, CHECKED)}> ${name}</label>`,
-  )}`
 
 const dDue = action('dDue', {}, (days: number) => {
   const doc = getD()

@@ -10,7 +10,7 @@ import { inOrder } from '../../core/values'
 import { editing, getD, viewing } from '../access.view'
 import { fillFrom } from '../copying'
 import { isBlank } from '../lines'
-import { editorItems } from './editor.view'
+import { editorItems } from './options.view'
 
 const MOST = 40
 
@@ -30,7 +30,7 @@ const doGenFrom = action('doGenFrom', viewing, async (id: string) => {
   closeModal(true)
 })
 
-export const genFromModal = action(
+const genFromModal = action(
   'genFromModal',
   () => editing(),
   () => {

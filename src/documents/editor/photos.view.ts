@@ -6,7 +6,7 @@ import { reason } from '../../core/ui/attempt'
 import { icon } from '../../core/ui/icons'
 import { shrink } from '../../core/ui/output/pictures'
 import { S } from '../../core/ui/state'
-import { editorFolds } from './editor.view'
+import { editorFolds } from './folds.view'
 
 const MOST = 8
 const PER_PAGE = [1, 2, 4, 6, 8, 12]

@@ -19,7 +19,7 @@ export const drawColors = (chosen: string | undefined, on: (color: string) => Ht
     )}
   </div>`
 
-export const setHl = action('setHl', editing, (id: string, hl: string) => {
+const setHl = action('setHl', editing, (id: string, hl: string) => {
   put(CO(), 'docs', { ...getD(id), hl })
   closeModal(true)
 })
