@@ -79,7 +79,7 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   type('bad')
   expect(offered()).toEqual(['Al Badr S-0', 'Badr S-1', 'Bader S-2'])
   await run('rxSave', 'items', 'it')
-  expect([said(), field().value]).toEqual(['“bad” is not in the list: Supplier', 'bad'])
+  expect([said(), field().value]).toEqual(['Nothing is chosen for “bad”: Supplier', 'bad'])
   key('Escape')
   expect([field().value, offered()]).toEqual(['gone', []])
   type('s-')

@@ -4,8 +4,9 @@ import type { Name } from '../kinds/collections'
 import { curDec } from '../money/money'
 import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
+import { enter } from './cells'
 import { choose, unchosen } from './choose'
-import { CO, wordsOf } from './state'
+import { CO, S, wordsOf } from './state'
 
 /** Something of a record that a user fills in, in a form or on a line. */
 export interface Input<Row> {
@@ -82,8 +83,10 @@ export function demandFilled<Row extends object>(
     if (!sought && !isWrong) continue
     const field = document.getElementById(id)
     field?.closest('details')?.toggleAttribute('open', true)
-    field?.focus()
-    const fault = sought ? `“${sought}” is not in the list` : `“${textIn(input, draft)}” is no number`
+    enter(field)
+    // What fits is shown again, and Enter takes the first.
+    if (sought) S.choosing = { id, at: 0 }
+    const fault = sought ? `Nothing is chosen for “${sought}”` : `“${textIn(input, draft)}” is no number`
     throw new Refusal(`${fault}: ${wordsOf(input.label)}`)
   }
 }
