@@ -1,3 +1,4 @@
+import { refusal } from '../core/access/access'
 import { html } from '../core/html'
 import { plain, qfmt } from '../core/money/money'
 import { xlsxBlob } from '../core/output/sheets'
@@ -65,7 +66,8 @@ export const docs = list<Doc>({
   key: 'docs',
   title: 'Documents',
   of: 'docs',
-  rows: () => docsOf(side()),
+  // It can also be printed from where nobody sees it.
+  rows: () => (refusal({ view: side() }) ? [] : docsOf(side())),
   order: () => ({ by: 'date', down: true }),
   hint: 'Search number, name, reference or item  ( / )',
   columns: [

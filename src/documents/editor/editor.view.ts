@@ -14,14 +14,14 @@ import { CO, companyOpened, F, fdate, KEPT, money, S, SET } from '../../core/ui/
 import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
-import { editing, moduleOf } from '../access.view'
+import { moduleOf } from '../access.view'
 import { isBlank } from '../lines'
 import { defSale } from '../making'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
-import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
+import { closeDraft, newDoc, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawFlags, drawSavedNotes, hasPrices, isForeign, isNew, isSale, PTX_FLAGS } from './fields.view'
 import { docLines } from './lines.view'
 
@@ -226,7 +226,7 @@ export function install() {
   VIEWS.edit = () => {
     const doc = S.draft
     if (!doc) return { html: html`` }
-    const closed = refusal(editing())
+    const closed = refusal(saving())
     const mayStayDraft = isNew(doc) || doc.status === 'draft'
     return {
       title: `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
