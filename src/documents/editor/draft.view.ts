@@ -48,11 +48,16 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   closeAllModals()
   S.draft = docForm.start(doc)
   S.view = 'edit'
+  focusDraft(doc)
+  return true
+}
+
+/** Leads to the first thing to do. */
+function focusDraft(doc: Doc) {
   render()
   const isEmpty = isNew(doc) && !doc.partyName
   // A document that is there already is seen from its top.
   document.getElementById(isEmpty ? 'd-partyId' : 'scanBox')?.focus({ preventScroll: !isEmpty })
-  return true
 }
 
 export const newDoc = action(
@@ -70,6 +75,7 @@ export const newDoc = action(
 const backToDraft = action('backToDraft', {}, () => {
   closeAllModals()
   go('edit')
+  if (S.draft) focusDraft(S.draft)
 })
 
 export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {

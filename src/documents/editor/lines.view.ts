@@ -14,7 +14,7 @@ import { CO, F, fdate, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../adding'
-import { blankLine, demandDiscount, demandPrice, itemToLine, priceByQty, setTaxCat } from '../lines'
+import { blankLine, demandDiscount, demandPrice, isBlank, itemToLine, priceByQty, setTaxCat } from '../lines'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -115,7 +115,7 @@ export const lineFields: LineField<DocLine>[] = [
     free: true,
     hint: 'Custom',
     changed: chooseItem,
-    next: ({ itemId }) => (itemId ? 'qty' : 'desc'),
+    next: line => (isBlank(line) ? 'desc' : 'qty'),
   },
   { key: 'stock', label: 'In stock', below: 'itemId', draw: stockNote },
   {
@@ -146,10 +146,17 @@ export const lineFields: LineField<DocLine>[] = [
       ['weight', 'Weight'],
     ],
   },
-  { key: 'qty', label: 'Qty', kind: 'number', letters: 7, changed: line => priceByQty(CO(), getD(), line) },
+  {
+    key: 'qty',
+    label: 'Qty',
+    kind: 'number',
+    letters: 7,
+    changed: line => priceByQty(CO(), getD(), line),
+    next: line => (isSized(line) ? 'l' : undefined),
+  },
   { key: 'unit', label: 'Unit', letters: 5, aside: true },
-  { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized },
-  { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized },
+  { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized, next: () => 'w' },
+  { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized, next: () => 'h' },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
   { key: 'weight', label: 'Weight', kind: 'number', letters: 6, when: isWeighed },
   {
