@@ -46,7 +46,10 @@ const drawExtra = ({ type, extra = {} }: Doc): Html => {
   const shown = docFields.filter(label => !docFieldTypes[label]?.length || docFieldTypes[label].includes(type))
   return html`${shown.map(
     (label, at) => html`
-      <div class="field"><label for="d-extra${at}">${label}</label><input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}></div>`,
+      <div class="field">
+        <label for="d-extra${at}">${label}</label>
+        <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
+      </div>`,
   )}`
 }
 
