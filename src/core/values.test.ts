@@ -117,6 +117,9 @@ test('a typed number is read with the separators of its country, and nonsense is
     ['1-2', Number.NaN],
     ['-', Number.NaN],
     ['1e5', Number.NaN],
+    ['12..50', Number.NaN],
+    ['10.50.00', Number.NaN],
+    ['1,234,5', Number.NaN],
   ]
   for (const [text, value] of typed) expect([text, readNumber(text)]).toEqual([text, value])
 })

@@ -7,6 +7,10 @@ export function num(value: unknown): number {
   return Number.isFinite(read) ? read : 0
 }
 
+/** Marks that part thousands. "12..50" and "10.50.00" have none: they are slips, not 1,250 and 105,000. */
+const POINTS = /(?<=\d)\.(?=(\d{2,3}\.)*\d{3}(?![\d.]))/g
+const COMMAS = /(?<=\d),(?=(\d{2,3},)*\d{3}(?![\d,]))/g
+
 /**
  * The number that a user typed, with or without separators: "1,234.50", "12,34,567", "1.234,50" or "١٢٫٥".
  * NaN when it is none, 0 when nothing was typed.
@@ -21,7 +25,7 @@ export function readNumber(typed: unknown): number {
   // The mark that comes last and only once parts the decimals. One comma before three digits parts thousands.
   const comma =
     commas === 1 && (points ? text.indexOf(',') > text.lastIndexOf('.') : !/^-?[1-9]\d{0,2},\d{3}$/.test(text))
-  const plain = comma || points > 1 ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', '')
+  const plain = text.replace(comma || points > 1 ? POINTS : COMMAS, '').replace(',', '.')
   return /^-?(\d+\.?\d*|\.\d+)?$/.test(plain) && plain !== '-' ? Number(plain) : Number.NaN
 }
 

@@ -1,11 +1,11 @@
 import { type Access, Refusal } from '../core/access/access'
 import { byId } from '../core/records'
-import { T } from '../core/trade/doctypes'
+import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { CO, S } from '../core/ui/state'
 
 /** The screen that documents of a type belong to, which is also their permission. */
-export const moduleOf = (type = '') => (T[type]?.party === 's' ? 'purch' : 'sales')
+export const moduleOf = (type = '') => (isSale({ type }) ? 'sales' : 'purch')
 
 const findDoc = (id = ''): Doc | undefined => (id ? byId(CO().docs, id) : S.draft)
 

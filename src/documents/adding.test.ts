@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
+import { chooseMeta, openStore, storeWith } from '../core/store'
 import { addItems, copiedRows, pasteRows, scanItem } from './adding'
 import { makeDocument } from './making'
 
@@ -58,10 +61,13 @@ test('pasted rows become lines, with amounts as people write them', () => {
   ]
   expect(said(doc)).toEqual(lines)
   // Nothing of what can't be taken whole.
+  openStore(storeWith(company))
+  chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u', name: 'Omar', rights: { price: 0 } }] })
+  signInAs('u')
   for (const [text, fault] of [
     ['Glue\t2\nDoor\tmany', '“many” is no number: Qty of Door'],
     ['Tape\t1\troll\t4\nTape\t1\troll\t3', 'Your user cannot change prices'],
   ] as const)
-    expect(() => pasteRows(company, doc, text, false)).toThrow(fault)
+    expect(() => pasteRows(company, doc, text)).toThrow(fault)
   expect(said(doc)).toEqual(lines)
 })

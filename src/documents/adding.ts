@@ -4,7 +4,7 @@ import { allBy, byId, grouped } from '../core/records'
 import type { Item } from '../core/stock/items'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { num, readNumber } from '../core/values'
-import { blankLine, isBlank, itemToLine } from './lines'
+import { blankLine, demandPrice, isBlank, itemToLine } from './lines'
 
 const small = (text: unknown) =>
   String(text ?? '')
@@ -82,7 +82,7 @@ function figureIn(cell: string, column: string, row: string): number {
  * Writes rows of description, quantity, unit and price on a document; answers how many. One that can't be read refuses
  * them all, so that nobody has to find out which are there.
  */
-export function pasteRows(company: Company, doc: Doc, text: string, mayPrice = true): number {
+export function pasteRows(company: Company, doc: Doc, text: string): number {
   const lines: DocLine[] = []
   for (const [name, qty, unit, price] of copiedRows(text)) {
     if (!name) continue
@@ -94,7 +94,7 @@ export function pasteRows(company: Company, doc: Doc, text: string, mayPrice = t
     if (unit) line.unit = unit
     if (price) {
       const given = figureIn(price, 'Price', name)
-      if (!mayPrice && given !== num(line.price)) throw new Refusal('Your user cannot change prices')
+      if (given !== num(line.price)) demandPrice(doc)
       line.price = given
     }
     lines.push(line)

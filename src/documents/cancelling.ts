@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { curDec, moneyRound, plain } from '../core/money/money'
 import { allBy, put } from '../core/records'
-import { T } from '../core/trade/doctypes'
+import { isSale, T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
 import { partyOf } from './parties'
@@ -25,8 +25,8 @@ export const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
   paidOn(company, doc, previous).reduce((sum, payment) => sum + advanceOf(company, doc, payment), 0)
 
 /** A refund is money that the other side owes now. */
-function advanceOf(company: Company, { type }: Doc, payment: Payment): number {
-  const way = T[type]?.party === 's' ? -1 : 1
+function advanceOf(company: Company, doc: Doc, payment: Payment): number {
+  const way = isSale(doc) ? 1 : -1
   return moneyRound(way * payDir(company, payment) * payCash(company, payment), curDec(company))
 }
 

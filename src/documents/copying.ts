@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { byId } from '../core/records'
-import { T } from '../core/trade/doctypes'
+import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { retax, unitPrice } from './lines'
 import { makeDocument } from './making'
@@ -18,7 +18,7 @@ export const OWN_FIELDS: string[] = [
 ]
 
 /** What a document says, to be said by another one. */
-export const contentOf = (doc: Doc): DocContent =>
+const contentOf = (doc: Doc): DocContent =>
   structuredClone(Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key)))) as never
 
 /** What a document says, from today on: when the copy is due follows from its party. */
@@ -32,7 +32,7 @@ export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(compa
 
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
-  const otherSide = T[source.type]?.party !== T[type]?.party
+  const otherSide = isSale(source) !== isSale({ type })
   // What a credit note refers to is printed as the invoice that it corrects.
   const ref = (type !== 'CN' && source.ref) || source.number
   const content = { ...fromToday(source), ref, stamp: '' }
@@ -45,7 +45,7 @@ export function convert(company: Company, source: Doc, type: string): Doc {
   }
   const doc = makeDocument(company, type, content)
   doc.from = source.id
-  if (otherSide && T[type]?.party === 's') priceAtCost(company, doc)
+  if (otherSide && !isSale(doc)) priceAtCost(company, doc)
   retax(company, doc, source)
   return doc
 }

@@ -1,15 +1,15 @@
 import type { Access } from '../core/access/access'
 import { html } from '../core/html'
-import { T, typeName } from '../core/trade/doctypes'
+import { isPayable, isSale, typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { openModal, toast } from '../core/ui/dialogs'
 import { CO } from '../core/ui/state'
 import { editing, getD, moduleOf, viewing } from './access.view'
 import { convert, duplicate } from './copying'
 import { openDraft } from './editor/draft.view'
-import { editorItems } from './editor/editor.view'
-import { isNew, isSale } from './editor/fields.view'
-import { drawTypes, writableTypes } from './types.view'
+import { isNew } from './editor/fields.view'
+import { editorItems } from './editor/options.view'
+import { drawTypes, writableTypes } from './editor/types.view'
 
 export const dupDoc = action('dupDoc', editing, async (id: string) => {
   if (await openDraft(() => duplicate(CO(), getD(id)))) toast('Copy ready – check and save', 'ok')
@@ -41,12 +41,12 @@ const converting = (id: string): Access => ({ ...viewing(id), edit: ['sales', 'p
 
 export const convertModal = action('convertModal', converting, (id: string) => {
   const source = getD(id)
-  const isNear = (type: string) => T[type]?.party === T[source.type]?.party
+  const isNear = (type: string) => isSale({ type }) === isSale(source)
   // What most follow with comes first.
   const types = writableTypes()
     .filter(type => type !== source.type)
     .sort((a, b) => Number(isNear(b)) - Number(isNear(a)))
-  const mark = T[source.type]?.pay ? '' : ' and is marked as converted'
+  const mark = isPayable(source) ? '' : ' and is marked as converted'
   openModal(
     `Convert ${source.number}`,
     () => html`

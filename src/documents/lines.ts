@@ -1,12 +1,14 @@
+import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { type Item, uomF } from '../core/stock/items'
-import { T } from '../core/trade/doctypes'
+import { hasPrices, isSale } from '../core/trade/doctypes'
 import { type DocContent, type DocLine, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { num } from '../core/values'
+import { wrappable } from '../core/wrappable'
 import { partyOf } from './parties'
 
 declare module '../core/settings' {
@@ -15,8 +17,6 @@ declare module '../core/settings' {
     defQtyEmpty?: boolean
   }
 }
-
-const isSale = ({ type }: DocContent) => T[type]?.party === 'c'
 
 export const blankLine = (company: Company, doc: DocContent): DocLine => ({
   itemId: '',
@@ -45,11 +45,14 @@ export const isExport = (company: Company, doc: DocContent) => ['export', 'gcc']
 /** Any sale may be marked as an export. */
 const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) || (isSale(doc) && doc.ptx?.[7] === '1')
 
+/** The usual tax of a day, in percent. */
+export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) => settings.taxRate)
+
 /** How something new on a document is taxed. */
 function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
-  const tax = item?.tax ?? company.settings.taxRate
-  return { tax: T[doc.type]?.prices ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
+  const tax = item?.tax ?? defaultTaxRate(company, doc.date)
+  return { tax: hasPrices(doc) ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
 
 /** What stays on a line when another item is chosen; the rest belonged to the one before. */
@@ -83,10 +86,11 @@ export function itemPrice(company: Company, doc: DocContent, item: Item, qty: nu
   return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
 }
 
-const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
+/** Decimals of a price: a currency without any still has prices with two. */
+export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
 
 /** The price from a quantity on, where an item has such: "10:9,50:8". */
-export function tierPrice({ tiers }: Item, qty: number): number | undefined {
+function tierPrice({ tiers }: Item, qty: number): number | undefined {
   const steps = (tiers ?? '').split(',').map(step => step.split(':').map(num))
   return steps
     .filter(([from = 0, price = 0]) => from > 0 && price > 0 && from <= qty)
@@ -110,11 +114,24 @@ export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
   if (item?.tiers) line.price = unitPrice(company, doc, line, item)
 }
 
+/** Refuses another price than the item's to those who may not set one. */
+export function demandPrice(doc: DocContent) {
+  if (isSale(doc) && !right('price')) throw new Refusal('Your user cannot change prices')
+}
+
+/** Refuses a discount that the user may not give. */
+export function demandDiscount(doc: DocContent, percent = 0) {
+  if (!isSale(doc)) return
+  if (!right('discount')) throw new Refusal('Your user cannot give discounts')
+  const most = num(currentUser()?.maxDisc)
+  if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
+}
+
 /** Gives a line another tax category. */
-export function setTaxCat(company: Company, line: DocLine, taxCat: DocLine['taxCat']) {
+export function setTaxCat(company: Company, { date }: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
   line.taxCat = taxCat
   if (taxCat === 'Z' || taxCat === 'E' || taxCat === 'O') line.tax = 0
-  else if (!num(line.tax)) line.tax = company.settings.taxRate
+  else if (!num(line.tax)) line.tax = defaultTaxRate(company, date)
 }
 
 /** Taxes the lines of a document anew where its type or its party is another than before. */
@@ -125,10 +142,10 @@ export function retax(company: Company, doc: DocContent, before: DocContent) {
   const isFree = isUntaxed(company, doc)
   for (const line of doc.lines) {
     const fresh = () => lineTax(company, doc, byId(company.items, line.itemId))
-    if (!T[doc.type]?.prices) line.tax = 0
+    if (!hasPrices(doc)) line.tax = 0
     else if (isFree) Object.assign(line, { tax: 0, taxCat: 'Z' })
     else if (isUntaxed(company, before)) Object.assign(line, fresh())
     // Delivery papers carry no tax. What is invoiced from one is taxed again.
-    else if (!T[before.type]?.prices && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
+    else if (!hasPrices(before) && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
   }
 }

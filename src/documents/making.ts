@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { addDays, today } from '../core/dates'
 import { docOpt } from '../core/docoptions'
-import { T } from '../core/trade/doctypes'
+import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { gid, num } from '../core/values'
@@ -20,7 +20,7 @@ export const defSale = ({ settings: { country, taxRate } }: Company) =>
 export function makeDocument(company: Company, type: string, content: Partial<DocContent> = {}): Doc {
   const { settings, warehouses } = company
   const date = content.date || today()
-  const isSale = T[type]?.party === 'c'
+  const sells = isSale({ type })
   const doc: Doc = {
     id: `d${gid()}`,
     number: nextNumber(company, type, date),
@@ -34,8 +34,8 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     extra: {},
     discount: 0,
     shipping: 0,
-    notes: isSale ? settings.notes : '',
-    terms: isSale ? settings.terms : '',
+    notes: sells ? settings.notes : '',
+    terms: sells ? settings.terms : '',
     stamp: '',
     watermark: '',
     showQR: docOpt(company, type, 'dQR'),

@@ -7,7 +7,7 @@ import { money } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
-import { T, typeName } from '../core/trade/doctypes'
+import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
 import { baseTotal, type Doc, live } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
 import { custBalance } from '../core/trade/parties'
@@ -82,7 +82,7 @@ function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undef
 
 function checkNames({ docs }: Company, { id, type, partyName, ...doc }: Doc): undefined {
   const number = doc.number?.trim()
-  if (!partyName?.trim()) throw new Refusal(`Add the ${T[type]?.party === 's' ? 'supplier' : 'customer'} name first`)
+  if (!partyName?.trim()) throw new Refusal(`Add the ${isSale({ type }) ? 'customer' : 'supplier'} name first`)
   if (!number) throw new Refusal('Give the document a number')
   if (allBy(docs, 'number', number).some(other => other.type === type && other.id !== id))
     throw new Refusal(`Number ${number} is already used. Change it.`)
@@ -128,6 +128,6 @@ export const oversold = (company: Company, doc: Doc): string[] =>
 /** An offer or an order that led to another document is done. An invoice stays what it is. */
 function markSource(company: Company, { from }: Doc, previous?: Doc) {
   const source = previous ? undefined : byId(company.docs, from)
-  if (source && !T[source.type]?.pay && source.status !== 'cancelled')
+  if (source && !isPayable(source) && source.status !== 'cancelled')
     put(company, 'docs', { ...source, status: 'converted' })
 }

@@ -6,7 +6,7 @@ import { pictureOf } from '../core/html'
 import { byId } from '../core/records'
 import { L } from '../core/settings'
 import { whName } from '../core/stock/stock'
-import { T, typeName } from '../core/trade/doctypes'
+import { isSale, T, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { rate as rateOf } from '../core/trade/documents'
 import { num } from '../core/values'
@@ -117,7 +117,7 @@ function addressesOf(company: Company, doc: Doc): Address[] {
   const lines: Address['lines'] = [partyAddr]
   if (shows('fPartyContact')) lines.push([partyPhone, partyEmail].filter(Boolean).join(' · '))
   if (shows('fPartyTax') && partyTax) lines.push({ label: company.settings.trnLabel || 'TRN', value: partyTax })
-  const label = L(company, T[type]?.party === 's' ? 'supplier' : 'billTo') ?? ''
+  const label = L(company, isSale(doc) ? 'billTo' : 'supplier') ?? ''
   const addresses = [{ label, name: partyName, lines: lines.filter(Boolean) }]
   if (shows('fShipTo') && shipTo) addresses.push({ label: L(company, 'shipTo') ?? '', name: '', lines: [shipTo] })
   return addresses

@@ -1,10 +1,11 @@
 import { type Html, html } from '../core/html'
+import { hasPrices } from '../core/trade/doctypes'
 import { type Doc, docTotals } from '../core/trade/documents'
 import type { Field } from '../core/ui/form'
 import { CO, money, SET } from '../core/ui/state'
 import { draftDefaults } from '../documents/editor/draft.view'
 import { editorCards } from '../documents/editor/editor.view'
-import { docFields, docForm, hasPrices } from '../documents/editor/fields.view'
+import { docFields, docForm } from '../documents/editor/fields.view'
 
 const TAXES = [
   { n: 2, color: '#7c3aed' },

@@ -62,8 +62,17 @@ export const T: Record<string, DocType> = {
 export const SALES_TYPES = Object.keys(T).filter(key => T[key]?.party === 'c')
 export const BUY_TYPES = Object.keys(T).filter(key => T[key]?.party === 's')
 
+/** A document, as far as its type tells what it is. */
+interface Typed {
+  type: string
+}
+/** Whether it is for a customer, not from a supplier. */
+export const isSale = ({ type }: Typed) => T[type]?.party !== 's'
+export const hasPrices = ({ type }: Typed) => T[type]?.prices === true
+export const isPayable = ({ type }: Typed) => T[type]?.pay === true
+
 /** The list that holds the parties of a type's documents. */
-export const partiesOf = (type: string) => (T[type]?.party === 's' ? 'suppliers' : 'customers')
+export const partiesOf = (type: string) => (isSale({ type }) ? 'customers' : 'suppliers')
 
 /** What the company calls a kind of document. It is the user's text: escape it. */
 export const typeName = ({ settings }: Company, key: string): string => settings.typeNames?.[key] || (T[key]?.n ?? key)

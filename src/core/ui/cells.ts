@@ -5,7 +5,7 @@ import { S } from './state'
 /** Goes to a field, so that what is typed there takes the place of what it holds. */
 export function enter(field?: Element | null) {
   // A list that was open there before would take the next keys.
-  if (S.choosing) S.choosing = undefined
+  S.choosing = undefined
   if (!(field instanceof HTMLElement)) return
   field.focus()
   if (field instanceof HTMLInputElement) field.select()
@@ -22,7 +22,7 @@ function isAtEdge(field: HTMLElement, key: string): boolean {
 }
 
 /** What stands in the same column of the next row that has something there. */
-function above(field: HTMLElement, row: Element, way: 'nextElementSibling' | 'previousElementSibling') {
+function inColumn(field: HTMLElement, row: Element, way: 'nextElementSibling' | 'previousElementSibling') {
   for (let other = row[way]; other; other = other[way]) {
     const found = document.getElementById(other.id + field.id.slice(row.id.length))
     if (found) return found
@@ -42,7 +42,7 @@ export function keyInCell(field: HTMLElement, key: string): boolean {
   if (key === 'ArrowUp' || key === 'ArrowDown') {
     // Elsewhere, these keys change what the field holds.
     if (!(field instanceof HTMLInputElement) || field.type === 'date' || field.list?.options.length) return false
-    perform(() => enter(above(field, row, key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling')))
+    perform(() => enter(inColumn(field, row, key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling')))
     return true
   }
   if (!/^Arrow(Left|Right)$/.test(key) || !isAtEdge(field, key)) return false

@@ -4,7 +4,7 @@ import { kindOf, type Name } from '../kinds/collections'
 import { type AnyRecord, recordName, recordsOf } from '../kinds/references'
 import { byId } from '../records'
 import { A, type Action, action, onChange, onClick, onInput, VALUE } from './actions'
-import { perform } from './page'
+import { perform, render } from './page'
 import { CO, S } from './state'
 
 declare module './state' {
@@ -102,8 +102,13 @@ function closeChoice(id: string) {
 
 const pickChoice = action('pickChoice', {}, (id: string, record: string, run: string, ...args: unknown[]) => {
   closeChoice(id)
-  document.getElementById(id)?.focus()
-  return A[run]?.(...([...args, record] as never[]))
+  const field = document.querySelector<HTMLInputElement>(`#${CSS.escape(id)}`)
+  field?.focus()
+  const done = A[run]?.(...([...args, record] as never[]))
+  render()
+  // What is typed next takes the place of the chosen name.
+  field?.select()
+  return done
 })
 
 /** What isn't in the list goes to the action as it was typed. */

@@ -49,6 +49,8 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => fill(fields, draft, name, given))
   const place: Place<[]> = { set, args: [] }
   return {
+    /** Takes over what was filled in. Where something else follows from it or speaks against it, others wrap it. */
+    set,
     /** Begins with a copy, so that closing without saving changes nothing. Answers it. */
     start(record: Row): Row {
       before = record

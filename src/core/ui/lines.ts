@@ -75,13 +75,17 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     render()
     begin(line)
   })
-  const next = action(`${key}Next`, {}, (id: string, name: string) => {
-    const here = at(id)
+  const next = action(`${key}Next`, {}, (row: string, name: string) => {
+    const here = at(row)
     const line = lines()[here]
     const field = fields.find(({ key }) => key === name)
     if (!line || !field) return
-    const isSought = unchosen(`${rowOf(line)}-${name}`)
-    if (isSought && !(isInput(field) && field.free)) return
+    const id = `${rowOf(line)}-${name}`
+    if (unchosen(id)) {
+      if (!(isInput(field) && field.free)) return
+      // Where it leads depends on what was written.
+      document.getElementById(id)?.blur()
+    }
     const more = field.next?.(line)
     if (more) return enter(document.getElementById(`${rowOf(line)}-${more}`))
     const following = lines()[here + 1]
@@ -155,6 +159,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
 
   return {
     draw,
+    /** Takes over what was filled in on a line, like that of a form. */
+    set,
     /** For a button below the table. */
     add,
     /** Where the line stands that an action was started on. */

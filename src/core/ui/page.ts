@@ -162,7 +162,14 @@ export function listen() {
     // Scrolling is only heard on the way down.
     true,
   )
+  // A number that is clicked on is replaced by what is typed, as when the Tab key leads there. Another click sets the caret.
+  let entered: EventTarget | null = null
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof HTMLInputElement) || target !== entered || !target.matches('.n')) return
+    if (target.selectionStart === target.selectionEnd) target.select()
+  })
   document.addEventListener('mousedown', event => {
+    entered = event.target === document.activeElement ? null : event.target
     // What lies around a dialog belongs to it.
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.

@@ -2,9 +2,10 @@ import { type Html, html } from '../html'
 import { T, typeName } from '../trade/doctypes'
 import { CO } from './state'
 
+export const statusName = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
+
 /** The state of a document or a payment. */
-export const stPill = (status: string): Html =>
-  html`<span class="pill st-${status}">${status.charAt(0).toUpperCase()}${status.slice(1)}</span>`
+export const stPill = (status: string): Html => html`<span class="pill st-${status}">${statusName(status)}</span>`
 
 /** The kind of a document. */
 export const tPill = (type: string): Html =>

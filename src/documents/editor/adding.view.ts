@@ -1,61 +1,68 @@
-import { Refusal, right } from '../../core/access/access'
+import { Refusal } from '../../core/access/access'
 import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import type { Item } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
-import type { Doc } from '../../core/trade/documents'
 import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { enter } from '../../core/ui/cells'
 import { matches } from '../../core/ui/choose'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
+import { form } from '../../core/ui/form'
 import { perform } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { readNumber } from '../../core/values'
+import { getD } from '../access.view'
 import { addItems, pasteRows, scanItem } from '../adding'
 import { itemPrice } from '../lines'
-import { isSale } from './fields.view'
-
-const draft = () => S.draft as Doc
 
 const scan = action('scan', {}, (code: string) => {
   // Empty before anything else: a scanner types the next code at once.
   const box = document.querySelector<HTMLInputElement>('#scanBox')
   if (box) box.value = ''
-  scanItem(CO(), draft(), code)
+  scanItem(CO(), getD(), code)
 })
 
 export const drawScanBox = () => html`
   <input class="search" id="scanBox" autocomplete="off" spellcheck="false" placeholder="Scan barcode / type code + Enter"
     aria-label="Scan barcode / type code + Enter" ${onEnter(scan, VALUE)}>`
 
-/** What is being chosen in "Add items". */
-let sought = ''
-let found: Item[] = []
-/** Quantities as they were typed. */
-let chosen = new Map<string, string>()
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** What is being chosen in "Add items". */
+    picking?: Picking
+  }
+}
+
+interface Picking {
+  sought: string
+  found: Item[]
+  /** Quantities as they were typed. */
+  chosen: Map<string, string>
+}
+const picking = () => S.picking as Picking
 
 const MOST = 50
 
 const pickSeek = action('pickSeek', {}, (text: string) => {
-  sought = text
-  const known = text ? [] : [...chosen.keys()].flatMap(id => byId(CO().items, id) ?? [])
+  const known = text ? [] : [...picking().chosen.keys()].flatMap(id => byId(CO().items, id) ?? [])
   const others = matches(['items'], text, MOST).map(({ record }) => record as unknown as Item)
-  found = [...new Set([...known, ...others])]
+  Object.assign(picking(), { sought: text, found: [...new Set([...known, ...others])] })
 })
 
 const pickTick = action('pickTick', {}, (id: string, on: boolean) => {
-  if (on) chosen.set(id, '')
-  else chosen.delete(id)
+  if (on) picking().chosen.set(id, '')
+  else picking().chosen.delete(id)
 })
 
 const pickQty = action('pickQty', {}, (id: string, qty: string) => {
-  chosen.set(id, qty)
+  picking().chosen.set(id, qty)
 })
 
 /** Enter takes the best match and asks for its quantity; with nothing sought, everything is chosen. */
 const pickFirst = action('pickFirst', {}, () => {
-  const first = found[0]
+  const { sought, found } = picking()
+  const [first] = found
   if (!sought) return doPick()
   if (!first) return
   pickTick(first.id, true)
@@ -63,47 +70,62 @@ const pickFirst = action('pickFirst', {}, () => {
 })
 
 const pickNext = action('pickNext', {}, (id: string) => {
-  if (!chosen.has(id)) pickTick(id, true)
+  if (!picking().chosen.has(id)) pickTick(id, true)
   pickSeek('')
   enter(document.getElementById('pickSeek'))
 })
 
 const doPick = action('doPick', {}, () => {
+  const { chosen } = picking()
   const wanted = [...chosen].map(([id, qty]) => [id, readNumber(qty)] as const)
   const wrong = wanted.find(([, qty]) => Number.isNaN(qty))
   if (wrong) throw new Refusal(`“${chosen.get(wrong[0])}” is no number: ${byId(CO().items, wrong[0])?.name}`)
-  addItems(CO(), draft(), new Map(wanted))
+  addItems(CO(), getD(), new Map(wanted))
   closeModal(true)
 })
 
 function drawPick(item: Item) {
   const { id, name, code, track, unit } = item
+  const qty = picking().chosen.get(id)
   return html`
     <tr id="pick-${id}" data-rid="${id}">
-      <td><input type="checkbox" id="pick-${id}-on" tabindex="-1" aria-label="${name}" ${chosen.has(id) && 'checked'} ${onChange(pickTick, ROW, CHECKED)}></td>
+      <td>
+        <input id="pick-${id}-on" type="checkbox" tabindex="-1" aria-label="${name}" ${qty !== undefined && 'checked'}
+          ${onChange(pickTick, ROW, CHECKED)}>
+      </td>
       <td title="${name}"><span dir="auto">${name}</span> <span class="muted small">${code}</span></td>
       <td class="n muted">${track && html`stock ${qfmt(CO(), stockQty(CO(), id))} ${unit}`}</td>
-      <td class="n">${plain(CO(), itemPrice(CO(), draft(), item, 1))}</td>
-      <td><input class="n" id="pick-${id}-qty" inputmode="decimal" autocomplete="off" placeholder="1" aria-label="Qty" value="${chosen.get(id)}" ${onInput(pickQty, ROW, VALUE)} ${onEnter(pickNext, ROW)}></td>
+      <td class="n">${plain(CO(), itemPrice(CO(), getD(), item, 1))}</td>
+      <td>
+        <input id="pick-${id}-qty" class="n" inputmode="decimal" autocomplete="off" placeholder="1" aria-label="Qty"
+          value="${qty}" ${onInput(pickQty, ROW, VALUE)} ${onEnter(pickNext, ROW)}>
+      </td>
     </tr>`
 }
 
-const drawPicks = () => html`
-  <div class="row">
-    <input class="search" type="search" id="pickSeek" value="${sought}" placeholder="Search name, code, category" aria-label="Search name, code, category"
-      ${onInput(pickSeek, VALUE)} ${onEnter(pickFirst)}>
-    <span class="muted"><b>${chosen.size}</b> chosen</span>
-  </div>
-  <div class="tbl picks">
-    <table class="lines">
-      <colgroup><col style="width: 30px"><col><col style="width: 20ch"><col style="width: 12ch"><col style="width: 10ch"></colgroup>
-      <tbody>${found.map(drawPick)}</tbody>
-    </table>
-    ${!found.length && html`<p class="empty">Nothing found</p>`}
-  </div>`
+const SOUGHT = 'Search name, code, category'
+
+function drawPicks() {
+  const { sought, found, chosen } = picking()
+  return html`
+    <div class="row">
+      <input class="search" type="search" id="pickSeek" value="${sought}" placeholder="${SOUGHT}" aria-label="${SOUGHT}"
+        ${onInput(pickSeek, VALUE)} ${onEnter(pickFirst)}>
+      <span class="muted"><b>${chosen.size}</b> chosen</span>
+    </div>
+    <div class="tbl picks">
+      <table class="lines">
+        <colgroup>
+          <col style="width: 30px"><col><col style="width: 20ch"><col style="width: 12ch"><col style="width: 10ch">
+        </colgroup>
+        <tbody>${found.map(drawPick)}</tbody>
+      </table>
+      ${!found.length && html`<p class="empty">Nothing found</p>`}
+    </div>`
+}
 
 export const pickItems = action('pickItems', {}, () => {
-  chosen = new Map()
+  S.picking = { sought: '', found: [], chosen: new Map() }
   pickSeek('')
   openModal('Add items', drawPicks, {
     wide: true,
@@ -111,28 +133,25 @@ export const pickItems = action('pickItems', {}, () => {
   })
 })
 
-let pasted = ''
-const pasteText = action('pasteText', {}, (text: string) => {
-  pasted = text
-})
+const pasted = form<{ rows: string }>('paste', [
+  { key: 'rows', label: 'Rows from Excel', kind: 'area', headed: true, width: 'full' },
+])
 
 function addPasted(text: string) {
-  const count = pasteRows(CO(), draft(), text, !isSale(draft()) || right('price'))
+  const count = pasteRows(CO(), getD(), text)
   toast(`${count} lines added`, 'ok')
 }
 
 const doPaste = action('doPaste', {}, () => {
-  addPasted(pasted)
+  addPasted(pasted.draft().rows)
   closeModal(true)
 })
 
 export const pasteLines = action('pasteLines', {}, () => {
-  pasted = ''
+  pasted.start({ rows: '' })
   const draw = () => html`
     <p>Copy rows from Excel with columns: <b>Description · Qty · Unit · Price</b> (Unit and Price optional) and paste below.</p>
-    <div class="form">
-      <textarea class="full" id="pasteBox" rows="10" dir="auto" aria-label="Rows from Excel" ${onInput(pasteText, VALUE)}>${pasted}</textarea>
-    </div>`
+    ${pasted.draw()}`
   openModal('Paste lines from Excel', draw, {
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPaste)}>Add lines</button>`,
   })

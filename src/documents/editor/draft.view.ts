@@ -1,3 +1,4 @@
+import type { Access } from '../../core/access/access'
 import { today } from '../../core/dates'
 import { html } from '../../core/html'
 import { plain } from '../../core/money/money'
@@ -31,8 +32,11 @@ declare module '../../core/ui/state' {
 
 const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
 
-/** Whether something would be lost: changes, or a copy that nobody has saved yet. */
-const isUnsaved = (doc: Doc) => docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))
+/** The draft, while closing it would lose something: changes, or a copy that nobody has saved yet. */
+function unsaved(): Doc | undefined {
+  const doc = S.draft
+  return doc && (docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))) ? doc : undefined
+}
 
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
@@ -44,11 +48,16 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   closeAllModals()
   S.draft = docForm.start(doc)
   S.view = 'edit'
+  focusDraft(doc)
+  return true
+}
+
+/** Leads to the first thing to do. */
+function focusDraft(doc: Doc) {
   render()
   const isEmpty = isNew(doc) && !doc.partyName
   // A document that is there already is seen from its top.
   document.getElementById(isEmpty ? 'd-partyId' : 'scanBox')?.focus({ preventScroll: !isEmpty })
-  return true
 }
 
 export const newDoc = action(
@@ -66,6 +75,7 @@ export const newDoc = action(
 const backToDraft = action('backToDraft', {}, () => {
   closeAllModals()
   go('edit')
+  if (S.draft) focusDraft(S.draft)
 })
 
 export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {
@@ -82,6 +92,7 @@ function readDraft(change: Partial<Doc>): Doc {
   const stored = byId(CO().docs, draft.id)
   return { ...(stored ? { ...stored, ...docForm.changes() } : draft), ...change }
 }
+
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()
@@ -105,26 +116,21 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
 /** Where somebody goes from the editor. */
 const leave = () => go(moduleOf(S.draft?.type))
 
-export const saveDoc = action(
-  'saveDoc',
-  () => editing(),
-  async (andPreview = false) => {
-    const { draftOnly, status } = S.draft as Doc
-    // A draft that is saved as usual is finished.
-    const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
-    if (!stored) return
-    if (andPreview) preview(stored.id)
-    else leave()
-  },
-)
+/** Once it is saved, not everybody may change a document. */
+export const saving = (): Access => ({ ...editing(), ...(S.draft && !isNew(S.draft) && { right: 'editSaved' }) })
 
-export const saveDraftDoc = action(
-  'saveDraftDoc',
-  () => editing(),
-  async () => {
-    if (await save({ status: 'draft', draftOnly: true })) leave()
-  },
-)
+export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
+  const { draftOnly, status } = S.draft as Doc
+  // A draft that is saved as usual is finished.
+  const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
+  if (!stored) return
+  if (andPreview) preview(stored.id)
+  else leave()
+})
+
+export const saveDraftDoc = action('saveDraftDoc', saving, async () => {
+  if (await save({ status: 'draft', draftOnly: true })) leave()
+})
 
 export const closeDraft = action('closeDraft', {}, leave)
 
@@ -133,20 +139,21 @@ const dropDraft = action('dropDraft', {}, async () => {
 })
 
 export function install() {
-  drafts.push(() => S.draft !== undefined && isUnsaved(S.draft) && nameOf(S.draft))
-  screenChanged.push(() => {
-    if (S.view !== 'edit' && S.draft && !isUnsaved(S.draft)) S.draft = undefined
+  drafts.push(() => {
+    const doc = unsaved()
+    return doc !== undefined && nameOf(doc)
   })
-  notices.push(
-    () =>
-      S.view !== 'edit' &&
-      S.draft !== undefined &&
-      isUnsaved(S.draft) &&
-      html`
-        <p class="note row">
-          <span>Not saved yet: <b>${nameOf(S.draft)}</b></span>
-          <button class="btn low" ${onClick(backToDraft)}>Go on with it</button>
-          <button class="btn low quiet" ${onClick(dropDraft)}>Drop changes</button>
-        </p>`,
-  )
+  screenChanged.push(() => {
+    if (S.view !== 'edit') S.draft = unsaved()
+  })
+  notices.push(() => {
+    const doc = S.view !== 'edit' && unsaved()
+    if (!doc) return false
+    return html`
+      <p class="note row">
+        <span>Not saved yet: <b>${nameOf(doc)}</b></span>
+        <button class="btn low" ${onClick(backToDraft)}>Go on with it</button>
+        <button class="btn low quiet" ${onClick(dropDraft)}>Drop changes</button>
+      </p>`
+  })
 }

@@ -150,3 +150,15 @@ test('whoever may only look at documents can change nothing in the editor', asyn
   expect(field('d-ref').matches('fieldset[disabled] *')).toBe(true)
   await expect(async () => saveDoc(false)).rejects.toThrow('You can only view Sales')
 })
+
+test('whoever may not change what is saved can’t do so right after saving it', async () => {
+  const user = { ...newUser('Sales'), id: 'u1', name: 'Sara', rights: { editSaved: 0 as const } }
+  chooseMeta({ login: true, users: [{ ...newUser('Admin'), id: 'u0', name: 'Admin' }, user] })
+  signInAs('u1')
+  await newDoc('TI', 'c1')
+  await saveDoc(true)
+  closeAllModals()
+  render()
+  expect(field('d-ref').matches('fieldset[disabled] *')).toBe(true)
+  await expect(async () => saveDoc(false)).rejects.toThrow('Not allowed for your user')
+})

@@ -3,87 +3,38 @@ import { type Html, html } from '../../core/html'
 import { money as moneyIn, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { L } from '../../core/settings'
-import { T, typeName } from '../../core/trade/doctypes'
+import { hasPrices, isSale, T, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
 import { custBalance, suppBalance } from '../../core/trade/parties'
-import { action, onClick } from '../../core/ui/actions'
+import { onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { openDialogs } from '../../core/ui/dialogs'
-import { icon } from '../../core/ui/icons'
-import { CO, companyOpened, F, fdate, KEPT, money, S, SET } from '../../core/ui/state'
+import { CO, companyOpened, F, KEPT, money, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
-import { editing, moduleOf } from '../access.view'
+import { moduleOf } from '../access.view'
 import { isBlank } from '../lines'
 import { defSale } from '../making'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
-import { closeDraft, newDoc, saveDoc, saveDraftDoc } from './draft.view'
-import { docForm, drawFlags, drawSavedNotes, hasPrices, isForeign, isNew, isSale, PTX_FLAGS } from './fields.view'
+import { closeDraft, newDoc, saveDoc, saveDraftDoc, saving } from './draft.view'
+import { docForm, drawSavedNotes, isForeign, isNew } from './fields.view'
+import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
+import { drawOptions } from './options.view'
 
-declare module '../../core/ui/state' {
-  interface ScreenState {
-    /** The cards of the editor that the user opened or closed himself. */
-    folds?: Record<string, boolean>
-  }
-}
+/** Ways to add lines: buttons below them. */
+export const addButtons: { key: string; label: string; on: () => Html; when?: () => boolean }[] = [
+  { key: 'line', label: '+ Add line', on: () => onClick(docLines.add) },
+  { key: 'items', label: '+ Add many items', on: () => onClick(pickItems) },
+  { key: 'paste', label: 'Paste from Excel', on: () => onClick(pasteLines) },
+]
 
 /** Cards that modules add to the editor, below its lines. */
 export const editorCards: ((doc: Doc) => Html | false)[] = []
-
-/** A card that opens and closes. */
-export interface Fold {
-  key: string
-  title: string
-  /** What it holds, in a few words: nothing while it is empty. */
-  says: (doc: Doc) => string
-  /** What is said then. */
-  hint?: string
-  draw: (doc: Doc) => Html
-}
-/** Those that modules add at the end of the editor. */
-export const editorFolds: Fold[] = []
-
-const HEADS = ['This document', 'Print copies', 'Templates & automation'] as const
-
-/** An entry of "More options", under its head. */
-export type EditorItem = { head: (typeof HEADS)[number]; when?: (doc: Doc) => boolean } & (
-  | {
-      label: string
-      /** What it does: `onClick(…)`. */
-      on: (doc: Doc) => Html
-      /** Whether it works on the stored document, by its id. `getD` refuses while there is none. */
-      stored?: true
-    }
-  | { draw: (doc: Doc) => Html }
-)
-export const editorItems: EditorItem[] = []
-
-function drawItem(item: EditorItem, doc: Doc): Html {
-  if ('draw' in item) return item.draw(doc)
-  const isEarly = item.stored && isNew(doc)
-  return html`
-    <button ${isEarly && html`aria-disabled="true" title="Save the document first"`} ${item.on(doc)}>${item.label}</button>`
-}
-
-function drawMenu(doc: Doc): Html {
-  const groups = HEADS.map(head => ({
-    head,
-    items: editorItems.filter(item => item.head === head && item.when?.(doc) !== false),
-  }))
-  return html`
-    <div class="menu" id="more" popover>
-      ${groups.map(
-        ({ head, items }) =>
-          items.length > 0 &&
-          html`<h3 class="group">${head}</h3>${items.map(item => attempt(() => drawItem(item, doc)))}`,
-      )}
-    </div>`
-}
 
 /** What a party owes or gets, beside its name. */
 function drawStanding(doc: Doc): Html | false {
@@ -97,52 +48,6 @@ function drawStanding(doc: Doc): Html | false {
       Balance ${money(balance(CO(), party.id))} ${limit > 0 && html`· limit ${money(limit)}`}
       ${list && html`· price list: ${list.name}`}
     </span>`
-}
-
-const setFold = action('setFold', {}, (key: string, id: string) => {
-  const isOpen = document.querySelector<HTMLDetailsElement>(`#${CSS.escape(id)}`)?.open
-  S.folds = { ...S.folds, [key]: !isOpen }
-})
-
-/** Until the user opens or closes it, it is open when it holds something. The browser does the rest itself. */
-function drawFold({ key, title, says, hint, draw }: Fold, doc: Doc): Html {
-  const held = says(doc)
-  const id = `fold-${key}-${doc.id}`
-  return html`
-    <section class="card w6">
-      <details id="${id}" ${(S.folds?.[key] ?? held !== '') && 'open'}>
-        <summary ${onClick(setFold, key, id)}>${icon('chevron-down')}<h3>${title}</h3><span class="muted small">${held || hint}</span></summary>
-        <div class="in">${draw(doc)}</div>
-      </details>
-    </section>`
-}
-
-const delivery: Fold = {
-  key: 'del',
-  title: 'Delivery & look',
-  says: ({ shipTo = '', shipDate, stamp = '', watermark = '' }) =>
-    [shipTo && `Ship to ${shipTo.split('\n')[0]}`, shipDate && fdate(shipDate), stamp, watermark]
-      .filter(Boolean)
-      .join(' · '),
-  draw: () => docForm.draw('look'),
-}
-
-const flags: Fold = {
-  key: 'pep',
-  title: 'Peppol PINT-AE',
-  says: ({ ptx = '' }) => PTX_FLAGS.filter((_, at) => ptx[at] === '1').join(' · '),
-  hint: 'Normal sale',
-  draw: doc => html`
-    <p class="muted small">Special transaction types (leave all unticked for a normal sale)</p>
-    <div class="form">${drawFlags(doc)}</div>`,
-}
-
-const privateNote: Fold = {
-  key: 'pv',
-  title: 'Private note',
-  says: ({ priv = '', hl }) => [priv.split('\n')[0], hl && 'highlighted in lists'].filter(Boolean).join(' · '),
-  hint: 'never printed',
-  draw: () => docForm.draw('priv'),
 }
 
 function drawTotals(doc: Doc): Html {
@@ -190,17 +95,21 @@ function drawEditor(doc: Doc): Html {
       ${docLines.draw()}
       <div class="under-lines">
         <div class="row">
-          <button class="btn" ${onClick(docLines.add)}>+ Add line</button>
-          <button class="btn" ${onClick(pickItems)}>+ Add many items</button>
-          <button class="btn" ${onClick(pasteLines)}>Paste from Excel</button>
+          ${addButtons.map(({ label, on, when }) => when?.() !== false && html`<button class="btn" ${on()}>${label}</button>`)}
         </div>
         ${drawTotals(doc)}
       </div>
     </section>
     <div class="cards">
       ${editorCards.map(draw => attempt(() => draw(doc)))}
-      <section class="card w6"><header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header><div class="in">${docForm.draw('notes')}</div></section>
-      <section class="card w6"><header><h3>${L(CO(), 'terms')}</h3></header><div class="in">${docForm.draw('terms')}</div></section>
+      <section class="card w6">
+        <header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header>
+        <div class="in">${docForm.draw('notes')}</div>
+      </section>
+      <section class="card w6">
+        <header><h3>${L(CO(), 'terms')}</h3></header>
+        <div class="in">${docForm.draw('terms')}</div>
+      </section>
       ${editorFolds.map(fold => attempt(() => drawFold(fold, doc)))}
       ${drawFold(privateNote, doc)}
     </div>`
@@ -226,7 +135,7 @@ export function install() {
   VIEWS.edit = () => {
     const doc = S.draft
     if (!doc) return { html: html`` }
-    const closed = refusal(editing())
+    const closed = refusal(saving())
     const mayStayDraft = isNew(doc) || doc.status === 'draft'
     return {
       title: `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
@@ -246,7 +155,7 @@ export function install() {
         { label: 'Print', on: onClick(docPrint) },
         { label: 'PDF', on: onClick(docPDF) },
         { label: 'More options ▾', on: html`popovertarget="more"` },
-        drawMenu(doc),
+        drawOptions(doc),
         { label: 'Close', look: 'quiet', on: onClick(closeDraft) },
       ],
       html: closed

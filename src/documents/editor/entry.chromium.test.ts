@@ -33,12 +33,12 @@ test('lines are written without the mouse', async () => {
   document.querySelector<HTMLElement>('.lines input')?.focus()
   await type('drill{Enter}5{Enter}')
   await type('k-1{Enter}12{Tab}3.5{Enter}')
-  await type('Delivery to site{Enter}{Enter}{Tab}50{Enter}')
+  await type('Delivery to site{Enter}2{Tab}50{Enter}')
   await type('{Enter}starter KIT{Enter}2')
   const lines = [
     ['drill', 'Cordless drill', 5, 545],
     ['bit', 'Bit', 12, 3.5],
-    ['', 'Delivery to site', 1, 50],
+    ['', 'Delivery to site', 2, 50],
     ['kit', 'Starter kit', 2, 90],
   ]
   expect(written()).toEqual(lines)

@@ -1,21 +1,21 @@
-import { currentUser, Refusal, right } from '../../core/access/access'
 import { addDays, today } from '../../core/dates'
 import { type Html, html } from '../../core/html'
 import { CURRENCIES } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { stockSign } from '../../core/stock/stock'
-import { BUY_TYPES, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
-import type { Doc, DocContent } from '../../core/trade/documents'
-import { nextNumber } from '../../core/trade/numbering'
-import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
+import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
-import { drawColors } from '../highlight.view'
-import { isExport, retax } from '../lines'
-import { dueDays } from '../making'
-import { partyOf, partySnap } from '../parties'
+import { getD } from '../access.view'
+import { dateChanged, partyChanged, typeChanged } from '../changing'
+import { demandDiscount, isExport } from '../lines'
+import { drawColors } from '../lists/highlight.view'
+import { partyOf } from '../parties'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -24,76 +24,20 @@ declare module '../../core/settings' {
   }
 }
 
-export const isSale = ({ type }: DocContent) => T[type]?.party !== 's'
-export const hasPrices = ({ type }: DocContent) => T[type]?.prices === true
 export const isNew = ({ id }: Doc) => !byId(CO().docs, id)
 
 /** Names that are their own values. */
 const named = (names: readonly string[]) => names.map(name => [name, name] as const)
 const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...named(names)]
 
-/** The number of a new document follows its type and date, unless the user gave it one of his own. */
-function renumber(doc: Doc, before: Partial<Doc>) {
-  const { type, date } = { ...doc, ...before }
-  if (isNew(doc) && doc.number === nextNumber(CO(), type, date)) doc.number = nextNumber(CO(), doc.type, doc.date)
-}
-
-/** Takes over the chosen party. One that isn't in the list has only its name. */
-export function chooseParty(doc: Doc, before: string) {
-  const company = CO()
-  const old = { ...doc, partyId: before }
-  const [party, previous] = [partyOf(company, doc), partyOf(company, old)]
-  // What the party before brought along goes with it. What was typed stays.
-  for (const [key, value] of Object.entries(previous ? partySnap(doc.date, previous) : {}))
-    if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
-  doc.due ||= addDays(doc.date, dueDays(company, doc))
-  if (party) Object.assign(doc, partySnap(doc.date, party))
-  else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
-  if (!isSale(doc)) return
-  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party?.disc || 0
-  if (party?.vatTreat === 'export') mark(doc, 7, true)
-  retax(company, doc, old)
-  if (isExport(company, doc)) toast('Export / GCC customer: lines set to zero-rated')
-}
-
-function mark(doc: DocContent, flag: number, on: boolean) {
-  const marks = [...(doc.ptx || '00000000')]
-  marks[flag] = on ? '1' : '0'
-  doc.ptx = marks.join('')
-}
-
-/** Special kinds of sales that an e-invoice names, in their order. */
-export const PTX_FLAGS = [
-  'Free Trade Zone',
-  'Deemed supply',
-  'Profit margin scheme',
-  'Summary invoice',
-  'Continuous supply',
-  'Disclosed agent billing',
-  'Supply through e-commerce',
-  'Exports',
-]
-
-const dPtx = action('dPtx', {}, (flag: number, on: boolean) => {
-  if (!S.draft) return
-  const before = { ...S.draft }
-  mark(S.draft, flag, on)
-  // Exports aren't taxed.
-  if (flag === 7) retax(CO(), S.draft, before)
-})
-
-export const drawFlags = ({ ptx = '' }: Doc): Html => html`
-  ${PTX_FLAGS.map(
-    (name, at) => html`
-      <label class="tick"><input id="d-ptx${at}" type="checkbox" ${ptx[at] === '1' && 'checked'} ${onChange(dPtx, at, CHECKED)}> ${name}</label>`,
-  )}`
-
 const dDue = action('dDue', {}, (days: number) => {
-  if (S.draft) S.draft.due = addDays(S.draft.date || today(), days)
+  const doc = getD()
+  doc.due = addDays(doc.date || today(), days)
 })
 
 const dExtra = action('dExtra', {}, (label: string, text: string) => {
-  if (S.draft) S.draft.extra = { ...S.draft.extra, [label]: text }
+  const doc = getD()
+  doc.extra = { ...doc.extra, [label]: text }
 })
 
 /** The company's own fields, those that this type has. */
@@ -102,12 +46,15 @@ const drawExtra = ({ type, extra = {} }: Doc): Html => {
   const shown = docFields.filter(label => !docFieldTypes[label]?.length || docFieldTypes[label].includes(type))
   return html`${shown.map(
     (label, at) => html`
-      <div class="field"><label for="d-extra${at}">${label}</label><input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}></div>`,
+      <div class="field">
+        <label for="d-extra${at}">${label}</label>
+        <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
+      </div>`,
   )}`
 }
 
 const dShip = action('dShip', {}, (text: string) => {
-  if (S.draft && text) S.draft.shipTo = text
+  if (text) getD().shipTo = text
 })
 
 /** Where a party has goods sent, if there is a choice. */
@@ -123,12 +70,13 @@ function drawAddresses(doc: Doc): Html {
 }
 
 const insNote = action('insNote', {}, (at: string) => {
-  const note = SET().noteLib[Number(at)]
-  if (at && note && S.draft) S.draft.notes = [S.draft.notes, note.text].filter(Boolean).join('\n')
+  const doc = getD()
+  const note = at && SET().noteLib[Number(at)]
+  if (note) doc.notes = [doc.notes, note.text].filter(Boolean).join('\n')
 })
 
 const dHl = action('dHl', {}, (color: string) => {
-  if (S.draft) S.draft.hl = color
+  getD().hl = color
 })
 
 const drawHighlight = ({ hl }: Doc): Html => html`
@@ -137,18 +85,12 @@ const drawHighlight = ({ hl }: Doc): Html => html`
 export const drawSavedNotes = (): Html | false =>
   SET().noteLib.length > 0 &&
   html`
-        <select class="low push" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
-          <option value="">insert saved note…</option>
-          ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
-        </select>`
+    <select class="low push" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
+      <option value="">insert saved note…</option>
+      ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
+    </select>`
 
-/** Refuses a discount that the user may not give. */
-export function demandDiscount(doc: DocContent, percent = 0) {
-  if (!isSale(doc)) return
-  if (!right('discount')) throw new Refusal('Your user cannot give discounts')
-  const most = num(currentUser()?.maxDisc)
-  if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
-}
+const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'cancelled']
 
 const LAYOUTS = [
   'Company default',
@@ -164,10 +106,7 @@ export const docFields: Field<Doc>[] = [
     label: 'Document type',
     part: 'doc',
     options: doc => (isSale(doc) ? SALES_TYPES : BUY_TYPES).map(key => [key, typeName(CO(), key)] as const),
-    changed(doc, before) {
-      renumber(doc, { type: String(before) })
-      retax(CO(), doc, { ...doc, type: String(before) })
-    },
+    changed: (doc, before) => typeChanged(CO(), doc, String(before)),
   },
   { key: 'number', label: 'Number', part: 'doc' },
   {
@@ -175,12 +114,7 @@ export const docFields: Field<Doc>[] = [
     label: 'Date',
     kind: 'date',
     part: 'doc',
-    changed(doc, before) {
-      renumber(doc, { date: String(before) })
-      // While a date is typed, there is none now and then.
-      const dueFrom = (date: string) => addDays(date || today(), dueDays(CO(), doc))
-      if (isNew(doc) && doc.due === dueFrom(String(before))) doc.due = dueFrom(doc.date)
-    },
+    changed: (doc, before) => dateChanged(CO(), doc, String(before)),
   },
   {
     key: 'due',
@@ -224,7 +158,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'status',
     label: 'Status',
-    options: () => named(['draft', 'sent', 'accepted', 'converted', 'cancelled']),
+    options: () => STATUSES.map(status => [status, statusName(status)] as const),
     part: 'doc',
   },
   {
@@ -259,7 +193,10 @@ export const docFields: Field<Doc>[] = [
     free: true,
     hint: 'type details below or pick',
     part: 'party',
-    changed: (doc, before) => chooseParty(doc, String(before)),
+    changed(doc, before) {
+      partyChanged(CO(), doc, String(before))
+      if (isExport(CO(), doc)) toast('Export / GCC customer: lines set to zero-rated')
+    },
   },
   { key: 'partyName', label: 'Name', part: 'party' },
   { key: 'partyTax', label: () => `${SET().trnLabel || 'TRN'} / tax no.`, part: 'party' },

@@ -1,6 +1,6 @@
 import { html } from '../../core/html'
 import { allBy } from '../../core/records'
-import { T } from '../../core/trade/doctypes'
+import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, openModal } from '../../core/ui/dialogs'
@@ -10,7 +10,7 @@ import { inOrder } from '../../core/values'
 import { editing, getD, viewing } from '../access.view'
 import { fillFrom } from '../copying'
 import { isBlank } from '../lines'
-import { editorItems } from './editor.view'
+import { editorItems } from './options.view'
 
 const MOST = 40
 
@@ -18,7 +18,7 @@ const MOST = 40
 function sources({ id, type, partyId }: Doc): Doc[] {
   const docs = partyId ? allBy(CO().docs, 'partyId', partyId) : CO().docs
   return docs
-    .filter(doc => doc.id !== id && T[doc.type]?.party === T[type]?.party)
+    .filter(doc => doc.id !== id && isSale(doc) === isSale({ type }))
     .sort((a, b) => inOrder(b.date, a.date))
     .slice(0, MOST)
 }
@@ -30,7 +30,7 @@ const doGenFrom = action('doGenFrom', viewing, async (id: string) => {
   closeModal(true)
 })
 
-export const genFromModal = action(
+const genFromModal = action(
   'genFromModal',
   () => editing(),
   () => {
@@ -53,7 +53,7 @@ export const genFromModal = action(
 
 export function install() {
   editorItems.push({
-    head: 'This document',
+    head: 'Templates & automation',
     label: 'Fill from another document',
     on: () => onClick(genFromModal),
   })

@@ -1,12 +1,10 @@
-import { Refusal, right } from '../../core/access/access'
 import { html } from '../../core/html'
 import { recordName } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
-import { T } from '../../core/trade/doctypes'
-import type { Doc, DocLine } from '../../core/trade/documents'
-import { lineCalc } from '../../core/trade/documents'
+import { hasPrices, isSale, T } from '../../core/trade/doctypes'
+import { type DocLine, lineCalc } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { matches } from '../../core/ui/choose'
 import { toast } from '../../core/ui/dialogs'
@@ -14,9 +12,9 @@ import { type LineField, lines } from '../../core/ui/lines'
 import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
+import { getD } from '../access.view'
 import { itemNamed } from '../adding'
-import { blankLine, itemToLine, priceByQty, setTaxCat } from '../lines'
-import { demandDiscount, hasPrices, isSale } from './fields.view'
+import { blankLine, demandDiscount, demandPrice, isBlank, itemToLine, priceByQty, setTaxCat } from '../lines'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -29,10 +27,16 @@ declare module '../../core/settings' {
   }
 }
 
-const draft = () => S.draft as Doc
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The line whose description is being typed. */
+    described?: DocLine
+  }
+}
+
 const itemOf = ({ itemId }: DocLine) => byId(CO().items, itemId)
 /** Where the goods of a line come from or go to. */
-const whOf = ({ wh }: DocLine) => (F('wh') ? wh || draft().wh || 'wh1' : undefined)
+const whOf = ({ wh }: DocLine) => (F('wh') ? wh || getD().wh || 'wh1' : undefined)
 
 function stockNote(line: DocLine) {
   const item = itemOf(line)
@@ -44,22 +48,21 @@ function stockNote(line: DocLine) {
 
 function chooseItem(line: DocLine) {
   const item = itemOf(line)
-  if (item) return itemToLine(CO(), draft(), line, item)
+  if (item) return itemToLine(CO(), getD(), line, item)
   // What is no item is written by hand.
   if (line.itemId) Object.assign(line, { itemId: '', desc: line.itemId })
 }
 
 /** The name of an item, written as a description, means the item. */
 function nameItem(line: DocLine) {
-  described = undefined
+  S.described = undefined
   const item = itemNamed(CO(), line.desc)
-  if (item && item.id !== line.itemId) itemToLine(CO(), draft(), line, item)
+  if (item && item.id !== line.itemId) itemToLine(CO(), getD(), line, item)
 }
 
-/** The line whose description is being typed. Others need no suggestions. */
-let described: DocLine | undefined
+/** Only where somebody types: to seek for every line takes long. */
 const offeredNames = (line: DocLine) =>
-  line === described
+  line === S.described
     ? matches(['items'], line.desc ?? '').map(({ record }) => [recordName(record), String(record.code ?? '')] as const)
     : []
 
@@ -67,10 +70,6 @@ const offeredBatches = (line: DocLine) =>
   batchList(CO(), line.itemId ?? '', whOf(line)).map(
     ({ batch, exp, qty }) => [batch, [qfmt(CO(), qty), fdate(exp)].filter(Boolean).join(' · ')] as const,
   )
-
-function demandPrice() {
-  if (isSale(draft()) && !right('price')) throw new Refusal('Your user cannot change prices')
-}
 
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
 
@@ -96,20 +95,20 @@ const REVERSE = {
 const BUYER_PAYS = 'Reverse charge: VAT is NOT added to the total – the buyer accounts for it'
 
 function chooseTaxCat(line: DocLine) {
-  setTaxCat(CO(), line, line.taxCat)
-  if (line.taxCat === 'AE') toast(REVERSE[isSale(draft()) ? 'c' : 's'], 'bad')
+  setTaxCat(CO(), getD(), line, line.taxCat)
+  if (line.taxCat === 'AE') toast(REVERSE[isSale(getD()) ? 'c' : 's'], 'bad')
 }
 
-const hasTaxCats = () => F('peppol') || draft().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
+const hasTaxCats = () => F('peppol') || getD().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
 const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
 const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
-const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[draft().type]?.wt === true
-const isPriced = () => hasPrices(draft())
+const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[getD().type]?.wt === true
+const isPriced = () => hasPrices(getD())
 
 /** "2026-08-07" is 7-8-26; whatever else was written stays. */
 const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
 
-const amountOf = (line: DocLine) => lineCalc(line, draft().taxInc)[draft().taxInc ? 'gross' : 'net']
+const amountOf = (line: DocLine) => lineCalc(line, getD().taxInc)[getD().taxInc ? 'gross' : 'net']
 
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [
@@ -122,7 +121,7 @@ export const lineFields: LineField<DocLine>[] = [
     free: true,
     hint: 'Custom',
     changed: chooseItem,
-    next: ({ itemId }) => (itemId ? 'qty' : 'desc'),
+    next: line => (isBlank(line) ? 'desc' : 'qty'),
   },
   { key: 'stock', label: 'In stock', below: 'itemId', draw: stockNote },
   {
@@ -132,7 +131,7 @@ export const lineFields: LineField<DocLine>[] = [
     room: 2,
     suggested: offeredNames,
     changed: line => {
-      described = line
+      S.described = line
     },
     left: nameItem,
     next: () => 'qty',
@@ -153,10 +152,17 @@ export const lineFields: LineField<DocLine>[] = [
       ['weight', 'Weight'],
     ],
   },
-  { key: 'qty', label: 'Qty', kind: 'number', letters: 7, changed: line => priceByQty(CO(), draft(), line) },
+  {
+    key: 'qty',
+    label: 'Qty',
+    kind: 'number',
+    letters: 7,
+    changed: line => priceByQty(CO(), getD(), line),
+    next: line => (isSized(line) ? 'l' : undefined),
+  },
   { key: 'unit', label: 'Unit', letters: 5, aside: true },
-  { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized },
-  { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized },
+  { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized, next: () => 'w' },
+  { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized, next: () => 'h' },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
   { key: 'weight', label: 'Weight', kind: 'number', letters: 6, when: isWeighed },
   {
@@ -165,7 +171,7 @@ export const lineFields: LineField<DocLine>[] = [
     aside: true,
     letters: 10,
     options: () => {
-      const own = byId(CO().warehouses, draft().wh)
+      const own = byId(CO().warehouses, getD().wh)
       return [
         ['', own?.name ?? '—'],
         ...CO()
@@ -178,19 +184,19 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 10,
+    letters: 12,
     suggested: offeredBatches,
     changed: chooseBatch,
     when: hasBatch,
   },
   { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch', when: hasBatch },
-  { key: 'price', label: 'Price', kind: 'money', letters: 8, changed: demandPrice, when: isPriced },
+  { key: 'price', label: 'Price', kind: 'money', letters: 8, changed: () => demandPrice(getD()), when: isPriced },
   {
     key: 'disc',
     label: 'Disc %',
     kind: 'number',
     letters: 5,
-    changed: ({ disc }) => num(disc) !== 0 && demandDiscount(draft(), num(disc)),
+    changed: ({ disc }) => num(disc) !== 0 && demandDiscount(getD(), num(disc)),
     when: isPriced,
   },
   { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, when: isPriced },
@@ -223,13 +229,13 @@ export const lineFields: LineField<DocLine>[] = [
 ]
 
 const lMove = action('lMove', {}, (id: string) => {
-  const { lines } = draft()
+  const { lines } = getD()
   const at = docLines.at(id)
   if (at > 0) lines.splice(at - 1, 0, ...lines.splice(at, 1))
 })
 
 const lDup = action('lDup', {}, (id: string) => {
-  const { lines } = draft()
+  const { lines } = getD()
   const at = docLines.at(id)
   const line = lines[at]
   if (line) lines.splice(at + 1, 0, structuredClone(line))
@@ -243,8 +249,8 @@ export const lineActions: RowAction<DocLine>[] = [
 
 export const docLines = lines<DocLine>({
   key: 'l',
-  lines: () => draft().lines,
-  blank: () => blankLine(CO(), draft()),
+  lines: () => getD().lines,
+  blank: () => blankLine(CO(), getD()),
   fields: lineFields,
   actions: lineActions,
 })

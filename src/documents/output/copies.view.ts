@@ -9,15 +9,18 @@ declare module '../../core/ui/state' {
   }
 }
 
-export const COPY_NAMES = { ORIGINAL: 'Original', DUPLICATE: 'Duplicate', TRIPLICATE: 'Triplicate' }
+const COPY_NAMES = { ORIGINAL: 'Original', DUPLICATE: 'Duplicate', TRIPLICATE: 'Triplicate' }
 
 /** Whatever was ticked first, the original comes first. */
-export const copySet = action('copySet', {}, (key: string, on: boolean) => {
+const copySet = action('copySet', {}, (key: string, on: boolean) => {
   S._copies = Object.keys(COPY_NAMES).filter(copy => (copy === key ? on : S._copies?.includes(copy)))
 })
 
 export const drawCopies = (): Html[] =>
   Object.entries(COPY_NAMES).map(
     ([key, name]) =>
-      html`<label class="tick"><input type="checkbox" ${S._copies?.includes(key) && 'checked'} ${onChange(copySet, key, CHECKED)}> ${name}</label>`,
+      html`
+        <label class="tick">
+          <input type="checkbox" ${S._copies?.includes(key) && 'checked'} ${onChange(copySet, key, CHECKED)}> ${name}
+        </label>`,
   )

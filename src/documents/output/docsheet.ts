@@ -1,28 +1,28 @@
 import type { Company } from '../../core/company'
 import { fdate } from '../../core/dates'
-import { curDec, moneyRound } from '../../core/money/money'
+import { moneyRound } from '../../core/money/money'
 import type { Cell, Sheet } from '../../core/output/sheets'
 import { byId } from '../../core/records'
 import { L } from '../../core/settings'
-import { T, typeName } from '../../core/trade/doctypes'
+import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
 import { docStatus, paidFor } from '../../core/trade/payments'
 import { num } from '../../core/values'
+import { priceDec } from '../lines'
 
 const HEAD = [
   ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Reference', 'Salesperson', 'Currency', 'Rate'],
   ...['Subtotal', 'Discount', 'Tax', 'Shipping', 'Total', 'Paid', 'Balance', 'Status'],
 ]
 
-const rounded = (company: Company, { cur }: Doc, amount: number) =>
-  moneyRound(amount, Math.max(curDec(company, cur), 2))
+const rounded = (company: Company, { cur }: Doc, amount: number) => moneyRound(amount, priceDec(company, cur))
 
 /** Documents as the rows of a spreadsheet, with their amounts in their own currency. */
-export function docSheet(company: Company, docs: readonly Doc[]): Cell[][] {
+export function docRows(company: Company, docs: readonly Doc[]): Cell[][] {
   const rowOf = (doc: Doc): Cell[] => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
-    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, T[doc.type]?.pay ? total - paid : 0]
+    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? total - paid : 0]
     return [
       ...[doc.number, typeName(company, doc.type), doc.date, doc.due, doc.partyName, doc.partyTax, doc.ref],
       byId(company.salespersons, doc.spId)?.name,
@@ -40,7 +40,7 @@ const LINE_HEAD = [
 ]
 
 /** One document with its lines, to go on working with. */
-export function sheetOf(company: Company, doc: Doc): Sheet {
+export function docSheet(company: Company, doc: Doc): Sheet {
   const { name, taxId, trnLabel, taxLabel, currency } = company.settings
   const { type, number, date, due, cur, partyName, partyAddr, lines, taxInc, shipping } = doc
   const amount = (value: number) => rounded(company, doc, value)
@@ -57,7 +57,7 @@ export function sheetOf(company: Company, doc: Doc): Sheet {
     [trnLabel, taxId],
     [typeName(company, type), number],
     ['Date', fdate(company, date), 'Due', fdate(company, due), 'Currency', cur || currency],
-    [T[type]?.party === 's' ? 'Supplier' : 'Customer', partyName],
+    [isSale(doc) ? 'Customer' : 'Supplier', partyName],
     ['Address', partyAddr],
     [],
     LINE_HEAD,

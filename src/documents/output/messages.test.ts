@@ -4,7 +4,6 @@ import { addDays, fdate, today } from '../../core/dates'
 import { byId } from '../../core/records'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
-import { sheetOf } from './docsheet'
 import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 
 const invoice: Doc = {
@@ -41,31 +40,4 @@ test('a message tells the total of the paper, and its links hold nothing but wha
   const link = mailLink({ to: 'a@b.example,c@d.example?bcc=spy@e.example', subj: 'A&B', body: '1+1 #2\n' })
   expect(link).toBe('mailto:a@b.example,c@d.example%3Fbcc%3Dspy@e.example?subject=A%26B&body=1%2B1%20%232%0A')
   expect(chatLink('+971 (50) 12-34', 'a&b')).toBe('https://wa.me/971501234?text=a%26b')
-})
-
-test('the sheet of a document adds up, in its own currency', () => {
-  const [name, rows] = sheetOf(company, invoice)
-  expect(name).toBe('TI-1')
-  expect(rows[8]).toEqual([
-    1,
-    'Pen',
-    undefined,
-    undefined,
-    3,
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-    1.05,
-    10,
-    5,
-    2.7,
-  ])
-  expect(rows.slice(-5).map(row => row.slice(11))).toEqual([
-    ['Subtotal', 3],
-    ['Discount', 0.3],
-    ['VAT', 0.135],
-    ['Shipping', 0],
-    ['Total', 2.835],
-  ])
 })

@@ -1,7 +1,7 @@
 import { type Html, html } from '../../core/html'
-import { T, typeName } from '../../core/trade/doctypes'
+import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
-import { docBalance, docStatus, payFor } from '../../core/trade/payments'
+import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { openModal } from '../../core/ui/dialogs'
@@ -12,7 +12,7 @@ import { docPages, paperFor } from '../../printing/render'
 import { getD, viewing } from '../access.view'
 import { convertModal, dupDoc } from '../copying.view'
 import { editDoc } from '../editor/draft.view'
-import { editorItems } from '../editor/editor.view'
+import { editorItems } from '../editor/options.view'
 import { drawCopies } from './copies.view'
 import { addrLabel } from './label.view'
 import { emailModal, reminder } from './mail.view'
@@ -49,22 +49,22 @@ export const previewNotices: ((doc: Doc) => string | false)[] = [
     draftOnly === true && 'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
 ]
 
-const isPayable = ({ type }: Doc) => T[type]?.pay === true
-
 /** Whether a customer still has to pay it. */
 function awaitsMoney(doc: Doc): boolean {
-  return isPayable(doc) && T[doc.type]?.party === 'c' && live(doc) && docStatus(CO(), doc) !== 'paid'
+  return isPayable(doc) && isSale(doc) && live(doc) && docStatus(CO(), doc) !== 'paid'
 }
 
 function drawHead(doc: Doc, isStored: boolean): Html {
   const company = CO()
   const counts = isStored && isPayable(doc)
+  const drawPayment = ({ date, method, amount }: Payment) =>
+    html`<span class="pill" dir="auto">${[fdate(date), method, money(amount, doc.cur)].filter(Boolean).join(' · ')}</span>`
   return html`
     <div class="row">
       ${tPill(doc.type)}
       ${isStored ? stPill(docStatus(company, doc)) : html`<span class="pill">Unsaved preview</span>`}
       <b dir="auto">${doc.partyName}</b>
-      ${counts && payFor(company, doc).map(({ date, method, amount }) => html`<span class="pill" dir="auto">${[fdate(date), method, money(amount, doc.cur)].filter(Boolean).join(' · ')}</span>`)}
+      ${counts && payFor(company, doc).map(drawPayment)}
       <span class="row push">
         ${counts && html`<span>Balance <b>${money(docBalance(company, doc), doc.cur)}</b></span>`}
         <span class="muted">Copies:</span> ${drawCopies()}

@@ -12,7 +12,7 @@ import { CO, S } from '../../core/ui/state'
 import { safeName } from '../../core/values'
 import { docPages, paperFor } from '../../printing/render'
 import { getFor } from '../access.view'
-import { sheetOf } from './docsheet'
+import { docSheet } from './docsheet'
 
 /** The pages of a document with the chosen copies, and how they become a PDF. */
 export const papersOf = (doc: Doc) => docPages(CO(), doc, S._copies)
@@ -45,5 +45,5 @@ export const docHTML = action('docHTML', { right: 'export' }, async (id = '') =>
 
 export const docXLS = action('docXLS', { right: 'export' }, async (id = '') => {
   const doc = await getFor('file', id)
-  if (doc) await saveFile(`${safeName(doc.number)}.xlsx`, await xlsxBlob([sheetOf(CO(), doc)]))
+  if (doc) await saveFile(`${safeName(doc.number)}.xlsx`, await xlsxBlob([docSheet(CO(), doc)]))
 })

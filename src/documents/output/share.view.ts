@@ -23,7 +23,8 @@ export const docShare = action('docShare', { right: 'export' }, async (id: strin
       ${cancelButton('Close')}
       <button class="btn" ${onClick(mailInstead, id)}>E-mail</button>
       <button class="btn" ${onClick(docPDF, id)}>Download PDF</button>
-      <a class="btn pri" target="_blank" rel="noopener" href="${chatLink(getD(id).partyPhone ?? '', chat.draft().text)}" ${onClick(typedIsOut)}>WhatsApp</a>`,
+      <a class="btn pri" target="_blank" rel="noopener" ${onClick(typedIsOut)}
+        href="${chatLink(getD(id).partyPhone ?? '', chat.draft().text)}">WhatsApp</a>`,
   })
 })
 

@@ -68,14 +68,16 @@ function drawButtons<Row extends Any>(table: Table<Row>, row: Row): Html {
 }
 
 function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean): Html {
-  const { key, badges, actions, color } = table
+  const { badges, actions, color } = table
+  const id = `${table.key}-${row.id}`
   const columns = placed(table)
   const named = columns.find(({ badged }) => badged) ?? columns.find(isName)
   const mark = color && attempt(() => color(row))
   const drawn = badges.map(badge => attempt(() => badge(row)) || html``)
-  const isPicked = S.picked?.list === key && S.picked.id === row.id
+  const isPicked = S.picked?.list === table.key && S.picked.id === row.id
   return html`
-    <tr id="${`${key}-${row.id}`}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}" ${mark && html`style="--hl: ${mark}"`}>
+    <tr id="${id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}"
+      ${mark && html`style="--hl: ${mark}"`}>
       ${columns.map(column => drawCell(table, column, row, column === named ? drawn : []))}
       ${actions.length > 0 && drawButtons(table, row)}
     </tr>`

@@ -1,9 +1,9 @@
-import { type Html, html } from '../core/html'
-import { T, typeName } from '../core/trade/doctypes'
-import { nextNumber } from '../core/trade/numbering'
-import { CO } from '../core/ui/state'
-import { mayEdit, navEntry, navOk } from '../shell/menu.view'
-import { moduleOf } from './access.view'
+import { type Html, html } from '../../core/html'
+import { T, typeName } from '../../core/trade/doctypes'
+import { nextNumber } from '../../core/trade/numbering'
+import { CO } from '../../core/ui/state'
+import { mayEdit, navEntry, navOk } from '../../shell/menu.view'
+import { moduleOf } from '../access.view'
 
 /** The types of documents that the user may write, in their order. */
 export const writableTypes = (): string[] =>

@@ -1,28 +1,28 @@
-import { html } from '../core/html'
-import { plain, qfmt } from '../core/money/money'
-import { xlsxBlob } from '../core/output/sheets'
-import { allBy, grouped } from '../core/records'
-import { derived } from '../core/store'
-import { BUY_TYPES, SALES_TYPES, T, typeName } from '../core/trade/doctypes'
-import { type Doc, docTotals, rate } from '../core/trade/documents'
-import { docStatus, paidFor } from '../core/trade/payments'
-import { action, onClick, onOpen, ROW } from '../core/ui/actions'
-import { openModal } from '../core/ui/dialogs'
-import { icon } from '../core/ui/icons'
-import { list, listPrint } from '../core/ui/list/list'
-import { saveFile } from '../core/ui/output/save'
-import { stPill, tPill } from '../core/ui/pills'
-import { CO, money, S, SET } from '../core/ui/state'
-import { binAct } from '../shell/bin.view'
-import { NAV, VIEWS } from '../shell/menu.view'
+import { html } from '../../core/html'
+import { plain, qfmt } from '../../core/money/money'
+import { xlsxBlob } from '../../core/output/sheets'
+import { allBy, grouped } from '../../core/records'
+import { derived } from '../../core/store'
+import { BUY_TYPES, hasPrices, isPayable, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
+import { type Doc, docTotals, rate } from '../../core/trade/documents'
+import { docStatus, paidFor } from '../../core/trade/payments'
+import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
+import { openModal } from '../../core/ui/dialogs'
+import { icon } from '../../core/ui/icons'
+import { list, listPrint } from '../../core/ui/list/list'
+import { saveFile } from '../../core/ui/output/save'
+import { statusName, stPill, tPill } from '../../core/ui/pills'
+import { CO, money, S, SET } from '../../core/ui/state'
+import { binAct } from '../../shell/bin.view'
+import { NAV, VIEWS } from '../../shell/menu.view'
+import { convertModal, dupDoc } from '../copying.view'
+import { editDoc, newDoc } from '../editor/draft.view'
+import { drawTypes } from '../editor/types.view'
+import { docRows } from '../output/docsheet'
+import { preview } from '../output/preview.view'
+import { docPrint } from '../output/print.view'
 import { delDoc } from './bin.view'
-import { convertModal, dupDoc } from './copying.view'
-import { editDoc, newDoc } from './editor/draft.view'
 import { hlModal } from './highlight.view'
-import { docSheet } from './output/docsheet'
-import { preview } from './output/preview.view'
-import { docPrint } from './output/print.view'
-import { drawTypes } from './types.view'
 
 type Side = 'sales' | 'purch'
 
@@ -33,9 +33,6 @@ const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 const ofSide = grouped((doc: Doc) => [T[doc.type]?.party])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
 
-const isPriced = ({ type }: Doc) => T[type]?.prices !== false
-const isPayable = ({ type }: Doc) => T[type]?.pay === true
-
 /** Worked out once for all columns, filters and sums: there may be thousands of documents. */
 const figuresOf = derived((doc: Doc) => {
   const { total, qty } = docTotals(CO(), doc)
@@ -45,13 +42,13 @@ const balanceOf = (doc: Doc) => figuresOf(doc).total - figuresOf(doc).paid
 const statusOf = (doc: Doc) => docStatus(CO(), doc, figuresOf(doc))
 
 const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (isPriced(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
+  found.reduce((sum, doc) => sum + (hasPrices(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
 
 /** The company's own currency goes without saying. */
 const amountIn = ({ cur }: Doc, amount: number) =>
   cur && cur !== SET().currency ? money(amount, cur) : plain(CO(), amount)
 
-/** The types of which there are documents, and the one that was chosen. */
+/** The types of which there are documents. */
 function typeChoices() {
   const counted = typesOf(side()).map(
     type => [type, typeName(CO(), type), allBy(CO().docs, 'type', type).length] as const,
@@ -93,10 +90,10 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => isPriced(doc) && figuresOf(doc).total,
+      value: doc => hasPrices(doc) && figuresOf(doc).total,
       text: doc => {
         const { total, qty } = figuresOf(doc)
-        return isPriced(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
+        return hasPrices(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
     {
@@ -131,10 +128,7 @@ export const docs = list<Doc>({
     {
       key: 'status',
       label: 'Status',
-      options: () => [
-        ['', 'Any status'],
-        ...STATUSES.map(status => [status, status.replace(/^./, first => first.toUpperCase())] as const),
-      ],
+      options: () => [['', 'Any status'], ...STATUSES.map(status => [status, statusName(status)] as const)],
       keeps: (doc, chosen) => statusOf(doc) === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
@@ -167,7 +161,7 @@ const exportDocList = action(
   'exportDocList',
   (side: Side) => ({ right: 'export', view: side }),
   async (side: Side) => {
-    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docSheet(CO(), docsOf(side))]]))
+    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), docsOf(side))]]))
   },
 )
 

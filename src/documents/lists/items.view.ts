@@ -1,13 +1,13 @@
-import { html } from '../core/html'
-import { qfmt } from '../core/money/money'
-import { avgCost } from '../core/stock/costing'
-import type { Item } from '../core/stock/items'
-import { stockQty } from '../core/stock/stock'
-import { list } from '../core/ui/list/list'
-import { CO } from '../core/ui/state'
-import { colorFor, num } from '../core/values'
-import { binAct } from '../shell/bin.view'
-import { NAV, VIEWS } from '../shell/menu.view'
+import { html } from '../../core/html'
+import { qfmt } from '../../core/money/money'
+import { avgCost } from '../../core/stock/costing'
+import type { Item } from '../../core/stock/items'
+import { stockQty } from '../../core/stock/stock'
+import { list } from '../../core/ui/list/list'
+import { CO } from '../../core/ui/state'
+import { colorFor, num } from '../../core/values'
+import { binAct } from '../../shell/bin.view'
+import { NAV, VIEWS } from '../../shell/menu.view'
 
 const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
 

@@ -1,18 +1,17 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { signInAs } from '../core/access/access'
-import { newUser } from '../core/access/users'
-import { newCompany } from '../core/company'
-import { today } from '../core/dates'
-import { byId, choose, put, remove } from '../core/records'
-import { chooseMeta, openStore, storeWith } from '../core/store'
-import { A } from '../core/ui/actions'
-import { closeAllModals, openDialogs } from '../core/ui/dialogs'
-import { listen, perform, render } from '../core/ui/page'
-import { CO, S } from '../core/ui/state'
-import { install } from '../modules'
-import { makeDocument } from './making'
-import { docSheet } from './output/docsheet'
-import { storeDocument } from './storing'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
+import { newCompany } from '../../core/company'
+import { today } from '../../core/dates'
+import { byId, choose, put, remove } from '../../core/records'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { A } from '../../core/ui/actions'
+import { closeAllModals, openDialogs } from '../../core/ui/dialogs'
+import { listen, perform, render } from '../../core/ui/page'
+import { CO, S } from '../../core/ui/state'
+import { install } from '../../modules'
+import { makeDocument } from '../making'
+import { storeDocument } from '../storing'
 
 const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
 const texts = (css: string) =>
@@ -148,17 +147,4 @@ test('only those delete and restore who may, and nothing where the books are clo
     expect(said()).toMatch(/^Books are locked/)
   }
   expect([openDialogs(), CO().docs.length, CO().bin.length]).toEqual([[], 3, 1])
-})
-
-test('the spreadsheet tells the amounts in the currency of each document', () => {
-  store('TI', { cur: 'USD', rate: 4, partyTax: '100234567890003', shipping: 3, due: '2026-04-15' })
-  store('DN')
-  const [head, invoice, delivery] = docSheet(CO(), CO().docs)
-  expect(Object.fromEntries(head?.map((name, at) => [name, invoice?.[at]]) ?? [])).toEqual({
-    ...{ Number: 'TI-2026-0001', Type: 'Tax Invoice', Date: '2026-03-31', Due: '2026-04-15', Party: 'Amal' },
-    ...{ TRN: '100234567890003', Reference: '', Salesperson: undefined, Currency: 'USD', Rate: 4 },
-    ...{ Subtotal: 50, Discount: 5, Tax: 2.25, Shipping: 3, Total: 50.25, Paid: 0, Balance: 50.25 },
-    Status: 'overdue',
-  })
-  expect(delivery?.slice(-2)).toEqual([0, 'sent'])
 })

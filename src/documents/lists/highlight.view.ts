@@ -1,11 +1,11 @@
-import { type Html, html } from '../core/html'
-import { put } from '../core/records'
-import { HL } from '../core/trade/doctypes'
-import { action, onClick } from '../core/ui/actions'
-import { closeModal, openModal } from '../core/ui/dialogs'
-import { icon } from '../core/ui/icons'
-import { CO } from '../core/ui/state'
-import { editing, getD } from './access.view'
+import { type Html, html } from '../../core/html'
+import { put } from '../../core/records'
+import { HL } from '../../core/trade/doctypes'
+import { action, onClick } from '../../core/ui/actions'
+import { closeModal, openModal } from '../../core/ui/dialogs'
+import { icon } from '../../core/ui/icons'
+import { CO } from '../../core/ui/state'
+import { editing, getD } from '../access.view'
 
 const NAMES = ['No colour', 'Yellow', 'Green', 'Blue', 'Pink', 'Orange', 'Violet']
 
@@ -19,7 +19,7 @@ export const drawColors = (chosen: string | undefined, on: (color: string) => Ht
     )}
   </div>`
 
-export const setHl = action('setHl', editing, (id: string, hl: string) => {
+const setHl = action('setHl', editing, (id: string, hl: string) => {
   put(CO(), 'docs', { ...getD(id), hl })
   closeModal(true)
 })

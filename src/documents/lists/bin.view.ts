@@ -1,18 +1,18 @@
-import { refusal } from '../core/access/access'
-import { html } from '../core/html'
-import { byId, remove } from '../core/records'
-import { T, typeName } from '../core/trade/doctypes'
-import { type BinEntry, docTotals } from '../core/trade/documents'
-import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, toast } from '../core/ui/dialogs'
-import { list } from '../core/ui/list/list'
-import { tPill } from '../core/ui/pills'
-import { CO, money } from '../core/ui/state'
-import { binCards } from '../shell/bin.view'
-import { bandActs } from '../shell/window.view'
-import { editing, getFor, moduleOf } from './access.view'
-import { binDocument, demandDeletable, restoreDocument } from './binning'
-import { partyOf } from './parties'
+import { refusal } from '../../core/access/access'
+import { html } from '../../core/html'
+import { byId, remove } from '../../core/records'
+import { hasPrices, typeName } from '../../core/trade/doctypes'
+import { type BinEntry, docTotals } from '../../core/trade/documents'
+import { action, onClick, ROW } from '../../core/ui/actions'
+import { askConfirm, toast } from '../../core/ui/dialogs'
+import { list } from '../../core/ui/list/list'
+import { tPill } from '../../core/ui/pills'
+import { CO, money } from '../../core/ui/state'
+import { binCards } from '../../shell/bin.view'
+import { bandActs } from '../../shell/window.view'
+import { editing, getFor, moduleOf } from '../access.view'
+import { binDocument, demandDeletable, restoreDocument } from '../binning'
+import { partyOf } from '../parties'
 
 export const delDoc = action(
   'delDoc',
@@ -87,8 +87,8 @@ const binList = list<BinEntry>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => T[doc.type]?.prices === true && docTotals(CO(), doc).total,
-      text: doc => (T[doc.type]?.prices ? money(docTotals(CO(), doc).total, doc.cur) : '–'),
+      value: doc => hasPrices(doc) && docTotals(CO(), doc).total,
+      text: doc => (hasPrices(doc) ? money(docTotals(CO(), doc).total, doc.cur) : '–'),
     },
   ],
   actions: [

@@ -1,0 +1,86 @@
+import { type Html, html } from '../../core/html'
+import type { Doc } from '../../core/trade/documents'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { icon } from '../../core/ui/icons'
+import { CO, fdate, S } from '../../core/ui/state'
+import { getD } from '../access.view'
+import { markSale, PTX_FLAGS } from '../changing'
+import { docForm } from './fields.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The cards of the editor that the user opened or closed himself. */
+    folds?: Record<string, boolean>
+  }
+}
+
+/** A card that opens and closes. */
+export interface Fold {
+  key: string
+  title: string
+  /** What it holds, in a few words: nothing while it is empty. */
+  says: (doc: Doc) => string
+  /** What is said then. */
+  hint?: string
+  draw: (doc: Doc) => Html
+}
+/** Those that modules add at the end of the editor. */
+export const editorFolds: Fold[] = []
+
+const setFold = action('setFold', {}, (key: string, id: string) => {
+  const isOpen = document.querySelector<HTMLDetailsElement>(`#${CSS.escape(id)}`)?.open
+  S.folds = { ...S.folds, [key]: !isOpen }
+})
+
+/** Until the user opens or closes it, it is open when it holds something. The browser does the rest itself. */
+export function drawFold({ key, title, says, hint, draw }: Fold, doc: Doc): Html {
+  const held = says(doc)
+  const id = `fold-${key}-${doc.id}`
+  return html`
+    <section class="card w6">
+      <details id="${id}" ${(S.folds?.[key] ?? held !== '') && 'open'}>
+        <summary ${onClick(setFold, key, id)}>
+          ${icon('chevron-down')}<h3>${title}</h3><span class="muted small">${held || hint}</span>
+        </summary>
+        <div class="in">${draw(doc)}</div>
+      </details>
+    </section>`
+}
+
+export const delivery: Fold = {
+  key: 'del',
+  title: 'Delivery & look',
+  says: ({ shipTo = '', shipDate, stamp = '', watermark = '' }) =>
+    [shipTo && `Ship to ${shipTo.split('\n')[0]}`, shipDate && fdate(shipDate), stamp, watermark]
+      .filter(Boolean)
+      .join(' · '),
+  draw: () => docForm.draw('look'),
+}
+
+const dPtx = action('dPtx', {}, (flag: number, on: boolean) => markSale(CO(), getD(), flag, on))
+
+const drawFlags = ({ ptx = '' }: Doc): Html => html`
+  ${PTX_FLAGS.map(
+    (name, at) => html`
+      <label class="tick">
+        <input id="d-ptx${at}" type="checkbox" ${ptx[at] === '1' && 'checked'} ${onChange(dPtx, at, CHECKED)}> ${name}
+      </label>`,
+  )}`
+
+export const flags: Fold = {
+  key: 'pep',
+  title: 'Peppol PINT-AE',
+  says: ({ ptx = '' }) => PTX_FLAGS.filter((_, at) => ptx[at] === '1').join(' · '),
+  hint: 'Normal sale',
+  draw: doc => html`
+    <p class="muted small">Special transaction types (leave all unticked for a normal sale)</p>
+    <div class="form">${drawFlags(doc)}</div>`,
+}
+
+export const privateNote: Fold = {
+  key: 'pv',
+  title: 'Private note',
+  says: ({ priv = '', hl }) => [priv.split('\n')[0], hl && 'highlighted in lists'].filter(Boolean).join(' · '),
+  hint: 'never printed',
+  draw: () => docForm.draw('priv'),
+}
