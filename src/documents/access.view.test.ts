@@ -4,16 +4,13 @@ import type { Levels, UserRights } from '../core/access/roles'
 import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { chooseMeta, openStore, storeWith } from '../core/store'
-import { A } from '../core/ui/actions'
 import { closeAllModals, openDialogs } from '../core/ui/dialogs'
-import { listen, perform, render } from '../core/ui/page'
+import { listen, render } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
+import { run, said } from '../core/ui/testing'
 import { install } from '../modules'
 import { makeDocument } from './making'
 import { storeDocument } from './storing'
-
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
-const said = () => [...document.querySelectorAll('.toast')].at(-1)?.textContent?.trim()
 
 const ALL: UserRights = { del: 1, editSaved: 1, backdate: 1, price: 1, discount: 1, cost: 1, export: 1, print: 1 }
 
