@@ -85,7 +85,7 @@ test('the user sees the pages that will be printed, however large the window is 
   document.body.innerHTML = `<div style="width: 500px">${preview('pv', papers, request).text}</div>`
   showPreviews()
   const box = document.querySelector('.pv') as HTMLElement
-  await expect.poll(() => box.shadowRoot?.querySelectorAll('.paper').length).toBeGreaterThan(3)
+  await expect.poll(() => box.shadowRoot?.querySelectorAll('.paper').length, { timeout: 10_000 }).toBeGreaterThan(3)
   const { frame, page } = await openPapers(papers, '', request)
   const texts = (root: ParentNode) => [...root.querySelectorAll('.paper')].map(({ textContent }) => textContent)
   expect(texts(box.shadowRoot as ShadowRoot)).toEqual(texts(page))

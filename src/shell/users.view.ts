@@ -16,7 +16,7 @@ import { ST } from '../core/store'
 import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
 import { askConfirm, cancelButton, finish, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
-import { icon } from '../core/ui/icons'
+import { drawButton } from '../core/ui/list/table'
 import { CO } from '../core/ui/state'
 import { num } from '../core/values'
 import { SET_CARDS } from './settings.view'
@@ -92,8 +92,8 @@ function drawRow(user: User): Html {
       <td class="rest" dir="auto" title="${companies}">${companies}</td>
       <td>${drawLast(last)}</td>
       <td class="rowacts">
-        <button class="btn quiet icon" title="Edit" ${onClick(userModal, id)}>${icon('pencil')}<span class="said">Edit</span></button>
-        <button class="btn quiet icon" title="Del" ${onClick(delUser, id)}>${icon('trash-2')}<span class="said">Del</span></button>
+        ${drawButton('Edit', 'pencil', onClick(userModal, id))}
+        ${drawButton('Del', 'trash-2', onClick(delUser, id))}
       </td>
     </tr>`
 }

@@ -117,8 +117,11 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     }
   }
 
-  const lookOf = (field: LineField<Line>) =>
-    html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" colspan="${field.room}"`
+  function lookOf(field: LineField<Line>): Html {
+    const { letters, room = 1 } = field
+    const width = letters ? `width: calc(${letters} * var(--ch) + 20px)` : `flex: ${room}`
+    return html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" style="${width}"`
+  }
 
   function draw(): Html {
     const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
@@ -132,25 +135,21 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
       when,
       drawn: drawButton(label, icon, html`${on} tabindex="-1"`),
     }))
+    const acts = 24 * buttons.length + 16
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
         ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under">${draw(line)}</div>`)}</td>`)}
-        <td class="rowacts">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
+        <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
       </tr>`
-    const acts = 24 * buttons.length + 16
     // Where there is less room than this, the table scrolls sideways.
     const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 9 * room), 0)
     return html`
       <div class="tbl">
         <table class="lines" data-next="${next.key}" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
-          <colgroup>
-            ${columns.map(({ letters, room }) => (letters ? html`<col style="width: calc(${letters}ch + 20px)">` : html`<col span="${room}">`))}
-            <col style="width: ${acts}px">
-          </colgroup>
           <thead>
             <tr>
               ${columns.map(field => html`<th ${lookOf(field)}>${wordsOf(field.label)}</th>`)}
-              <th><span class="said">Actions</span></th>
+              <th style="width: ${acts}px"><span class="said">Actions</span></th>
             </tr>
           </thead>
           <tbody>${lines().map(drawLine)}</tbody>

@@ -102,8 +102,14 @@ function drawEditor(doc: Doc): Html {
     </section>
     <div class="cards">
       ${editorCards.map(draw => attempt(() => draw(doc)))}
-      <section class="card w6"><header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header><div class="in">${docForm.draw('notes')}</div></section>
-      <section class="card w6"><header><h3>${L(CO(), 'terms')}</h3></header><div class="in">${docForm.draw('terms')}</div></section>
+      <section class="card w6">
+        <header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header>
+        <div class="in">${docForm.draw('notes')}</div>
+      </section>
+      <section class="card w6">
+        <header><h3>${L(CO(), 'terms')}</h3></header>
+        <div class="in">${docForm.draw('terms')}</div>
+      </section>
       ${editorFolds.map(fold => attempt(() => drawFold(fold, doc)))}
       ${drawFold(privateNote, doc)}
     </div>`

@@ -46,7 +46,10 @@ const drawExtra = ({ type, extra = {} }: Doc): Html => {
   const shown = docFields.filter(label => !docFieldTypes[label]?.length || docFieldTypes[label].includes(type))
   return html`${shown.map(
     (label, at) => html`
-      <div class="field"><label for="d-extra${at}">${label}</label><input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}></div>`,
+      <div class="field">
+        <label for="d-extra${at}">${label}</label>
+        <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
+      </div>`,
   )}`
 }
 
@@ -226,7 +229,15 @@ export const docFields: Field<Doc>[] = [
     when: hasPrices,
     changed: doc => num(doc.discount) !== 0 && demandDiscount(doc),
   },
-  { key: 'shipping', label: 'Shipping', kind: 'money', part: 'totals', when: hasPrices },
+  {
+    key: 'shipping',
+    label: 'Shipping',
+    kind: 'money',
+    part: 'totals',
+    when: hasPrices,
+    // Less than nothing is a discount.
+    changed: doc => num(doc.shipping) < 0 && demandDiscount(doc),
+  },
 
   { key: 'notes', label: 'Notes', kind: 'area', headed: true, width: 'full', part: 'notes' },
   { key: 'terms', label: 'Terms & conditions', kind: 'area', headed: true, width: 'full', part: 'terms' },

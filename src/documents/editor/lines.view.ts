@@ -10,7 +10,7 @@ import { matches } from '../../core/ui/choose'
 import { toast } from '../../core/ui/dialogs'
 import { type LineField, lines } from '../../core/ui/lines'
 import type { RowAction } from '../../core/ui/list/table'
-import { CO, F, fdate, SET } from '../../core/ui/state'
+import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../adding'
@@ -24,6 +24,13 @@ declare module '../../core/settings' {
     /** What else lines have. */
     lineInfo2?: string
     lineInfo3?: string
+  }
+}
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The line whose description is being typed. */
+    described?: DocLine
   }
 }
 
@@ -48,15 +55,14 @@ function chooseItem(line: DocLine) {
 
 /** The name of an item, written as a description, means the item. */
 function nameItem(line: DocLine) {
-  described = undefined
+  S.described = undefined
   const item = itemNamed(CO(), line.desc)
   if (item && item.id !== line.itemId) itemToLine(CO(), getD(), line, item)
 }
 
-/** The line whose description is being typed. Others need no suggestions. */
-let described: DocLine | undefined
+/** Only where somebody types: to seek for every line takes long. */
 const offeredNames = (line: DocLine) =>
-  line === described
+  line === S.described
     ? matches(['items'], line.desc ?? '').map(({ record }) => [recordName(record), String(record.code ?? '')] as const)
     : []
 
@@ -125,7 +131,7 @@ export const lineFields: LineField<DocLine>[] = [
     room: 2,
     suggested: offeredNames,
     changed: line => {
-      described = line
+      S.described = line
     },
     left: nameItem,
     next: () => 'qty',

@@ -3,9 +3,10 @@ import { type Html, html, pictureOf } from '../../core/html'
 import type { Doc } from '../../core/trade/documents'
 import { action, FILES, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
-import { icon } from '../../core/ui/icons'
+import { drawButton } from '../../core/ui/list/table'
 import { shrink } from '../../core/ui/output/pictures'
 import { S } from '../../core/ui/state'
+import { getD } from '../access.view'
 import { editorFolds } from './folds.view'
 
 const MOST = 8
@@ -14,8 +15,8 @@ const PER_PAGE = [1, 2, 4, 6, 8, 12]
 const photosOf = ({ photos = [] }: Doc) => photos
 
 const addPhotos = action('addPhotos', {}, async (files: File[]) => {
-  const id = S.draft?.id
-  const room = MOST - (S.draft?.photos?.length ?? 0)
+  const { id } = getD()
+  const room = MOST - photosOf(getD()).length
   const made: Doc['photos'] = []
   const faults = files.length > room ? [`A document has room for ${MOST} photos`] : []
   // One by one: a camera's pictures are large.
@@ -31,37 +32,43 @@ const addPhotos = action('addPhotos', {}, async (files: File[]) => {
 })
 
 const setCaption = action('setCaption', {}, (at: number, caption: string) => {
-  const photo = S.draft?.photos?.[at]
+  const photo = photosOf(getD())[at]
   if (photo) photo.caption = caption
 })
 
 const delPhoto = action('delPhoto', {}, (at: number) => {
-  S.draft?.photos?.splice(at, 1)
+  photosOf(getD()).splice(at, 1)
 })
 
 const setPhotoLayout = action('setPhotoLayout', {}, (count: string) => {
-  if (S.draft) S.draft.photoLayout = Number(count)
+  getD().photoLayout = Number(count)
 })
 
-const drawPhotos = (doc: Doc): Html => html`
-  <div class="row">
-    <label class="btn">+ Add photos<input type="file" class="said" id="photoFiles" accept="image/*" multiple ${onChange(addPhotos, FILES)}></label>
-    <select class="low" id="photoLayout" aria-label="Photos per page" ${onChange(setPhotoLayout, VALUE)}>
-      ${PER_PAGE.map(count => html`<option value="${count}" ${count === (Number(doc.photoLayout) || 4) && 'selected'}>${count} per page</option>`)}
-    </select>
-  </div>
-  <div class="photos">
-    ${photosOf(doc).map(
-      ({ src, caption }, at) => html`
-        <figure>
-          <img src="${pictureOf(src)}" alt="">
-          <figcaption class="row">
-            <input id="photo${at}" dir="auto" aria-label="Caption" value="${caption}" ${onInput(setCaption, at, VALUE)}>
-            <button class="btn quiet icon" title="Remove photo" ${onClick(delPhoto, at)}>${icon('x')}<span class="said">Remove photo</span></button>
-          </figcaption>
-        </figure>`,
-    )}
-  </div>`
+function drawPhotos(doc: Doc): Html {
+  const chosen = Number(doc.photoLayout) || 4
+  return html`
+    <div class="row">
+      <label class="btn">
+        + Add photos
+        <input type="file" class="said" id="photoFiles" accept="image/*" multiple ${onChange(addPhotos, FILES)}>
+      </label>
+      <select class="low" id="photoLayout" aria-label="Photos per page" ${onChange(setPhotoLayout, VALUE)}>
+        ${PER_PAGE.map(count => html`<option value="${count}" ${count === chosen && 'selected'}>${count} per page</option>`)}
+      </select>
+    </div>
+    <div class="photos">
+      ${photosOf(doc).map(
+        ({ src, caption }, at) => html`
+          <figure>
+            <img src="${pictureOf(src)}" alt="">
+            <figcaption class="row">
+              <input id="photo${at}" dir="auto" aria-label="Caption" value="${caption}" ${onInput(setCaption, at, VALUE)}>
+              ${drawButton('Remove photo', 'x', onClick(delPhoto, at))}
+            </figcaption>
+          </figure>`,
+      )}
+    </div>`
+}
 
 export function install() {
   editorFolds.push({

@@ -19,5 +19,8 @@ const copySet = action('copySet', {}, (key: string, on: boolean) => {
 export const drawCopies = (): Html[] =>
   Object.entries(COPY_NAMES).map(
     ([key, name]) =>
-      html`<label class="tick"><input type="checkbox" ${S._copies?.includes(key) && 'checked'} ${onChange(copySet, key, CHECKED)}> ${name}</label>`,
+      html`
+        <label class="tick">
+          <input type="checkbox" ${S._copies?.includes(key) && 'checked'} ${onChange(copySet, key, CHECKED)}> ${name}
+        </label>`,
   )

@@ -8,6 +8,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { fromHost } from '../../core/ui/fromhost'
 import { icon } from '../../core/ui/icons'
+import { drawButton } from '../../core/ui/list/table'
 import { CO } from '../../core/ui/state'
 import { SET_CARDS } from '../settings.view'
 import { WEEK } from './backup.view'
@@ -75,7 +76,7 @@ const drawCopy = ({ name, size, time }: BackupInfo['list'][number]) => html`
     <td>${bkKind(name)}</td>
     <td class="n">${fmtNumber(CO(), size / 1024, 0)} KB</td>
     <td class="rowacts">
-      <button class="btn quiet icon" title="Restore" ${onClick(bkRestore, name)}>${icon('rotate-ccw')}<span class="said">Restore</span></button>
+      ${drawButton('Restore', 'rotate-ccw', onClick(bkRestore, name))}
     </td>
   </tr>`
 
