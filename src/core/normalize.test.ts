@@ -71,6 +71,13 @@ test('odd records stop neither the loading nor the figures, and nothing is lost'
   expect(load(company).company).toEqual(company)
 })
 
+test('phones and numbers are texts, whatever a spreadsheet made of them', () => {
+  const customers = [{ id: 'c', name: 'Amal', phone: 971501234567 }]
+  const { company } = load({ customers, docs: [{ id: 'd', number: 17, partyPhone: 971501234567 }] })
+  expect(company.customers[0]?.phone).toBe('971501234567')
+  expect(company.docs[0]).toMatchObject({ number: '17', partyPhone: '971501234567', partyName: '' })
+})
+
 test('of two records with one id, neither is lost', () => {
   const { company } = load({ customers: [{ id: 'cu', name: 'Amal' }, { id: 'cu', name: 'Badr' }, { name: 'Dana' }] })
   put(company, 'customers', ...company.customers.map(party => ({ ...party, group: 'Retail' })))

@@ -9,8 +9,8 @@ import { freeze } from './values'
 
 /** What records lack that older versions stored, by list. Each module adds its own. */
 export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
-  docs: { lines: [], extra: {}, photos: [] },
-  bin: { lines: [], extra: {}, photos: [], _payments: [] },
+  docs: { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] },
+  bin: { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [], _payments: [] },
   expenses: { lines: [] },
   landCosts: { alloc: [] },
   payruns: { rows: [] },
@@ -85,6 +85,12 @@ function complete(stored: Company): Company {
   }
 }
 
+/** Fields of text in all kinds of records. Out of a spreadsheet, a phone or a code may have come as a number. */
+const TEXTS = new Set([
+  ...['name', 'number', 'code', 'sku', 'phone', 'email', 'taxId', 'address', 'ref'],
+  ...['partyName', 'partyAddr', 'partyEmail', 'partyPhone', 'partyTax', 'shipTo'],
+])
+
 /** Adds what a record lacks. Answers nothing when it can't be worked with: it is none, or lacks lists where they belong. */
 function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
   if (typeof found !== 'object' || !found || Array.isArray(found)) return
@@ -98,6 +104,7 @@ function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
   for (const key in record) {
     const value = record[key]
     if (Array.isArray(value) && value.includes(null)) added[key] = value.filter(entry => entry !== null)
+    else if (typeof value === 'number' && TEXTS.has(key)) added[key] = String(value)
   }
   return Object.keys(added).length ? { ...record, ...added } : record
 }

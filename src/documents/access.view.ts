@@ -16,9 +16,18 @@ export function getD(id = ''): Doc {
   return doc
 }
 
-/** What an action on a document needs that changes it, or only shows it. */
-export const editing = (id?: string): Access => ({ edit: moduleOf(findDoc(id)?.type) })
-export const viewing = (id?: string): Access => ({ view: moduleOf(findDoc(id)?.type) })
+/** What an action on a document needs that changes it, or only shows it. Of one that isn't there, `getD` tells. */
+export function editing(id?: string): Access {
+  const doc = findDoc(id)
+  return doc ? { edit: moduleOf(doc.type) } : {}
+}
+export function viewing(id?: string): Access {
+  const doc = findDoc(id)
+  return doc ? { view: moduleOf(doc.type) } : {}
+}
+/** The same for a document that leaves the program. */
+export const printing = (id?: string): Access => ({ right: 'print', ...viewing(id) })
+export const exporting = (id?: string): Access => ({ right: 'export', ...viewing(id) })
 
 /** What somebody is about to do with a stored document; `file` takes it out of the program. */
 export type DocUse = 'edit' | 'print' | 'file' | 'delete'

@@ -1,5 +1,6 @@
 import type { Access } from '../core/access/access'
 import { html } from '../core/html'
+import { byId } from '../core/records'
 import { isPayable, isSale, typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { openModal, toast } from '../core/ui/dialogs'
@@ -30,7 +31,11 @@ const dupDraft = action(
 
 const doConvert = action(
   'doConvert',
-  (_, type: string) => ({ edit: moduleOf(type) }),
+  (id: string, type: string): Access => {
+    // What was paid would become the selling price.
+    const isResold = moduleOf(byId(CO().docs, id)?.type) === 'purch' && moduleOf(type) === 'sales'
+    return { ...(isResold && { right: 'price' }), ...viewing(id), edit: moduleOf(type) }
+  },
   async (id: string, type: string) => {
     if (await openDraft(() => convert(CO(), getD(id), type)))
       toast(`Converted – check and save the new ${typeName(CO(), type)}`, 'ok')

@@ -12,7 +12,7 @@ export interface Row {
 
 /** Lines that nobody filled in aren't printed. */
 export const printedLines = ({ lines }: Doc) =>
-  lines.filter(({ desc, itemId, price, spec }) => desc?.trim() || itemId || num(price) || spec?.trim())
+  lines.filter(({ desc, itemId, price, spec }) => `${desc ?? ''}${spec ?? ''}`.trim() || itemId || num(price))
 
 /** What a line comes to in the last column. */
 export function lineAmount({ taxInc }: Doc, line: DocLine): number {

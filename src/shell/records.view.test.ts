@@ -4,15 +4,13 @@ import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { byId, put } from '../core/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
-import { A } from '../core/ui/actions'
 import { closeAllModals, openDialogs } from '../core/ui/dialogs'
-import { listen, perform, render } from '../core/ui/page'
+import { listen, render } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
+import { run, said } from '../core/ui/testing'
 import { install } from '../modules'
 
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
 const text = (css: string) => document.querySelector(css)?.textContent?.replace(/\s+/g, ' ').trim()
-const said = () => text('.toast:last-child')
 const names = () => CO().items.map(({ name }) => name)
 
 beforeAll(() => {

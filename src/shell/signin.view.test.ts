@@ -6,16 +6,15 @@ import { newUser, type User } from '../core/access/users'
 import { emptyCo } from '../core/company'
 import { freshState } from '../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../core/store'
-import { A } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
-import { listen, perform, render } from '../core/ui/page'
+import { listen, render } from '../core/ui/page'
 import { S } from '../core/ui/state'
+import { run } from '../core/ui/testing'
 import { install } from '../modules'
 import { startScreen } from './menu.view'
 
 const PASSWORD = 'blue camel 7'
 const user = (id: string, role: string): User => ({ ...newUser(role), id, name: id, pw: hashPw(PASSWORD) })
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
 const element = (selector: string) => document.querySelector<HTMLInputElement>(selector)
 
 function enter(selector: string, value: string, event: string) {

@@ -6,11 +6,11 @@ import { freshState } from '../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../core/store'
 import { A } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
-import { perform, render } from '../core/ui/page'
+import { render } from '../core/ui/page'
 import { S } from '../core/ui/state'
+import { run } from '../core/ui/testing'
 import { install } from '../modules'
 
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
 const page = () => document.body
 const chosenRole = () => page().querySelector<HTMLOptionElement>('#user-role option[selected]')?.text
 const user = (id: string) => ST.meta.users.find(user => user.id === id)

@@ -7,11 +7,9 @@ import { openStore, storeWith } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, perform, render } from '../core/ui/page'
 import { S } from '../core/ui/state'
+import { texts } from '../core/ui/testing'
 import { go, NAV, type NavEntry, REDIRECTS, VIEWS } from './menu.view'
 import * as window from './window.view'
-
-const texts = (selector: string) =>
-  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent?.replace(/\s+/g, ' ').trim())
 
 function fail(): never {
   throw new Error('no figures')

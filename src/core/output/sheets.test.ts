@@ -22,7 +22,7 @@ test('codes, figures and dates come back as what they are', async () => {
 test('Excel accepts every name and every text', async () => {
   const names = ['Sales/2026: a*b', 'Sales 2026  a b', '', "'quoted'", 'n'.repeat(40), 'N'.repeat(35)]
   const long = 'x'.repeat(40_000)
-  const book = await xlsxBlob(names.map((name): Sheet => [name, [[long]]]))
+  const book = await xlsxBlob(names.map((name): Sheet => [name, [[long], ['a\uFFFEb']]]))
   const read = await readSheets(book)
   expect(read.map(([name]) => name)).toEqual([
     'Sales 2026  a b',
@@ -33,6 +33,7 @@ test('Excel accepts every name and every text', async () => {
     `${'N'.repeat(29)} 2`,
   ])
   expect(read[0]?.[1][0]?.[0]).toHaveLength(32_767)
+  expect(read[0]?.[1][1]).toEqual(['ab'])
 })
 
 test('columns are as wide as their texts, within reason', async () => {

@@ -28,7 +28,8 @@ export function writeSheets(sheets: readonly Sheet[]): Promise<Uint8Array> {
 
 /** What a cell can hold. */
 function fit(cell: Cell): Exclude<Cell, undefined> {
-  if (typeof cell === 'string') return cell.slice(0, LONGEST) || null
+  // Text of a wrongly read file may hold these two, and Excel would refuse the whole book.
+  if (typeof cell === 'string') return cell.slice(0, LONGEST).replace(/[\uFFFE\uFFFF]/g, '') || null
   // Excel can't open a file with a date that is none.
   return cell instanceof Date && Number.isNaN(cell.getTime()) ? null : (cell ?? null)
 }

@@ -5,12 +5,12 @@ import { openStore, storeWith } from '../store'
 import { action } from './actions'
 import { askConfirm, askText, closeAllModals, closeModal, openDialogs, openModal, toast } from './dialogs'
 import { leaveFront, listen, render } from './page'
+import { texts } from './testing'
 
 openStore(storeWith(newCompany({})))
 listen()
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
-const texts = (selector: string) => all(selector).map(({ textContent }) => textContent?.trim())
 const typeInto = (selector: string, text: string) => {
   const field = document.querySelector(selector) as HTMLInputElement
   field.value = text

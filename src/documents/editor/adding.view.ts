@@ -115,9 +115,6 @@ function drawPicks() {
     </div>
     <div class="tbl picks">
       <table class="lines">
-        <colgroup>
-          <col style="width: 30px"><col><col style="width: 20ch"><col style="width: 12ch"><col style="width: 10ch">
-        </colgroup>
         <tbody>${found.map(drawPick)}</tbody>
       </table>
       ${!found.length && html`<p class="empty">Nothing found</p>`}

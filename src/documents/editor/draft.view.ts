@@ -4,18 +4,18 @@ import { html } from '../../core/html'
 import { plain } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { partiesOf, typeName } from '../../core/trade/doctypes'
-import type { Doc } from '../../core/trade/documents'
+import { type Doc, docTotals } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
 import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
-import { gid } from '../../core/values'
+import { gid, num } from '../../core/values'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
-import { editing, getD, getFor, moduleOf } from '../access.view'
+import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
 import { advanceFrom } from '../cancelling'
-import { isBlank } from '../lines'
+import { demandDiscount, isBlank } from '../lines'
 import { makeDocument } from '../making'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
@@ -78,15 +78,27 @@ const backToDraft = action('backToDraft', {}, () => {
   if (S.draft) focusDraft(S.draft)
 })
 
-export const editDoc = action('editDoc', { right: 'editSaved' }, async (id: string) => {
-  if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
-  if (await getFor('edit', id)) await openDraft(() => getD(id))
-})
+export const editDoc = action(
+  'editDoc',
+  id => ({ right: 'editSaved', ...viewing(id) }),
+  async (id: string) => {
+    if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
+    if (await getFor('edit', id)) await openDraft(() => getD(id))
+  },
+)
+
+/** How much the document's own discount takes off shows when all lines are there. */
+function checkDiscount(doc: Doc) {
+  if (!('discount' in docForm.changes()) || !num(doc.discount)) return
+  const { sub, ldisc, dd } = docTotals(CO(), doc)
+  demandDiscount(doc, (dd / (sub - ldisc)) * 100)
+}
 
 /** What is to be stored. Others may have changed what the user didn't. */
 function readDraft(change: Partial<Doc>): Doc {
   docLines.read()
   const draft = docForm.read()
+  checkDiscount(draft)
   // Deleted meanwhile, it may be restored as well: what was typed is a document of its own.
   if (byId(CO().bin, draft.id)) draft.id = `d${gid()}`
   const stored = byId(CO().docs, draft.id)
@@ -120,7 +132,7 @@ const leave = () => go(moduleOf(S.draft?.type))
 export const saving = (): Access => ({ ...editing(), ...(S.draft && !isNew(S.draft) && { right: 'editSaved' }) })
 
 export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
-  const { draftOnly, status } = S.draft as Doc
+  const { draftOnly, status } = getD()
   // A draft that is saved as usual is finished.
   const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
   if (!stored) return

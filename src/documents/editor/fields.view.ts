@@ -229,7 +229,15 @@ export const docFields: Field<Doc>[] = [
     when: hasPrices,
     changed: doc => num(doc.discount) !== 0 && demandDiscount(doc),
   },
-  { key: 'shipping', label: 'Shipping', kind: 'money', part: 'totals', when: hasPrices },
+  {
+    key: 'shipping',
+    label: 'Shipping',
+    kind: 'money',
+    part: 'totals',
+    when: hasPrices,
+    // Less than nothing is a discount.
+    changed: doc => num(doc.shipping) < 0 && demandDiscount(doc),
+  },
 
   { key: 'notes', label: 'Notes', kind: 'area', headed: true, width: 'full', part: 'notes' },
   { key: 'terms', label: 'Terms & conditions', kind: 'area', headed: true, width: 'full', part: 'terms' },

@@ -5,18 +5,14 @@ import { newCompany } from '../../core/company'
 import { today } from '../../core/dates'
 import { byId, choose, put, remove } from '../../core/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
-import { A } from '../../core/ui/actions'
 import { closeAllModals, openDialogs } from '../../core/ui/dialogs'
-import { listen, perform, render } from '../../core/ui/page'
+import { listen, render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
+import { run, said, texts } from '../../core/ui/testing'
 import { install } from '../../modules'
 import { makeDocument } from '../making'
 import { storeDocument } from '../storing'
 
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
-const texts = (css: string) =>
-  [...document.querySelectorAll(css)].map(({ textContent }) => textContent?.replace(/\s+/g, ' ').trim())
-const said = () => texts('.toast').at(-1)
 const listed = () => texts('.list tbody b')
 
 const line = { itemId: 'pen', desc: 'Pen', qty: 10, price: 5, disc: 10, tax: 5 }

@@ -1,9 +1,10 @@
+import { refusal } from '../../core/access/access'
 import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, grouped } from '../../core/records'
 import { derived } from '../../core/store'
-import { BUY_TYPES, hasPrices, isPayable, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
+import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
 import { docStatus, paidFor } from '../../core/trade/payments'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
@@ -30,8 +31,9 @@ type Side = 'sales' | 'purch'
 const side = (): Side => (S.view === 'purch' ? 'purch' : 'sales')
 const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
-const ofSide = grouped((doc: Doc) => [T[doc.type]?.party])
-const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales' ? 'c' : 's')
+/** Types that only a newer version knows count as sales, as everywhere: nobody would see them otherwise. */
+const ofSide = grouped((doc: Doc) => [isSale(doc)])
+const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
 /** Worked out once for all columns, filters and sums: there may be thousands of documents. */
 const figuresOf = derived((doc: Doc) => {
@@ -62,7 +64,8 @@ export const docs = list<Doc>({
   key: 'docs',
   title: 'Documents',
   of: 'docs',
-  rows: () => docsOf(side()),
+  // It can also be printed from where nobody sees it.
+  rows: () => (refusal({ view: side() }) ? [] : docsOf(side())),
   order: () => ({ by: 'date', down: true }),
   hint: 'Search number, name, reference or item  ( / )',
   columns: [
@@ -144,7 +147,7 @@ export const docs = list<Doc>({
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delDoc, ROW) },
   ],
   open: onOpen(editDoc, ROW),
-  color: ({ hl }) => hl,
+  color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',
   files: false,

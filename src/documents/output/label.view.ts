@@ -4,10 +4,10 @@ import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, SET } from '../../core/ui/state'
 import { safeName } from '../../core/values'
 import { colorOf } from '../../printing/render'
-import { getD } from '../access.view'
+import { getD, printing } from '../access.view'
 
 /** Where a document, or a parcel with it, goes to. */
-export const addrLabel = action('addrLabel', { right: 'print' }, async (id: string) => {
+export const addrLabel = action('addrLabel', printing, async (id: string) => {
   const { type, number, partyName, shipTo, partyAddr, partyPhone } = getD(id)
   const { name, address } = SET()
   const label = html`

@@ -4,7 +4,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
-import { getD, getFor, moduleOf, viewing } from '../access.view'
+import { editing, exporting, getD, getFor, viewing } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
 
@@ -38,7 +38,7 @@ function openMail(title: string, message: Message, steps: Html | false, footer: 
   openModal(title, () => html`${mail.draw()}${steps}`, { footer })
 }
 
-export const emailModal = action('emailModal', { right: 'export' }, (id: string) => {
+export const emailModal = action('emailModal', exporting, (id: string) => {
   const doc = getD(id)
   const steps = html`
     <ol class="muted">
@@ -72,7 +72,7 @@ export const reminder = action('reminder', viewing, (id: string) => {
 
 const stampReminder = action(
   'stampReminder',
-  (id: string) => ({ right: 'print', edit: moduleOf(getD(id).type) }),
+  (id: string) => ({ right: 'print', ...editing(id) }),
   async (id: string) => {
     if (!(await getFor('file', id))) return
     stampAsReminder(CO(), id)

@@ -2,15 +2,12 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
-import { A } from '../../core/ui/actions'
 import { closeAllModals } from '../../core/ui/dialogs'
-import { listen, perform, render } from '../../core/ui/page'
+import { listen, render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
+import { run, texts } from '../../core/ui/testing'
 import { install } from '../../modules'
 import { docGates } from '../access.view'
-
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
-const texts = (css: string) => [...document.querySelectorAll(css)].map(({ textContent }) => textContent?.trim())
 
 const lines = [{ desc: 'Pen', qty: 1, price: 100 }]
 const doc = (id: string, more: Partial<Doc> = {}): Doc => ({

@@ -11,7 +11,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { CO, S } from '../../core/ui/state'
 import { safeName } from '../../core/values'
 import { docPages, paperFor } from '../../printing/render'
-import { getFor } from '../access.view'
+import { exporting, getFor, printing } from '../access.view'
 import { docSheet } from './docsheet'
 
 /** The pages of a document with the chosen copies, and how they become a PDF. */
@@ -24,26 +24,26 @@ export const pdfRequest = ({ type, number }: Doc) => ({
 
 // Each takes a stored document, or what is in the editor when no id is given.
 
-export const docPrint = action('docPrint', { right: 'print' }, async (id = '') => {
+export const docPrint = action('docPrint', printing, async (id = '') => {
   const doc = await getFor('print', id)
   if (!doc) return
   await printHTML(html`${papersOf(doc)}`, doc.number, paperFor(CO(), doc.type))
   audit(CO(), 'Document printed', [doc.number, S._copies?.join('/')].filter(Boolean).join(' · '))
 })
 
-export const docPDF = action('docPDF', { right: 'print' }, async (id = '') => {
+export const docPDF = action('docPDF', printing, async (id = '') => {
   const doc = await getFor('file', id)
   if (doc) await htmlToPDF(papersOf(doc), `${safeName(doc.number)}.pdf`, pdfRequest(doc))
 })
 
-export const docHTML = action('docHTML', { right: 'export' }, async (id = '') => {
+export const docHTML = action('docHTML', exporting, async (id = '') => {
   const doc = await getFor('file', id)
   if (!doc) return
   const file = await htmlFile(papersOf(doc), doc.number, paperFor(CO(), doc.type))
   await saveFile(`${safeName(doc.number)}.html`, file)
 })
 
-export const docXLS = action('docXLS', { right: 'export' }, async (id = '') => {
+export const docXLS = action('docXLS', exporting, async (id = '') => {
   const doc = await getFor('file', id)
   if (doc) await saveFile(`${safeName(doc.number)}.xlsx`, await xlsxBlob([docSheet(CO(), doc)]))
 })

@@ -6,14 +6,14 @@ import { form } from '../../core/ui/form'
 import { pdfBlob } from '../../core/ui/output/pdf'
 import { CO } from '../../core/ui/state'
 import { safeName } from '../../core/values'
-import { getD, getFor } from '../access.view'
+import { exporting, getD, getFor } from '../access.view'
 import { emailModal } from './mail.view'
 import { chatLink, shareText } from './messages'
 import { docPDF, papersOf, pdfRequest } from './print.view'
 
 const chat = form<{ text: string }>('chat', [{ key: 'text', label: 'Message', kind: 'area', width: 'full' }])
 
-export const docShare = action('docShare', { right: 'export' }, async (id: string) => {
+export const docShare = action('docShare', exporting, async (id: string) => {
   const doc = await getFor('file', id)
   if (!doc || (await shareBySystem(doc))) return
   chat.start({ text: shareText(CO(), doc) })
@@ -28,7 +28,7 @@ export const docShare = action('docShare', { right: 'export' }, async (id: strin
   })
 })
 
-const mailInstead = action('mailInstead', { right: 'export' }, (id: string) => {
+const mailInstead = action('mailInstead', exporting, (id: string) => {
   closeModal()
   emailModal(id)
 })

@@ -31,7 +31,7 @@ const desktop = {
   },
 } as DesktopBridge
 
-const notes = 'Ordered by phone – طلب هاتفي 🧾\n'.repeat(1000)
+const notes = 'Ordered by phone – طلب هاتفي 🧾\n'.repeat(600)
 const customer = (at: number, name = 'Amal') => ({ id: `cu${at}`, name, notes })
 
 test('window and host hold the same books, whatever changes, and only what changed travels', async () => {

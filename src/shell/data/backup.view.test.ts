@@ -7,14 +7,13 @@ import { freshState } from '../../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../../core/store'
 import { A } from '../../core/ui/actions'
 import { closeAllModals, openDialogs } from '../../core/ui/dialogs'
-import { perform, render } from '../../core/ui/page'
+import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
+import { run, said } from '../../core/ui/testing'
 import { install } from '../../modules'
 import { ageText } from './copies.view'
 
-const run = (key: string, ...args: unknown[]) => perform(() => A[key]?.(...(args as never[])))
 const text = (css: string) => document.querySelector(css)?.textContent?.replace(/\s+/g, ' ').trim() ?? ''
-const told = () => [...document.querySelectorAll('.toast')].at(-1)?.textContent
 const title = () => openDialogs().at(-1)?.title
 
 const HOUR = 3_600_000
@@ -82,7 +81,7 @@ test('what was backed up comes back, and what came later is kept apart before', 
   const customers = CO().customers.length
   const file = await download()
   expect(file.name).toMatch(/^quarlo-backup-\d{4}-\d\d-\d\d\.json$/)
-  expect([told(), CO().audit.at(-1)?.detail]).toEqual(['Backup downloaded', 'plain'])
+  expect([said(), CO().audit.at(-1)?.detail]).toEqual(['Backup downloaded', 'plain'])
 
   put(CO(), 'customers', { id: 'later', name: 'Later' })
   chooseMeta({ devId: 'BA9876543210' })
@@ -95,10 +94,10 @@ test('what was backed up comes back, and what came later is kept apart before', 
 
 test('an encrypted backup asks for its password until it is right', async () => {
   await download('correct', 'correct horse')
-  expect(told()).toBe('The two passwords are different')
+  expect(said()).toBe('The two passwords are different')
   closeAllModals()
   await download('horse')
-  expect(told()).toBe('Backup password: 8+ characters')
+  expect(said()).toBe('Backup password: 8+ characters')
   closeAllModals()
   const file = await download('correct horse')
   expect(file.name).toMatch(/\.encrypted\.json$/)
@@ -107,13 +106,13 @@ test('an encrypted backup asks for its password until it is right', async () => 
   await vi.waitFor(() => expect(title()).toBe('Encrypted backup'))
   await run('unlockSet', 'password', 'battery staple')
   await run('restoreUnlock')
-  expect([told(), title()]).toEqual(['Wrong backup password (or the file is damaged)', 'Encrypted backup'])
+  expect([said(), title()]).toEqual(['Wrong backup password (or the file is damaged)', 'Encrypted backup'])
   await run('unlockSet', 'password', 'correct horse')
   await run('restoreUnlock')
   await vi.waitFor(() => expect(title()).toBe('Please confirm'))
   await run('closeModal', true)
   await restoring
-  expect(told()).toMatch(/^Backup restored – \d+ records$/)
+  expect(said()).toMatch(/^Backup restored – \d+ records$/)
 })
 
 test('nothing counts as saved or restored that wasn’t', async () => {
@@ -125,17 +124,17 @@ test('nothing counts as saved or restored that wasn’t', async () => {
   const before = ST
   host.safetyCopy.mockResolvedValueOnce('')
   await restore(file)
-  expect([told(), ST.cos]).toEqual([expect.stringContaining('Nothing was restored'), before.cos])
+  expect([said(), ST.cos]).toEqual([expect.stringContaining('Nothing was restored'), before.cos])
   await run('restore', [new File(['{'], 'a.json')])
-  expect(told()).toBe('That file is not a valid backup')
+  expect(said()).toBe('That file is not a valid backup')
 })
 
 test('only an Admin restores, and not while the company server is linked', async () => {
   localStorage.setItem('ql-cloud', '{"on":true}')
   await run('restore', [new File([], '')])
-  expect(told()).toContain('This device syncs with the company server')
+  expect(said()).toContain('This device syncs with the company server')
   await run('bkRestore', 'x')
-  expect(told()).toContain('Switch web-portal sync off')
+  expect(said()).toContain('Switch web-portal sync off')
   localStorage.clear()
   signInAs('u1')
   for (const key of ['restore', 'restoreUnlock', 'bkRestore', 'bkMirror', 'encSet'])

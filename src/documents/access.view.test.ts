@@ -1,0 +1,89 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import type { Levels, UserRights } from '../core/access/roles'
+import { newUser } from '../core/access/users'
+import { newCompany } from '../core/company'
+import { chooseMeta, openStore, storeWith } from '../core/store'
+import { closeAllModals, openDialogs } from '../core/ui/dialogs'
+import { listen, render } from '../core/ui/page'
+import { CO, forgetScreen, S } from '../core/ui/state'
+import { run, said } from '../core/ui/testing'
+import { install } from '../modules'
+import { makeDocument } from './making'
+import { storeDocument } from './storing'
+
+const ALL: UserRights = { del: 1, editSaved: 1, backdate: 1, price: 1, discount: 1, cost: 1, export: 1, print: 1 }
+
+/** Goes on as a user who may do all that isn't taken from him. */
+function signIn(perms: Levels, rights: UserRights = {}, maxDisc = '') {
+  const user = { ...newUser('Custom role'), id: 'u', perms, rights: { ...ALL, ...rights }, maxDisc }
+  chooseMeta({ login: true, users: [user, { ...newUser('Admin'), id: 'a' }] as never })
+  signInAs('u')
+  render()
+}
+
+const lines = [{ itemId: 'pen', desc: 'Pen', qty: 10, price: 100 }]
+const store = (type: string) => storeDocument(CO(), makeDocument(CO(), type, { partyName: 'Amal', lines })).id
+let sale: string
+let bill: string
+
+beforeAll(() => {
+  install()
+  listen()
+})
+beforeEach(() => {
+  closeAllModals()
+  signInAs('')
+  openStore(storeWith(newCompany({ items: [{ id: 'pen', name: 'Pen', price: 100, cost: 60 }] })))
+  forgetScreen([])
+  S.view = 'sales'
+  sale = store('TI')
+  bill = store('PB')
+})
+
+test('nothing of a document leaves through a button for whoever may not see it', async () => {
+  signIn({ sales: 'edit', purch: 'none' })
+  const keys = ['preview', 'editDoc', 'docPrint', 'docPDF', 'docHTML', 'docXLS', 'docShare', 'emailModal', 'addrLabel']
+  for (const key of [...keys, 'reminder', 'convertModal', 'doConvert', 'doGenFrom']) {
+    await run(key, bill, 'TI')
+    expect([said(), openDialogs(), S.draft], key).toEqual(['You do not have access to Purchases', [], undefined])
+    for (const toast of document.querySelectorAll('.toast')) toast.remove()
+  }
+})
+
+test('what somebody just saved is no longer his to change without the right to it', async () => {
+  signIn({ sales: 'edit' }, { editSaved: 0 })
+  await run('newDoc', 'TI')
+  await run('dSet', 'partyName', 'Badr')
+  await run('saveDoc', true)
+  closeAllModals()
+  await run('dSet', 'partyName', 'Dana')
+  for (const key of ['saveDoc', 'saveDraftDoc']) {
+    await run(key)
+    expect(said()).toBe('Not allowed for your user: change documents & entries after saving. Ask an Admin.')
+  }
+  expect(CO().docs.at(-1)?.partyName).toBe('Badr')
+})
+
+test('a discount has its limit wherever it is given', async () => {
+  signIn({ sales: 'edit', purch: 'edit' }, {}, '10')
+  await run('editDoc', sale)
+  await run('dSet', 'discount', '101')
+  await run('saveDoc')
+  expect(said()).toBe('Your discount limit is 10%')
+  await run('dSet', 'discount', '100')
+  await run('saveDoc')
+  expect(CO().docs[0]?.discount).toBe(100)
+
+  signIn({ sales: 'edit', purch: 'edit' }, { discount: 0, price: 0 })
+  await run('editDoc', sale)
+  await run('dSet', 'shipping', '-50')
+  expect([said(), S.draft?.shipping]).toEqual(['Your user cannot give discounts', 0])
+  // What an Admin allowed stays.
+  await run('dSet', 'ref', 'LPO 7')
+  await run('saveDoc')
+  expect(CO().docs[0]).toMatchObject({ ref: 'LPO 7', discount: 100 })
+
+  await run('doConvert', bill, 'TI')
+  expect(said()).toBe('Not allowed for your user: change selling prices on invoices. Ask an Admin.')
+})
