@@ -1,10 +1,11 @@
+import { readdirSync } from 'node:fs'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { pwHash } from '../src/core/access/passwords'
 import { newUser } from '../src/core/access/users'
 import { freshState } from '../src/core/sample/sample'
 import { chooseMeta, openStore, ST } from '../src/core/store'
-import { newHome, start } from './desktop'
+import { newHome, start, TAKE_OFFERED } from './desktop'
 
 const PASSWORD = 'green heron 4'
 
@@ -29,8 +30,9 @@ async function signIn(page: Page, name: string) {
   await page.locator('#nav').waitFor()
 }
 
-test('a quotation becomes a delivery and an invoice, which is found, copied, cancelled and restored', async () => {
-  const { home, dataFile, write } = newHome()
+test('a quotation becomes an order, a delivery and an invoice, which is printed, found, copied, cancelled and restored', async () => {
+  const { home, path, dataFile, write, replace } = newHome()
+  replace('zenity', TAKE_OFFERED)
   write(dataFile, await sampleStore())
   const { page } = await start(home)
   await signIn(page, 'Huda')
@@ -58,7 +60,7 @@ test('a quotation becomes a delivery and an invoice, which is found, copied, can
   }
   const find = (text: string) => page.locator('[type=search]').fill(text)
   let before = 'Quotation'
-  for (const type of ['Delivery Note', 'Tax Invoice']) {
+  for (const type of ['Sales Order', 'Delivery Note', 'Tax Invoice']) {
     await find(`Walk-in ${before}`)
     await inRow('Walk-in Builder', 'Convert')
     await page.locator('dialog').getByText(type).click()
@@ -67,6 +69,11 @@ test('a quotation becomes a delivery and an invoice, which is found, copied, can
   }
   await find('Walk-in Tax Invoice')
   await row('TI-2026').getByText('840.00').first().waitFor()
+  await row('TI-2026').getByRole('button', { name: 'View' }).click()
+  await button('Download PDF').click()
+  await page.getByText(/^Saved TI-.*\.pdf/).waitFor()
+  expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^TI-.*\.pdf$/))
+  await page.keyboard.press('Escape')
 
   await inRow('Walk-in Builder', 'Copy')
   await page.getByLabel('Status').selectOption('cancelled')

@@ -55,7 +55,11 @@ test('what somebody just saved is no longer his to change without the right to i
   signIn({ sales: 'edit' }, { editSaved: 0 })
   await run('newDoc', 'TI')
   await run('dSet', 'partyName', 'Badr')
+  // A draft is there to be finished.
+  await run('saveDraftDoc')
+  await run('editDoc', CO().docs.at(-1)?.id)
   await run('saveDoc', true)
+  expect(CO().docs.at(-1)?.status).toBe('sent')
   closeAllModals()
   await run('dSet', 'partyName', 'Dana')
   for (const key of ['saveDoc', 'saveDraftDoc']) {

@@ -72,7 +72,8 @@ function tagOf({ parts }: Html): string | false {
 function change(parent: Element, fresh: ParentNode): boolean {
   const nodes = [...fresh.childNodes]
   const old = [...parent.childNodes]
-  if (nodes.length !== old.length || nodes.some((node, at) => !isAlike(node, old[at]))) return rebuild(parent, nodes)
+  if (nodes.length !== old.length || !nodes.every((node, at) => isAlike(node, old[at]) || isNew(node)))
+    return rebuild(parent, nodes)
   // Most of the time nothing comes, goes or moves. Then only what differs has to be looked at.
   return nodes.every((node, at) => update(old[at] as ChildNode, node))
 }
@@ -80,7 +81,14 @@ function change(parent: Element, fresh: ParentNode): boolean {
 const isAlike = (one: Node, other?: Node) =>
   one.nodeName === other?.nodeName && (one as Element).id === (other as Element).id
 
-function update(old: Node, fresh: Node): boolean {
+/** What was nowhere on the page has nothing to take over: another screen, say. */
+const isNew = (node: Node) => node instanceof Element && node.id !== '' && !document.getElementById(node.id)
+
+function update(old: ChildNode, fresh: ChildNode): boolean {
+  if (!isAlike(fresh, old)) {
+    old.replaceWith(fresh)
+    return isWhole(fresh as Element)
+  }
   if (!(old instanceof Element && fresh instanceof Element)) {
     if (old.nodeValue !== fresh.nodeValue) old.nodeValue = fresh.nodeValue
     return true
@@ -89,9 +97,9 @@ function update(old: Node, fresh: Node): boolean {
   for (const { name, value } of fresh.attributes)
     if (isOurs(name) && old.getAttribute(name) !== value) old.setAttribute(name, value)
   for (const name of old.getAttributeNames()) if (isOurs(name) && !fresh.hasAttribute(name)) old.removeAttribute(name)
-  const isWhole = change(old, fresh)
+  const isDone = change(old, fresh)
   if (old.matches(FIELDS)) restore(old as Field)
-  return isWhole
+  return isDone
 }
 
 function rebuild(parent: Element, nodes: ChildNode[]) {
@@ -103,9 +111,11 @@ function rebuild(parent: Element, nodes: ChildNode[]) {
     },
   })
   restoreFields(parent, parent.querySelectorAll<Field>(FIELDS))
-  // What was left out and now stands in another part of the page came there empty.
-  return !parent.querySelector('[data-same]')
+  return isWhole(parent)
 }
+
+/** What was left out and now stands in another part of the page came there empty. */
+const isWhole = (element: Element) => !element.matches('[data-same]') && !element.querySelector('[data-same]')
 
 /** The browser opens and closes details itself. */
 const isOurs = (attribute: string) => attribute !== 'open'

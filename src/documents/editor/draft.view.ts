@@ -78,9 +78,15 @@ const backToDraft = action('backToDraft', {}, () => {
   if (S.draft) focusDraft(S.draft)
 })
 
+/** Not everybody may change what was saved. What was only kept as a draft is there to be finished. */
+function revising(id = ''): Access {
+  const stored = byId(CO().docs, id)
+  return stored && !stored.draftOnly ? { right: 'editSaved' } : {}
+}
+
 export const editDoc = action(
   'editDoc',
-  id => ({ right: 'editSaved', ...viewing(id) }),
+  (id: string) => ({ ...revising(id), ...viewing(id) }),
   async (id: string) => {
     if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
     if (await getFor('edit', id)) await openDraft(() => getD(id))
@@ -128,8 +134,7 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
 /** Where somebody goes from the editor. */
 const leave = () => go(moduleOf(S.draft?.type))
 
-/** Once it is saved, not everybody may change a document. */
-export const saving = (): Access => ({ ...editing(), ...(S.draft && !isNew(S.draft) && { right: 'editSaved' }) })
+export const saving = (): Access => ({ ...editing(), ...revising(S.draft?.id) })
 
 export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
   const { draftOnly, status } = getD()
