@@ -105,6 +105,9 @@ async function measure(size: number) {
     waits.push(await shown(page, selector, value))
     await wait(300)
   }
+  // Else it would ask what becomes of the document.
+  for (const selector of ['[data-onclick*="closeDraft"]', '[data-onclick*="dropDraft"]', 'dialog .btn.del'])
+    await shown(page, selector)
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
