@@ -3,6 +3,8 @@ import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, grouped } from '../../core/records'
+import { storeLoaded } from '../../core/saving/loading'
+import { inSteps } from '../../core/saving/steps'
 import { derived } from '../../core/store'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
@@ -183,7 +185,13 @@ const docsView = (side: Side) => ({
   html: docs.draw(),
 })
 
+/** The first list shouldn't wait until the amounts of thousands of documents are worked out. */
+async function prepare() {
+  for await (const doc of inSteps(CO().docs)) figuresOf(doc)
+}
+
 export function install() {
+  storeLoaded.push(() => void prepare())
   NAV.push(
     { k: 'sales', n: 'Sales', ic: '≡', c: '#2563eb', sub: 'Quotations, invoices, credit notes and delivery papers' },
     {
