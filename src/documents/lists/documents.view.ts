@@ -2,10 +2,10 @@ import { refusal } from '../../core/access/access'
 import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
-import { allBy, grouped } from '../../core/records'
+import { allBy, byId, grouped } from '../../core/records'
 import { storeLoaded } from '../../core/saving/loading'
 import { inSteps } from '../../core/saving/steps'
-import { derived } from '../../core/store'
+import { derived, derivedFrom } from '../../core/store'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
 import { docStatus, paidFor } from '../../core/trade/payments'
@@ -37,16 +37,21 @@ const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 const ofSide = grouped((doc: Doc) => [isSale(doc)])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
-/** Worked out once for all columns, filters and sums: there may be thousands of documents. */
-const figuresOf = derived((doc: Doc) => {
-  const { total, qty } = docTotals(CO(), doc)
-  return { total, qty, paid: isPayable(doc) ? paidFor(CO(), doc) : 0 }
-})
-const balanceOf = (doc: Doc) => figuresOf(doc).total - figuresOf(doc).paid
-const statusOf = (doc: Doc) => docStatus(CO(), doc, figuresOf(doc))
+// Worked out once for all columns, filters and sums: there may be thousands of documents.
+const totals = derivedFrom(
+  ({ docs }, id) => [byId(docs, id)],
+  (company, id) => {
+    const { total, qty } = docTotals(company, byId(company.docs, id) as Doc)
+    return { total, qty }
+  },
+)
+const totalsOf = ({ id }: Doc) => totals(CO(), id)
+const paidOf = derived((doc: Doc) => (isPayable(doc) ? paidFor(CO(), doc) : 0))
+const balanceOf = (doc: Doc) => totalsOf(doc).total - paidOf(doc)
+const statusOf = (doc: Doc) => docStatus(CO(), doc, { total: totalsOf(doc).total, paid: paidOf(doc) })
 
 const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (hasPrices(doc) ? figuresOf(doc).total * rate(CO(), doc) : 0), 0)
+  found.reduce((sum, doc) => sum + (hasPrices(doc) ? totalsOf(doc).total * rate(CO(), doc) : 0), 0)
 
 /** The company's own currency goes without saying. */
 const amountIn = ({ cur }: Doc, amount: number) =>
@@ -95,9 +100,9 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => hasPrices(doc) && figuresOf(doc).total,
+      value: doc => hasPrices(doc) && totalsOf(doc).total,
       text: doc => {
-        const { total, qty } = figuresOf(doc)
+        const { total, qty } = totalsOf(doc)
         return hasPrices(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
@@ -105,8 +110,8 @@ export const docs = list<Doc>({
       key: 'paid',
       label: 'Paid',
       kind: 'money',
-      value: doc => isPayable(doc) && figuresOf(doc).paid,
-      text: doc => (isPayable(doc) ? amountIn(doc, figuresOf(doc).paid) : '–'),
+      value: doc => isPayable(doc) && paidOf(doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, paidOf(doc)) : '–'),
       extra: true,
     },
     {
@@ -187,7 +192,7 @@ const docsView = (side: Side) => ({
 
 /** The first list shouldn't wait until the amounts of thousands of documents are worked out. */
 async function prepare() {
-  for await (const doc of inSteps(CO().docs)) figuresOf(doc)
+  for await (const doc of inSteps(CO().docs)) statusOf(doc)
 }
 
 export function install() {
