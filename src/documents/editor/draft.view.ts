@@ -149,6 +149,12 @@ export const saveDraftDoc = action('saveDraftDoc', saving, async () => {
   if (await save({ status: 'draft', draftOnly: true })) leave()
 })
 
+/** A document that was saved as it is shows its payments, and can be sent. */
+export const previewDraft = action('previewDraft', {}, () => {
+  const { draft } = S
+  return preview(draft && !isNew(draft) && !docForm.isChanged() ? draft.id : '')
+})
+
 export const closeDraft = action('closeDraft', {}, leave)
 
 const dropDraft = action('dropDraft', {}, async () => {

@@ -16,11 +16,10 @@ import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
 import { moduleOf } from '../access.view'
 import { isBlank } from '../lines'
 import { defSale } from '../making'
-import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
-import { closeDraft, newDoc, saveDoc, saveDraftDoc, saving } from './draft.view'
+import { closeDraft, newDoc, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawSavedNotes, isForeign, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
@@ -151,7 +150,7 @@ export function install() {
             title: 'Keep it as a draft – not sent, can be finished later',
             on: onClick(saveDraftDoc),
           },
-        { label: 'Preview', on: onClick(preview) },
+        { label: 'Preview', on: onClick(previewDraft) },
         { label: 'Print', on: onClick(docPrint) },
         { label: 'PDF', on: onClick(docPDF) },
         { label: 'More options ▾', on: html`popovertarget="more"` },
