@@ -3,8 +3,11 @@
 const collator = new Intl.Collator(undefined, { numeric: true })
 
 /** Numbers by size, texts as people read them: "P-9" comes before "P-10". */
-const compare = (a: string | number, b: string | number) =>
-  typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(String(a), String(b))
+function compare(a: string | number, b: string | number): number {
+  if (typeof a === 'number' && typeof b === 'number') return a - b
+  // Thousands of dates are the same as the one before, and a collator takes its time.
+  return a === b ? 0 : collator.compare(String(a), String(b))
+}
 
 /**
  * A sorted copy. What has no value comes last, whichever way the others run. Downwards, equals turn round as well: what

@@ -35,7 +35,7 @@ export const firstOrders = new Map<string, () => Order>()
 const firstOrder = (key: string) => firstOrders.get(key)?.() ?? { by: '', down: false }
 
 /** What the window shows and a little more: each key in the search box draws all of it anew. */
-const firstRows = () => Math.ceil(innerHeight / 30) + 10
+const firstRows = () => Math.ceil(innerHeight / 30)
 /** More come while somebody scrolls, and not too many: thousands would keep the browser busy for a second. */
 const MORE = 200
 
