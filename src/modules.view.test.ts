@@ -15,7 +15,7 @@ import { NAV, VIEWS } from './shell/menu.view'
 
 beforeAll(() => {
   // One row stands for all others.
-  Object.assign(window, { innerHeight: 0 })
+  Object.assign(window, { innerHeight: 300 })
   install()
   listen()
 })
