@@ -7,10 +7,12 @@ import { T } from './trade/doctypes'
 import type { Doc } from './trade/documents'
 import { freeze } from './values'
 
+const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
+
 /** What records lack that older versions stored, by list. Each module adds its own. */
 export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
-  docs: { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] },
-  bin: { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [], _payments: [] },
+  docs: DOC,
+  bin: { ...DOC, _payments: [] },
   expenses: { lines: [] },
   landCosts: { alloc: [] },
   payruns: { rows: [] },

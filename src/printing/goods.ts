@@ -8,9 +8,9 @@ import { byId } from '../core/records'
 import { L } from '../core/settings'
 import { whName } from '../core/stock/stock'
 import { T } from '../core/trade/doctypes'
-import { type Doc, type DocLine, lineCalc } from '../core/trade/documents'
+import { type Doc, type DocLine, lineAmount, lineCalc } from '../core/trade/documents'
 import { num } from '../core/values'
-import { lineAmount, printedLines, type Row, rowsOf } from './rows'
+import { printedLines, type Row, rowsOf } from './rows'
 
 /** The table of what is sold, bought or delivered. */
 export interface Goods {

@@ -3,6 +3,7 @@ import { fdate } from '../core/dates'
 import { docOpt } from '../core/docoptions'
 import { F } from '../core/features'
 import { pictureOf } from '../core/html'
+import { isForeign } from '../core/money/money'
 import { byId } from '../core/records'
 import { L } from '../core/settings'
 import { whName } from '../core/stock/stock'
@@ -87,7 +88,7 @@ function senderLines(company: Company, type: string): Sender['lines'] {
 }
 
 function detailsOf(company: Company, doc: Doc): Detail[] {
-  const { currency, docFields } = company.settings
+  const { docFields } = company.settings
   const { type } = doc
   const details: Detail[] = []
   const add = (label: string | undefined, value: string | undefined, option?: string) => {
@@ -103,7 +104,7 @@ function detailsOf(company: Company, doc: Doc): Detail[] {
   add('Shipping term', doc.shipTerm, 'fShipTerm')
   add(L(company, 'sp'), byId(company.salespersons, doc.spId)?.name, 'fSp')
   if (F(company, 'cc')) add('Project', doc.cc, 'fCc')
-  if (doc.cur && doc.cur !== currency) add('Currency', `${doc.cur} @ ${rateOf(company, doc)}`, 'fCur')
+  if (isForeign(company, doc.cur)) add('Currency', `${doc.cur} @ ${rateOf(company, doc)}`, 'fCur')
   if (F(company, 'wh') && doc.wh) add('Godown', whName(company, doc.wh), 'colWh')
   for (const [label, value] of Object.entries(doc.extra ?? {}))
     if (docFields.includes(label)) add(label, value, 'fExtra')

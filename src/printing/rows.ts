@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { curDec, money, moneyRound } from '../core/money/money'
-import { type Doc, type DocLine, lineBase, lineCalc } from '../core/trade/documents'
+import { type Doc, type DocLine, lineAmount, lineBase } from '../core/trade/documents'
 import { num } from '../core/values'
 
 /** A row of the table of goods: a line, or a text across all columns. Without either it is blank. */
@@ -13,12 +13,6 @@ export interface Row {
 /** Lines that nobody filled in aren't printed. */
 export const printedLines = ({ lines }: Doc) =>
   lines.filter(({ desc, itemId, price, spec }) => `${desc ?? ''}${spec ?? ''}`.trim() || itemId || num(price))
-
-/** What a line comes to in the last column. */
-export function lineAmount({ taxInc }: Doc, line: DocLine): number {
-  const { net, gross } = lineCalc(line, taxInc)
-  return taxInc ? gross : net
-}
 
 /**
  * A line that groups others: "# Kitchen" above them, "= Subtotal" below. Whatever has an item or an amount is something

@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { docOpt } from '../core/docoptions'
-import { curDec, money, moneyRound, qfmt } from '../core/money/money'
+import { curDec, isForeign, money, moneyRound, qfmt } from '../core/money/money'
 import { words } from '../core/money/words'
 import { byId } from '../core/records'
 import { L } from '../core/settings'
@@ -112,7 +112,7 @@ function outcome(company: Company, doc: Doc, { total, tax }: DocumentTotals, pai
       look: 'grand',
       ...(isBilingual(company, doc) && { ar: 'الإجمالي' }),
     })
-  if (shows('tBase') && cur && cur !== currency && num(rate))
+  if (shows('tBase') && isForeign(company, cur) && num(rate))
     rows.push(
       { label: `In ${currency} @ ${num(rate)}`, value: money(company, total * num(rate)) },
       { label: `${taxName(company)} in ${currency}`, value: money(company, tax * num(rate)) },

@@ -26,10 +26,14 @@ const NO_DECIMALS = ['JPY', 'KRW', 'VND', 'IDR', 'CLP', 'UGX', 'ISK']
 /** Decimals of a currency's smallest coin. */
 export const coinDec = (cur: string) => (THREE_DECIMALS.includes(cur) ? 3 : NO_DECIMALS.includes(cur) ? 0 : 2)
 
+/** Whether a currency isn't the company's own. Where none is named, it is. */
+export const isForeign = ({ settings }: Company, cur?: string): cur is string =>
+  Boolean(cur) && cur !== settings.currency
+
 /** Decimals that amounts in a currency have. For its own, the company decides. */
-export function curDec({ settings: { currency, decimals } }: Company, cur?: string): number {
-  if (cur && cur !== currency) return coinDec(cur)
-  const own = decimals ?? ''
+export function curDec(company: Company, cur?: string): number {
+  if (isForeign(company, cur)) return coinDec(cur)
+  const own = company.settings.decimals ?? ''
   return own === '' || num(own) < 0 ? 2 : num(own)
 }
 
@@ -87,7 +91,7 @@ export function money(company: Company, x: unknown, cur?: string): string {
   const decimals = curDec(company, cur)
   const amount = shown(x, decimals)
   const figure = format(company, Math.abs(amount), decimals)
-  const symbol = cur && cur !== currency ? curSym(cur) : currencySymbol || curSym(currency)
+  const symbol = isForeign(company, cur) ? curSym(cur) : currencySymbol || curSym(currency)
   const text = symPos === 'after' ? `${figure} ${symbol}` : `${symbol} ${figure}`
   return (amount < 0 ? '− ' : '') + text.trim()
 }

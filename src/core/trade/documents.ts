@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { curDec, moneyRound } from '../money/money'
+import { curDec, isForeign, moneyRound } from '../money/money'
 import { type Figure, num } from '../values'
 import { T } from './doctypes'
 
@@ -215,6 +215,12 @@ export function lineCalc(line: DocLine, taxInc?: boolean): LineAmounts {
   return { base, disc, net, tax, gross: taxInc ? full - off : net + tax }
 }
 
+/** What a line comes to in its last column. */
+export function lineAmount({ taxInc }: DocContent, line: DocLine): number {
+  const { net, gross } = lineCalc(line, taxInc)
+  return taxInc ? gross : net
+}
+
 /** What every screen, printout and ledger takes a document's amounts from. */
 export function docTotals(company: Company, doc: DocContent): DocumentTotals {
   const totals = ownTotals(company, doc)
@@ -303,8 +309,7 @@ function sumsOf(byRate: DocumentTotals['byRate'], { tax, taxCat }: DocLine) {
 const isReverse = ({ taxCat }: DocLine) => taxCat === 'AE'
 
 /** What one unit of the document's currency is worth in the company's. */
-export const rate = ({ settings }: Company, { cur, rate }: DocContent) =>
-  cur && cur !== settings.currency ? num(rate) || 1 : 1
+export const rate = (company: Company, { cur, rate }: DocContent) => (isForeign(company, cur) ? num(rate) || 1 : 1)
 
 /** The total in the company's currency. */
 export const baseTotal = (company: Company, doc: DocContent) => docTotals(company, doc).total * rate(company, doc)

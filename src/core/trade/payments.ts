@@ -1,5 +1,6 @@
 import type { Company } from '../company'
 import { today } from '../dates'
+import { isForeign } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { T } from './doctypes'
@@ -99,9 +100,8 @@ export function payBase(company: Company, { docId, expId, amount }: Payment): nu
 
 /** The money that really moved, in the company's currency: on the day of a payment, a foreign one had its own rate. */
 export function payCash(company: Company, payment: Payment): number {
-  const { cur } = byId(company.docs, payment.docId) ?? {}
-  const isForeign = cur && cur !== company.settings.currency && num(payment.rate)
-  return isForeign ? num(payment.amount) * num(payment.rate) : payBase(company, payment)
+  const hasOwnRate = isForeign(company, byId(company.docs, payment.docId)?.cur) && num(payment.rate)
+  return hasOwnRate ? num(payment.amount) * num(payment.rate) : payBase(company, payment)
 }
 
 /** A cheque counts from the day on which it may be cashed. */

@@ -1,6 +1,6 @@
 import { refusal } from '../../core/access/access'
 import { type Html, html } from '../../core/html'
-import { money as moneyIn, qfmt } from '../../core/money/money'
+import { isForeign, money as moneyIn, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { L } from '../../core/settings'
 import { hasPrices, isSale, T, typeName } from '../../core/trade/doctypes'
@@ -20,7 +20,7 @@ import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
 import { closeDraft, newDoc, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
-import { docForm, drawSavedNotes, isForeign, isNew } from './fields.view'
+import { docForm, drawSavedNotes, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
 import { drawOptions } from './options.view'
@@ -70,7 +70,7 @@ function drawTotals(doc: Doc): Html {
       <dt>${word('shipping')}</dt><dd>${docForm.drawInput('shipping')}</dd>
       ${totals.round !== 0 && html`<dt>${word('rounding')}</dt><dd>${amount(totals.round)}</dd>`}
       <dt class="total">${word('total')}</dt><dd class="total">${amount(totals.total)}</dd>
-      ${isForeign(doc) && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
+      ${isForeign(company, doc.cur) && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
     </dl>`
 }
 

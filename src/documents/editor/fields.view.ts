@@ -1,6 +1,6 @@
 import { addDays, today } from '../../core/dates'
 import { type Html, html } from '../../core/html'
-import { CURRENCIES } from '../../core/money/money'
+import { CURRENCIES, isForeign } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
@@ -97,8 +97,6 @@ const LAYOUTS = [
   ...['Colour band', 'Side stripe', 'Clean line', 'Elegant', 'Bold split', 'Boxed table', 'Minimal'],
 ]
 
-export const isForeign = ({ cur }: Doc) => Boolean(cur) && cur !== SET().currency
-
 /** Everything of a document besides its lines. Modules add their own, each to the part of the editor that it belongs to. */
 export const docFields: Field<Doc>[] = [
   {
@@ -153,7 +151,7 @@ export const docFields: Field<Doc>[] = [
     label: () => `1 ${S.draft?.cur} = ? ${SET().currency}`,
     kind: 'number',
     part: 'doc',
-    when: doc => F('multicur') && isForeign(doc),
+    when: doc => F('multicur') && isForeign(CO(), doc.cur),
   },
   {
     key: 'status',

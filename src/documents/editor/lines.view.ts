@@ -4,7 +4,7 @@ import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
-import { type DocLine, lineCalc } from '../../core/trade/documents'
+import { type DocLine, lineAmount } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { matches } from '../../core/ui/choose'
 import { toast } from '../../core/ui/dialogs'
@@ -107,8 +107,6 @@ const isPriced = () => hasPrices(getD())
 
 /** "2026-08-07" is 7-8-26; whatever else was written stays. */
 const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
-
-const amountOf = (line: DocLine) => lineCalc(line, getD().taxInc)[getD().taxInc ? 'gross' : 'net']
 
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [
@@ -216,7 +214,7 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Amount',
     kind: 'money',
     letters: 10,
-    draw: line => html`<b>${plain(CO(), amountOf(line))}</b>`,
+    draw: line => html`<b>${plain(CO(), lineAmount(getD(), line))}</b>`,
     when: isPriced,
   },
   {

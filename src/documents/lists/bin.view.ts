@@ -1,18 +1,17 @@
 import { refusal } from '../../core/access/access'
-import { html } from '../../core/html'
 import { byId, remove } from '../../core/records'
 import { hasPrices, typeName } from '../../core/trade/doctypes'
 import { type BinEntry, docTotals } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
-import { tPill } from '../../core/ui/pills'
 import { CO, money } from '../../core/ui/state'
 import { binCards } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
 import { editing, getFor, moduleOf } from '../access.view'
 import { binDocument, demandDeletable, restoreDocument } from '../binning'
 import { partyOf } from '../parties'
+import { numberColumn, typeColumn } from './columns.view'
 
 export const delDoc = action(
   'delDoc',
@@ -67,20 +66,8 @@ const binList = list<BinEntry>({
   heading: true,
   rows: binned,
   columns: [
-    {
-      key: 'number',
-      label: 'Number',
-      kind: 'code',
-      value: ({ number }) => number,
-      draw: number => html`<b>${number}</b>`,
-    },
-    {
-      key: 'type',
-      label: 'Type',
-      kind: 'code',
-      value: ({ type }) => typeName(CO(), type),
-      draw: (_, { type }) => tPill(type),
-    },
+    numberColumn,
+    typeColumn,
     { key: 'party', label: 'Party', value: ({ partyName }) => partyName },
     { key: 'deletedAt', label: 'Deleted', kind: 'date', value: ({ deletedAt }) => deletedAt },
     {

@@ -1,6 +1,6 @@
 import { refusal } from '../../core/access/access'
 import { html } from '../../core/html'
-import { plain, qfmt } from '../../core/money/money'
+import { isForeign, plain, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, byId, grouped } from '../../core/records'
 import { storeLoaded } from '../../core/saving/loading'
@@ -14,8 +14,8 @@ import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { list, listPrint } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
-import { statusName, stPill, tPill } from '../../core/ui/pills'
-import { CO, money, S, SET } from '../../core/ui/state'
+import { statusName, stPill } from '../../core/ui/pills'
+import { CO, money, S } from '../../core/ui/state'
 import { binAct } from '../../shell/bin.view'
 import { NAV, VIEWS } from '../../shell/menu.view'
 import { convertModal, dupDoc } from '../copying.view'
@@ -25,6 +25,7 @@ import { docRows } from '../output/docsheet'
 import { preview } from '../output/preview.view'
 import { docPrint } from '../output/print.view'
 import { delDoc } from './bin.view'
+import { numberColumn, typeColumn } from './columns.view'
 import { hlModal } from './highlight.view'
 
 type Side = 'sales' | 'purch'
@@ -54,8 +55,7 @@ const worth = (found: readonly Doc[]) =>
   found.reduce((sum, doc) => sum + (hasPrices(doc) ? totalsOf(doc).total * rate(CO(), doc) : 0), 0)
 
 /** The company's own currency goes without saying. */
-const amountIn = ({ cur }: Doc, amount: number) =>
-  cur && cur !== SET().currency ? money(amount, cur) : plain(CO(), amount)
+const amountIn = ({ cur }: Doc, amount: number) => (isForeign(CO(), cur) ? money(amount, cur) : plain(CO(), amount))
 
 /** The types of which there are documents. */
 function typeChoices() {
@@ -76,22 +76,8 @@ export const docs = list<Doc>({
   order: () => ({ by: 'date', down: true }),
   hint: 'Search number, name, reference or item  ( / )',
   columns: [
-    {
-      key: 'number',
-      label: 'Number',
-      kind: 'code',
-      value: ({ number }) => number,
-      draw: number => html`<b>${number}</b>`,
-      badged: true,
-    },
-    {
-      key: 'type',
-      label: 'Type',
-      kind: 'code',
-      value: ({ type }) => typeName(CO(), type),
-      draw: (_, { type }) => tPill(type),
-      extra: true,
-    },
+    { ...numberColumn, badged: true },
+    { ...typeColumn, extra: true },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'party', label: 'Customer / Supplier', value: ({ partyName }) => partyName },
     { key: 'ref', label: 'Reference', value: ({ ref }) => ref, hidden: true },
@@ -192,7 +178,9 @@ const docsView = (side: Side) => ({
 
 /** The first list shouldn't wait until the amounts of thousands of documents are worked out. */
 async function prepare() {
-  for await (const doc of inSteps(CO().docs)) statusOf(doc)
+  const company = CO()
+  // A document may be deleted meanwhile.
+  for await (const { id } of inSteps(company.docs)) if (byId(company.docs, id)) totals(company, id)
 }
 
 export function install() {

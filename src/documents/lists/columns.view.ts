@@ -1,0 +1,24 @@
+import { html } from '../../core/html'
+import { typeName } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import type { Column } from '../../core/ui/list/columns'
+import { tPill } from '../../core/ui/pills'
+import { CO } from '../../core/ui/state'
+
+// What every list of documents begins with.
+
+export const numberColumn: Column<Doc> = {
+  key: 'number',
+  label: 'Number',
+  kind: 'code',
+  value: ({ number }) => number,
+  draw: number => html`<b>${number}</b>`,
+}
+
+export const typeColumn: Column<Doc> = {
+  key: 'type',
+  label: 'Type',
+  kind: 'code',
+  value: ({ type }) => typeName(CO(), type),
+  draw: (_, { type }) => tPill(type),
+}
