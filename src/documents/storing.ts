@@ -8,7 +8,7 @@ import { allBy, byId, put, whole } from '../core/records'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
-import { baseTotal, type Doc, live } from '../core/trade/documents'
+import { baseTotal, type Doc, filledLines, live } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
 import { custBalance } from '../core/trade/parties'
 import { typeDir } from '../core/trade/payments'
@@ -48,7 +48,7 @@ export function storeDocument(company: Company, draft: Doc): Doc {
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone(draft)
   doc.number = doc.number.trim()
-  doc.lines = doc.lines.filter(({ desc, itemId, price }) => desc || itemId || num(price))
+  doc.lines = filledLines(doc)
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
   return whole(company, () => {

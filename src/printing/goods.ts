@@ -8,9 +8,9 @@ import { byId } from '../core/records'
 import { L } from '../core/settings'
 import { whName } from '../core/stock/stock'
 import { T } from '../core/trade/doctypes'
-import { type Doc, type DocLine, lineAmount, lineCalc } from '../core/trade/documents'
+import { type Doc, type DocLine, filledLines, lineAmount, lineCalc } from '../core/trade/documents'
 import { num } from '../core/values'
-import { printedLines, type Row, rowsOf } from './rows'
+import { type Row, rowsOf } from './rows'
 
 /** The table of what is sold, bought or delivered. */
 export interface Goods {
@@ -33,13 +33,13 @@ export const goodsOf = (company: Company, doc: Doc): Goods => ({
 })
 
 /** Whether any line is taxed, or says why it isn't. */
-export const hasTax = (doc: Doc) => printedLines(doc).some(({ tax, taxCat }) => num(tax) || (taxCat && taxCat !== 'S'))
+export const hasTax = (doc: Doc) => filledLines(doc).some(({ tax, taxCat }) => num(tax) || (taxCat && taxCat !== 'S'))
 
 const MEASURES = { dim: ' × ', dimsum: ' + ' } as const
 
 function columnsOf(company: Company, doc: Doc): Column[] {
   const { type, taxInc } = doc
-  const lines = printedLines(doc)
+  const lines = filledLines(doc)
   const shows = (key: string) => docOpt(company, type, key)
   const label = (key: string) => L(company, key) ?? ''
   const itemOf = ({ itemId }: DocLine) => byId(company.items, itemId)

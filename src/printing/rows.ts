@@ -1,18 +1,13 @@
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { curDec, money, moneyRound } from '../core/money/money'
-import { type Doc, type DocLine, lineAmount, lineBase } from '../core/trade/documents'
-import { num } from '../core/values'
+import { type Doc, type DocLine, filledLines, lineAmount, lineBase } from '../core/trade/documents'
 
 /** A row of the table of goods: a line, or a text across all columns. Without either it is blank. */
 export interface Row {
   line?: DocLine
   across?: { look: 'heading' | 'subtotal'; text: string }
 }
-
-/** Lines that nobody filled in aren't printed. */
-export const printedLines = ({ lines }: Doc) =>
-  lines.filter(({ desc, itemId, price, spec }) => `${desc ?? ''}${spec ?? ''}`.trim() || itemId || num(price))
 
 /**
  * A line that groups others: "# Kitchen" above them, "= Subtotal" below. Whatever has an item or an amount is something
@@ -25,7 +20,7 @@ function groupMark(line: DocLine): { mark: string; label: string } | undefined {
 
 /** The rows of a document, each subtotal with the sum of its group. */
 export function rowsOf(company: Company, doc: Doc): Row[] {
-  const lines = printedLines(doc)
+  const lines = filledLines(doc)
   if (!F(company, 'sections')) return lines.map(line => ({ line }))
   let sum = 0
   return lines.map(line => {

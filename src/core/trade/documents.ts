@@ -215,6 +215,10 @@ export function lineCalc(line: DocLine, taxInc?: boolean): LineAmounts {
   return { base, disc, net, tax, gross: taxInc ? full - off : net + tax }
 }
 
+/** Lines that nobody filled in are neither stored nor printed. */
+export const filledLines = ({ lines }: DocContent) =>
+  lines.filter(({ desc, itemId, price, spec }) => `${desc ?? ''}${spec ?? ''}`.trim() || itemId || num(price))
+
 /** What a line comes to in its last column. */
 export function lineAmount({ taxInc }: DocContent, line: DocLine): number {
   const { net, gross } = lineCalc(line, taxInc)
