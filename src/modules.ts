@@ -7,9 +7,16 @@ import * as filling from './documents/editor/filling.view'
 import * as photos from './documents/editor/photos.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
-import * as items from './documents/lists/items.view'
-import * as parties from './documents/lists/parties.view'
 import * as docPreview from './documents/output/preview.view'
+import * as accounts from './finance/accounts.view'
+import * as entries from './finance/entries.view'
+import * as expenses from './finance/expenses.view'
+import * as payments from './finance/payments.view'
+import * as stockEntries from './inventory/entries.view'
+import * as items from './inventory/items.view'
+import * as stock from './inventory/stock.view'
+import * as parties from './parties/parties.view'
+import * as salespersons from './parties/salespersons.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -32,7 +39,8 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[docLists, draft, editor, adding, photos, filling, copying, docPreview, docBin],
-  ...[parties, items],
+  ...[parties, salespersons, items, stockEntries, stock],
+  ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
 ]
 

@@ -76,7 +76,7 @@ test('every screen and dialog can be drawn, and its buttons do what they say', {
       paths.push([view, ...path, call])
     }
   }
-  expect([...pressed]).toEqual(expect.arrayContaining(['rxSave', 'rxRestore', 'openBin', 'saveUser', 'myPw']))
+  expect([...pressed]).toEqual(expect.arrayContaining(['saveRec', 'rxRestore', 'openBin', 'saveUser', 'myPw']))
 })
 
 test('whoever may not see or change something is told the names of real modules', () => {

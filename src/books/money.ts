@@ -3,7 +3,7 @@ import { byId } from '../core/records'
 import { typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
-import { appliedTo, type Payment, payBase, payDate, payDir, payOk } from '../core/trade/payments'
+import { appliedTo, type Payment, payBase, payCash, payDate, payDir, payOk } from '../core/trade/payments'
 import { num } from '../core/values'
 import { credit, debit, type JournalSource } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
@@ -31,13 +31,20 @@ export const payments: JournalSource = (company, post) => {
     if (!payOk(payment) || payment.cnApp) continue
     const settled = settles(company, payment)
     if (!settled) continue
-    const amount = payDir(company, payment) * payBase(company, payment)
+    const way = payDir(company, payment)
+    const moved = way * payCash(company, payment)
+    // The party's debt was worth what the document's rate says.
+    const owed = way * payBase(company, payment)
     post({
       date: payDate(payment),
       ref: settled.ref,
-      type: amount < 0 ? 'Payment' : 'Receipt',
+      type: moved < 0 ? 'Payment' : 'Receipt',
       narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
-      lines: [debit(moneyLedger(company, payment.accountId), amount), credit(settled.ledger, amount)],
+      lines: [
+        debit(moneyLedger(company, payment.accountId), moved),
+        credit(settled.ledger, owed),
+        credit('FX', moved - owed),
+      ],
       src: { k: 'pay', id: payment.id },
     })
   }

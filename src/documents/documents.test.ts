@@ -1,8 +1,5 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { balances } from '../books/balances'
-import { credit, debit, withAmounts } from '../books/entries'
-import { journalRewrites } from '../books/journal'
-import { moneyLedger } from '../books/ledgers'
 import { newCompany } from '../core/company'
 import { moneyRound } from '../core/money/money'
 import { allBy, byId, put } from '../core/records'
@@ -11,7 +8,7 @@ import { stockSummary } from '../core/stock/costing'
 import { openStore, storeWith } from '../core/store'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
-import { docBalance, payBase, payCash, payDir, payOk } from '../core/trade/payments'
+import { docBalance, payOk } from '../core/trade/payments'
 import { r2 } from '../core/values'
 import { binDocument, restoreDocument } from './binning'
 import { convert, duplicate } from './copying'
@@ -19,25 +16,10 @@ import { makeDocument } from './making'
 import { partySnap } from './parties'
 import { storeDocument } from './storing'
 
-const rewrites = [...journalRewrites]
-afterEach(() => {
-  journalRewrites.splice(0, Infinity, ...rewrites)
-})
-
 /** What one unit of each currency is worth in dirhams. */
 const WORTH = { AED: 1, USD: 3.6725, KWD: 11.94 }
 
 test.each(['AED', 'KWD'] as const)('no money and no goods get lost on the way of a document, in %s', currency => {
-  // Exchange differences of payments, as the module does that books them.
-  journalRewrites.push((company, entries) =>
-    entries.map(entry => {
-      const payment = entry.src?.k === 'pay' && byId(company.payments, entry.src.id)
-      if (!payment || payment.cnApp) return entry
-      const gain = payDir(company, payment) * (payCash(company, payment) - payBase(company, payment))
-      const lines = withAmounts([debit(moneyLedger(company, payment.accountId), gain), credit('FX', gain)])
-      return { ...entry, lines: [...entry.lines, ...lines] }
-    }),
-  )
   const draw = chance()
   const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
   const parties = (ids: string[]) => ids.map(id => ({ id, name: id, terms: 30 }))

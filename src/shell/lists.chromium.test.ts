@@ -57,7 +57,7 @@ test('a list works by keys alone', async () => {
   expect(document.activeElement).toBe(all('tr[data-rid]')[1])
   expect(all('tr[aria-selected="true"]')).toEqual([document.activeElement])
   await userEvent.keyboard('{Enter}')
-  expect(all('dialog h2')[0]?.textContent).toBe('Customer – details')
+  expect(all('dialog h2')[0]?.textContent).toBe('Edit customer')
 })
 
 test('every key in the search box is answered at once, with 50,000 customers as well', async () => {

@@ -4,6 +4,7 @@ import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { byId, put } from '../core/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
+import { A } from '../core/ui/actions'
 import { closeAllModals, openDialogs } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
@@ -15,6 +16,8 @@ const names = () => CO().items.map(({ name }) => name)
 
 beforeAll(() => {
   install()
+  // Items stand here for what has no dialog of its own.
+  for (const own of ['itemModal', 'delItem']) delete A[own]
   listen()
 })
 beforeEach(() => {
@@ -123,7 +126,7 @@ test('a deleted record waits in the recycle bin, for those who may know of it', 
   expect(text('dialog .in')).toBe('Move item “Pen” to the recycle bin? You can restore it from there.')
   await run('closeModal', true)
   await deleting
-  expect([names(), text('.band .acts')]).toEqual([[], 'Recycle bin (1)'])
+  expect([names(), text('.band .acts :last-child')]).toEqual([[], 'Recycle bin (1)'])
   await run('openBin')
   expect(text('.list tbody')).toMatch(/^Pen Items \d/)
   signIn({ supp: 'edit' }, { del: 1 })

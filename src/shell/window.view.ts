@@ -41,7 +41,7 @@ export const sideFoot: Extra[] = []
 export const notices: Extra[] = []
 /** Small buttons beside the title of every screen. */
 export const titleTools: Extra[] = []
-/** Buttons that modules add to the title band of others. */
+/** Buttons that modules add to the title band of others, behind the main one. */
 export const bandActs: { view: string; act: () => Act | false }[] = []
 
 const LOGO = html`
@@ -97,14 +97,14 @@ let shown: ScreenView | undefined
 function drawMain(view: ScreenView): Html {
   const key = viewMod(S.view)
   const entry = navEntry(key)
-  const { title = entry?.n, sub = entry?.sub, acts = [], html: body, fill, stay } = view
+  const { title = entry?.n, sub = entry?.sub, acts: [main, ...others] = [], html: body, fill, stay } = view
   const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
-        <div class="acts">${[...acts, ...added].map(act => act && drawAct(act))}</div>
+        <div class="acts">${[main, ...added, ...others].map(act => act && drawAct(act))}</div>
       </header>
       <div class="body${fill && ' fill'}" id="screen-${S.view}">${body}</div>
     </main>`

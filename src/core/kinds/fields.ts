@@ -1,10 +1,10 @@
 import { Refusal, refusal } from '../access/access'
 import { audit } from '../audit'
-import type { Company } from '../company'
+import type { Collections, Company } from '../company'
 import { fdate } from '../dates'
 import { demandOpen } from '../lock'
 import { qfmt } from '../money/money'
-import { byId, put } from '../records'
+import { byId, put, whole } from '../records'
 import { withoutSecrets } from '../secrets'
 import { kindOf, type Name } from './collections'
 import { type AnyRecord, findTarget, recordName, recordsOf } from './references'
@@ -73,4 +73,21 @@ export function changeRecord(company: Company, name: Name, id: string, changes: 
   if (Object.keys(changes).every(field => changes[field] === record[field])) return
   put(company, name, changed as never)
   audit(company, `${kindOf(name).one} changed`, recordName(changed))
+}
+
+/** Stores saved entries as somebody corrected them. `id` is the one that he opened; the others follow from it. */
+export function storeEdited<N extends 'payments' | 'transfers' | 'empTx' | 'stockAdj'>(
+  company: Company,
+  name: N,
+  id: string,
+  ...edited: Collections[N][]
+) {
+  const stored: readonly { id: string; date: string }[] = company[name]
+  const dateBefore = (entry: { id: string }) => byId(stored, entry.id)?.date ?? ''
+  const dated = edited.map(entry => ({ ...entry, date: entry.date || dateBefore(entry) }))
+  demandOpen(company, ...dated.flatMap(entry => [entry.date, dateBefore(entry)]))
+  whole(company, () => {
+    put(company, name, ...dated)
+    audit(company, `Edited ${name}`, id)
+  })
 }

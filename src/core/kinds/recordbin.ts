@@ -38,8 +38,13 @@ export function demandDeletable(company: Company, name: Name, id: string): AnyRe
   return record
 }
 
-export function binRecord(company: Company, name: Name, id: string) {
-  const rec = demandDeletable(company, name, id)
+export const binRecord = (company: Company, name: Name, id: string) =>
+  moveToBin(company, name, demandDeletable(company, name, id).id)
+
+/** Deletes a record even where others still point at it. It can be restored, and they find it again. */
+export function moveToBin(company: Company, name: Name, id: string) {
+  const rec = byId(recordsOf(company, name), id)
+  if (!rec) return
   const label = recordName(rec)
   whole(company, () => {
     remove(company, name, id)

@@ -1,3 +1,5 @@
+import type { Company } from '../company'
+import { byId } from '../records'
 import type { Figure } from '../values'
 
 declare module '../company' {
@@ -26,3 +28,6 @@ export interface MoneyTransfer {
   amount: Figure
   note: string
 }
+
+/** The account that money came into or left. What names none counts in the first one; "GIFT" and the like are none. */
+export const accountOf = ({ accounts }: Company, id: string | undefined) => (id ? byId(accounts, id) : accounts[0])

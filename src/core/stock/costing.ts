@@ -56,6 +56,8 @@ interface CostEvent extends StockCause {
 }
 
 export interface StockSummaryRow {
+  /** Of the item. */
+  id: string
   it: Item
   qty: number
   cost: number
@@ -142,7 +144,7 @@ export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =
       const qty = stockQty(company, it.id, undefined, wh)
       const cost = avgCost(company, it.id)
       const low = [it.reorder, it.safety].some(level => num(level) > 0 && qty <= num(level))
-      return { it, qty, cost, value: qty * cost, low }
+      return { id: it.id, it, qty, cost, value: qty * cost, low }
     })
 
 function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] {

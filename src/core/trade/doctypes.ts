@@ -1,5 +1,11 @@
 import type { Company } from '../company'
 
+/** Whose side something is on: a customer's or a supplier's. */
+export type Side = 'c' | 's'
+
+/** The list that holds the parties of a side. */
+export const partyList = (side: Side) => (side === 's' ? 'suppliers' : 'customers')
+
 export interface DocType {
   /** Name. `typeName` knows what the company calls it. */
   n: string
@@ -8,7 +14,7 @@ export interface DocType {
   /** Colour. */
   c: string
   /** Whom it is for: a customer or a supplier. */
-  party: 'c' | 's'
+  party: Side
   /** Whether it shows prices and amounts, or only lists goods. */
   prices: boolean
   /** How it counts in sales and in the customer's balance. */
@@ -25,7 +31,7 @@ export interface DocType {
   wt: boolean
 }
 
-const type = (party: 'c' | 's', n: string, ar: string, c: string, more: Partial<DocType> = {}): DocType => ({
+const type = (party: Side, n: string, ar: string, c: string, more: Partial<DocType> = {}): DocType => ({
   n,
   ar,
   c,
@@ -72,7 +78,7 @@ export const hasPrices = ({ type }: Typed) => T[type]?.prices === true
 export const isPayable = ({ type }: Typed) => T[type]?.pay === true
 
 /** The list that holds the parties of a type's documents. */
-export const partiesOf = (type: string) => (isSale({ type }) ? 'customers' : 'suppliers')
+export const partiesOf = (type: string) => partyList(isSale({ type }) ? 'c' : 's')
 
 /** What the company calls a kind of document. It is the user's text: escape it. */
 export const typeName = ({ settings }: Company, key: string): string => settings.typeNames?.[key] || (T[key]?.n ?? key)

@@ -61,6 +61,9 @@ export const payForExp = ({ payments }: Company, { id }: Expense) => allBy(payme
 
 export const expPaid = (company: Company, expense: Expense) => amountOf(payForExp(company, expense))
 
+export const expBalance = (company: Company, expense: Expense) =>
+  expTotals(company, expense).total - expPaid(company, expense)
+
 export function expStatus(company: Company, expense: Expense): string {
   const paid = expPaid(company, expense)
   return settled(paid, expTotals(company, expense).total) ? 'paid' : openStatus(paid, expense.due)

@@ -2,7 +2,7 @@ import type { Company } from '../company'
 import { allBy, byId } from '../records'
 import { derivedFrom } from '../store'
 import { type Figure, num } from '../values'
-import { T } from './doctypes'
+import { type Side, T } from './doctypes'
 import { baseTotal, type Doc, live } from './documents'
 import { expPaid, expTotals } from './expenses'
 import { payBase, payDir, payFor, payOk } from './payments'
@@ -58,9 +58,9 @@ export interface Salesperson {
 }
 
 /** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
-export const heldBack: ((company: Company, side: 'c' | 's', id: string, upto?: string) => number)[] = []
+export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []
 
-const held = (company: Company, side: 'c' | 's', id: string, upto?: string) =>
+const held = (company: Company, side: Side, id: string, upto?: string) =>
   heldBack.reduce((total, amount) => total + amount(company, side, id, upto), 0)
 
 /** What a customer owes, in the company's currency. */
@@ -70,6 +70,10 @@ export const custBalance = (company: Company, id: string, heldUpto?: string) =>
 /** What is owed to a supplier, in the company's currency. */
 export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
   owedTo(company, id) - held(company, 's', id, heldUpto)
+
+/** What is open between the company and a party, whichever of the two owes it. */
+export const partyBalance = (company: Company, side: Side, id: string) =>
+  (side === 's' ? suppBalance : custBalance)(company, id)
 
 /** The records that a balance follows from. */
 const sourcesIn = (list: 'customers' | 'suppliers') => (company: Company, id: string) => {
@@ -107,7 +111,7 @@ const received = (company: Company, doc: Doc) =>
   payFor(company, doc).reduce((total, payment) => total + payDir(company, payment) * payBase(company, payment), 0)
 
 /** Paid without a document. */
-const onAccount = ({ payments }: Company, id: string, side: 'c' | 's') =>
+const onAccount = ({ payments }: Company, id: string, side: Side) =>
   allBy(payments, 'partyId', id)
     .filter(payment => payOk(payment) && !payment.docId && !payment.expId && (payment.ptype === 's') === (side === 's'))
     .reduce((total, { amount }) => total + num(amount), 0)

@@ -3,7 +3,7 @@ import { today } from '../dates'
 import { isForeign } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
-import { T } from './doctypes'
+import { type Side, T } from './doctypes'
 import { type Doc, docTotals, live, rate } from './documents'
 
 declare module '../company' {
@@ -19,7 +19,7 @@ export interface Payment {
   expId?: string
   partyId?: string
   /** Whether money on account is a customer's or a supplier's. */
-  ptype?: 'c' | 's'
+  ptype?: Side
   date: string
   /** In the currency of the document; without one, in the company's. */
   amount: Figure

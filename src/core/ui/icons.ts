@@ -1,7 +1,7 @@
 import { type Html, html, raw } from '../html'
 
 const files = import.meta.glob<string>(
-  '/node_modules/lucide-static/icons/{arrow-right-left,arrow-up,chevron-down,copy,download,ellipsis,eye,highlighter,key-round,pencil,plus,printer,rotate-ccw,search,sticky-note,trash-2,triangle-alert,x}.svg',
+  '/node_modules/lucide-static/icons/{arrow-right-left,arrow-up,banknote,bell,chevron-down,copy,download,ellipsis,eye,file-plus,highlighter,key-round,minus,paperclip,pencil,plus,printer,receipt,rotate-ccw,search,sticky-note,trash-2,triangle-alert,x}.svg',
   { query: '?raw', import: 'default', eager: true },
 )
 

@@ -11,6 +11,7 @@ import { type Field, form } from '../../core/ui/form'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
+import { partyModal } from '../../parties/partydialog.view'
 import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changing'
 import { demandDiscount, isExport } from '../lines'
@@ -191,6 +192,8 @@ export const docFields: Field<Doc>[] = [
     free: true,
     hint: 'type details below or pick',
     part: 'party',
+    beside: ({ type }) =>
+      html`<button class="link" tabindex="-1" ${onClick(partyModal, isSale({ type }) ? 'c' : 's')}>+ New</button>`,
     changed(doc, before) {
       partyChanged(CO(), doc, String(before))
       if (isExport(CO(), doc)) toast('Export / GCC customer: lines set to zero-rated')

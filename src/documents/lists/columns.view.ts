@@ -1,11 +1,12 @@
 import { html } from '../../core/html'
+import { isForeign, plain } from '../../core/money/money'
 import { typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import type { Column } from '../../core/ui/list/columns'
 import { tPill } from '../../core/ui/pills'
-import { CO } from '../../core/ui/state'
+import { CO, money } from '../../core/ui/state'
 
-// What every list of documents begins with.
+// What lists of documents share.
 
 export const numberColumn: Column<Doc> = {
   key: 'number',
@@ -22,3 +23,7 @@ export const typeColumn: Column<Doc> = {
   value: ({ type }) => typeName(CO(), type),
   draw: (_, { type }) => tPill(type),
 }
+
+/** The company's own currency goes without saying. */
+export const amountIn = ({ cur }: Doc, amount: number) =>
+  isForeign(CO(), cur) ? money(amount, cur) : plain(CO(), amount)

@@ -1,14 +1,13 @@
 import { refusal } from '../../core/access/access'
 import { html } from '../../core/html'
-import { isForeign, plain, qfmt } from '../../core/money/money'
+import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, byId, grouped } from '../../core/records'
 import { storeLoaded } from '../../core/saving/loading'
 import { inSteps } from '../../core/saving/steps'
-import { derived, derivedFrom } from '../../core/store'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
-import { type Doc, docTotals, rate } from '../../core/trade/documents'
-import { docStatus, paidFor } from '../../core/trade/payments'
+import { type Doc, rate } from '../../core/trade/documents'
+import { balanceOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
@@ -25,7 +24,7 @@ import { docRows } from '../output/docsheet'
 import { preview } from '../output/preview.view'
 import { docPrint } from '../output/print.view'
 import { delDoc } from './bin.view'
-import { numberColumn, typeColumn } from './columns.view'
+import { amountIn, numberColumn, typeColumn } from './columns.view'
 import { hlModal } from './highlight.view'
 
 type Side = 'sales' | 'purch'
@@ -38,24 +37,8 @@ const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 const ofSide = grouped((doc: Doc) => [isSale(doc)])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
-// Worked out once for all columns, filters and sums: there may be thousands of documents.
-const totals = derivedFrom(
-  ({ docs }, id) => [byId(docs, id)],
-  (company, id) => {
-    const { total, qty } = docTotals(company, byId(company.docs, id) as Doc)
-    return { total, qty }
-  },
-)
-const totalsOf = ({ id }: Doc) => totals(CO(), id)
-const paidOf = derived((doc: Doc) => (isPayable(doc) ? paidFor(CO(), doc) : 0))
-const balanceOf = (doc: Doc) => totalsOf(doc).total - paidOf(doc)
-const statusOf = (doc: Doc) => docStatus(CO(), doc, { total: totalsOf(doc).total, paid: paidOf(doc) })
-
 const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (hasPrices(doc) ? totalsOf(doc).total * rate(CO(), doc) : 0), 0)
-
-/** The company's own currency goes without saying. */
-const amountIn = ({ cur }: Doc, amount: number) => (isForeign(CO(), cur) ? money(amount, cur) : plain(CO(), amount))
+  found.reduce((sum, doc) => sum + (hasPrices(doc) ? totalsOf(CO(), doc).total * rate(CO(), doc) : 0), 0)
 
 /** The types of which there are documents. */
 function typeChoices() {
@@ -86,9 +69,9 @@ export const docs = list<Doc>({
       key: 'total',
       label: 'Total',
       kind: 'money',
-      value: doc => hasPrices(doc) && totalsOf(doc).total,
+      value: doc => hasPrices(doc) && totalsOf(CO(), doc).total,
       text: doc => {
-        const { total, qty } = totalsOf(doc)
+        const { total, qty } = totalsOf(CO(), doc)
         return hasPrices(doc) ? amountIn(doc, total) : `${qfmt(CO(), qty)} qty`
       },
     },
@@ -96,23 +79,23 @@ export const docs = list<Doc>({
       key: 'paid',
       label: 'Paid',
       kind: 'money',
-      value: doc => isPayable(doc) && paidOf(doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, paidOf(doc)) : '–'),
+      value: doc => isPayable(doc) && paidOf(CO(), doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, paidOf(CO(), doc)) : '–'),
       extra: true,
     },
     {
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => isPayable(doc) && balanceOf(doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, balanceOf(doc)) : '–'),
+      value: doc => isPayable(doc) && balanceOf(CO(), doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, balanceOf(CO(), doc)) : '–'),
       extra: true,
     },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: statusOf,
+      value: doc => statusOf(CO(), doc),
       draw: status => stPill(status),
     },
   ],
@@ -125,7 +108,7 @@ export const docs = list<Doc>({
       key: 'status',
       label: 'Status',
       options: () => [['', 'Any status'], ...STATUSES.map(status => [status, statusName(status)] as const)],
-      keeps: (doc, chosen) => statusOf(doc) === chosen,
+      keeps: (doc, chosen) => statusOf(CO(), doc) === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
     { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
@@ -180,7 +163,7 @@ const docsView = (side: Side) => ({
 async function prepare() {
   const company = CO()
   // A document may be deleted meanwhile.
-  for await (const { id } of inSteps(company.docs)) if (byId(company.docs, id)) totals(company, id)
+  for await (const doc of inSteps(company.docs)) if (byId(company.docs, doc.id)) totalsOf(company, doc)
 }
 
 export function install() {

@@ -20,6 +20,7 @@ import { docHTML, docPDF, docPrint, docXLS } from './print.view'
 import { docShare } from './share.view'
 
 export interface PreviewButton {
+  key: string
   label: string
   /** What it does: `onClick(…)`. What is in the editor has no id here. */
   on: (id: string) => Html
@@ -32,15 +33,22 @@ export interface PreviewButton {
 
 /** Before "Print" and "Download PDF", in this order. */
 export const previewButtons: PreviewButton[] = [
-  { label: 'Duplicate', stored: true, on: id => onClick(dupDoc, id) },
-  { label: 'Share', stored: true, on: id => onClick(docShare, id) },
-  { label: 'Edit', stored: true, on: id => onClick(editDoc, id) },
-  { label: 'Convert', stored: true, on: id => onClick(convertModal, id) },
-  { label: 'Email', stored: true, on: id => onClick(emailModal, id) },
-  { label: 'Payment reminder', stored: true, rare: true, when: awaitsMoney, on: id => onClick(reminder, id) },
-  { label: 'Address label', stored: true, rare: true, on: id => onClick(addrLabel, id) },
-  { label: 'Excel', rare: true, on: id => onClick(docXLS, id) },
-  { label: 'HTML', rare: true, on: id => onClick(docHTML, id) },
+  { key: 'copy', label: 'Duplicate', stored: true, on: id => onClick(dupDoc, id) },
+  { key: 'share', label: 'Share', stored: true, on: id => onClick(docShare, id) },
+  { key: 'edit', label: 'Edit', stored: true, on: id => onClick(editDoc, id) },
+  { key: 'convert', label: 'Convert', stored: true, on: id => onClick(convertModal, id) },
+  { key: 'email', label: 'Email', stored: true, on: id => onClick(emailModal, id) },
+  {
+    key: 'reminder',
+    label: 'Payment reminder',
+    stored: true,
+    rare: true,
+    when: awaitsMoney,
+    on: id => onClick(reminder, id),
+  },
+  { key: 'label', label: 'Address label', stored: true, rare: true, on: id => onClick(addrLabel, id) },
+  { key: 'xls', label: 'Excel', rare: true, on: id => onClick(docXLS, id) },
+  { key: 'html', label: 'HTML', rare: true, on: id => onClick(docHTML, id) },
 ]
 
 /** What the user should know of a stored document before he sends it. */

@@ -129,13 +129,14 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     )
   }
 
-  function draw(): Html {
+  /** `head` stands on top of it, in place of its title. */
+  function draw(head?: Html): Html {
     const { columns, filters, all, rows: found, sum } = look()
     const drawn = found.slice(0, stateOf(key).drawn)
     const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges }
     return html`
       <section class="card" id="${key}" aria-label="${title}">
-        ${made.heading && html`<header><h3>${title}</h3></header>`}
+        ${head ?? (made.heading && html`<header><h3>${title}</h3></header>`)}
         ${drawTools(filters, found, all)}
         <div class="tbl" id="${key}-rows" ${drawn.length < found.length && onEnd(listMore, key)}>
           ${drawTable(table)}${!found.length && drawEmpty(all.length > 0)}

@@ -1,21 +1,23 @@
-import { html } from '../../core/html'
-import { qfmt } from '../../core/money/money'
-import { avgCost } from '../../core/stock/costing'
-import type { Item } from '../../core/stock/items'
-import { stockQty } from '../../core/stock/stock'
-import { list } from '../../core/ui/list/list'
-import { CO } from '../../core/ui/state'
-import { colorFor, num } from '../../core/values'
-import { binAct } from '../../shell/bin.view'
-import { NAV, VIEWS } from '../../shell/menu.view'
+import { html } from '../core/html'
+import { qfmt } from '../core/money/money'
+import { avgCost } from '../core/stock/costing'
+import type { Item } from '../core/stock/items'
+import { stockQty } from '../core/stock/stock'
+import { onClick, ROW } from '../core/ui/actions'
+import { list, listPrint } from '../core/ui/list/list'
+import { CO } from '../core/ui/state'
+import { colorFor, num } from '../core/values'
+import { exportList, importModal } from '../imports/importing.view'
+import { binAct } from '../shell/bin.view'
+import { NAV, VIEWS } from '../shell/menu.view'
+import { delItem, itemModal } from './itemdialog.view'
+import { itemCategories } from './items'
 
 const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
 
 /** What is left of the price after the cost, in percent of the price. */
 const margin = ({ id, price }: Item) =>
   num(price) ? Math.round(((num(price) - avgCost(CO(), id)) / num(price)) * 100) : 0
-
-const categories = () => [...new Set(CO().items.flatMap(({ category }) => category || []))]
 
 /** Whether an item is used up, or soon will be. */
 function shortage({ id, track, reorder, safety }: Item) {
@@ -60,12 +62,17 @@ export const items = list<Item>({
       key: 'category',
       label: 'Category',
       chips: true,
-      options: () => [['', 'All'], ...categories().map(name => [name, name] as const)],
+      options: () => [['', 'All'], ...itemCategories(CO()).map(name => [name, name] as const)],
       keeps: ({ category }, chosen) => category === chosen,
     },
   ],
+  actions: [
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(itemModal, ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delItem, ROW) },
+  ],
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,
   empty: 'No items yet',
+  files: false,
 })
 
 export function install() {
@@ -76,5 +83,15 @@ export function install() {
     c: '#0369a1',
     sub: 'Products and services with prices, cost, photos, batches and kits',
   })
-  VIEWS.items = () => ({ fill: true, acts: [binAct('items')], html: items.draw() })
+  VIEWS.items = () => ({
+    fill: true,
+    acts: [
+      { label: '+ Add item', look: 'pri', on: onClick(itemModal) },
+      { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
+      { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportList, 'items') },
+      { label: 'Print list', title: 'What is found below', on: onClick(listPrint, 'items') },
+      binAct('items'),
+    ],
+    html: items.draw(),
+  })
 }

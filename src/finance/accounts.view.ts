@@ -1,0 +1,170 @@
+import { accBalance } from '../books/balances'
+import type { Company } from '../core/company'
+import { type Html, html } from '../core/html'
+import { accountOf, type CashAccount, type MoneyTransfer } from '../core/money/accounts'
+import { byId } from '../core/records'
+import { derived } from '../core/store'
+import { type Payment, payBase, payDir, payOk } from '../core/trade/payments'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { drawFigures } from '../core/ui/figures'
+import { type Field, form } from '../core/ui/form'
+import { list } from '../core/ui/list/list'
+import { CO, fdate, money } from '../core/ui/state'
+import { NAV, VIEWS } from '../shell/menu.view'
+import {
+  changeTransfer,
+  deleteAccount,
+  deleteTransfer,
+  demandUnused,
+  newAccount,
+  newTransfer,
+  storeAccount,
+  storeTransfer,
+} from './accounts'
+import { editRec, entryEditor } from './entries.view'
+import { accountOptions } from './payment.view'
+
+const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
+const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
+
+const accountForm = form<CashAccount>('ac', [
+  { key: 'name', label: 'Name' },
+  { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
+  { key: 'number', label: 'Account no. / IBAN' },
+  { key: 'opening', label: 'Opening balance', kind: 'money' },
+])
+
+const saveAcc = action('saveAcc', { edit: 'acc' }, () => {
+  storeAccount(CO(), accountForm.read(), accountForm.changes())
+  closeModal(true)
+})
+
+const accModal = action('accModal', { edit: 'acc' }, (id = '') => {
+  const stored = byId(CO().accounts, id)
+  accountForm.start(stored ?? newAccount())
+  openModal(`${stored ? 'Edit' : 'New'} account`, () => accountForm.draw(), {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveAcc)}>Save</button>`,
+  })
+})
+
+const delAcc = action('delAcc', { right: 'del', edit: 'acc' }, async (id: string) => {
+  const company = CO()
+  demandUnused(company, id)
+  if (!(await askConfirm('Delete this account?'))) return
+  deleteAccount(company, id)
+  toast('Moved to recycle bin', 'ok')
+})
+
+const transferFields: Field<MoneyTransfer>[] = [
+  { key: 'from', label: 'From', options: accountOptions },
+  { key: 'to', label: 'To', options: accountOptions },
+  { key: 'amount', label: 'Amount', kind: 'money' },
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'note', label: 'Note', width: 'wide', hint: 'e.g. Cash deposited to bank' },
+]
+const transferForm = form('tr', transferFields)
+
+const saveTrf = action('saveTrf', { edit: 'acc' }, () => {
+  storeTransfer(CO(), transferForm.read())
+  closeModal(true)
+  toast('Transfer saved', 'ok')
+})
+
+const trfModal = action('trfModal', { edit: 'acc' }, () => {
+  transferForm.start(newTransfer(CO()))
+  openModal('Transfer money', () => transferForm.draw(), {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveTrf)}>Save transfer</button>`,
+  })
+})
+
+const delTrf = action('delTrf', { right: 'del', edit: 'acc' }, async (id: string) => {
+  const company = CO()
+  if (await askConfirm('Delete this transfer?')) deleteTransfer(company, id)
+})
+
+const transfers = list<MoneyTransfer>({
+  key: 'transfers',
+  title: 'Transfers',
+  heading: true,
+  rows: () => CO().transfers,
+  order: () => ({ by: 'date', down: true }),
+  columns: [
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'from', label: 'From', value: ({ from }) => byId(CO().accounts, from)?.name },
+    { key: 'to', label: 'To', value: ({ to }) => byId(CO().accounts, to)?.name },
+    { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
+    { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount },
+  ],
+  actions: [
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'transfers', ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delTrf, ROW) },
+  ],
+  empty: 'No transfers yet',
+})
+
+const NEWEST = 4
+
+/** The last payments of each account, the newest first. */
+const newest = derived((company: Company) => {
+  const found = new Map<string | undefined, Payment[]>()
+  for (const payment of company.payments) {
+    if (payment.cnApp || !payOk(payment)) continue
+    const id = accountOf(company, payment.accountId)?.id
+    const kept = found.get(id) ?? []
+    const at = kept.findIndex(({ date }) => date <= payment.date)
+    kept.splice(at < 0 ? kept.length : at, 0, payment)
+    found.set(id, kept.slice(0, NEWEST))
+  }
+  return found
+})
+
+function drawPayment(payment: Payment): Html {
+  const way = payDir(CO(), payment)
+  return html`
+    <li>
+      <span class="muted">${fdate(payment.date)} · ${payment.method}</span>
+      <span class="n ${way < 0 && 'bad'}">${way < 0 ? '−' : '+'} ${money(payBase(CO(), payment))}</span>
+    </li>`
+}
+
+function drawAccount({ id, name, type, number }: CashAccount): Html {
+  const balance = accBalance(CO(), id)
+  const [mark, color] = MARKS[type] ?? MARKS.bank
+  return html`
+    <section class="card" id="account-${id}">
+      <header><span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span><h3>${name}</h3><b class="push ${balance < 0 && 'bad'}">${money(balance)}</b></header>
+      <div class="in">
+        <p class="muted small">${TYPES[type]}${number && ` · ${number}`}</p>
+        <ul class="rows">${newest(CO()).get(id)?.map(drawPayment)}</ul>
+        <div class="row">
+          <button class="btn" ${onClick(accModal, id)}>Edit</button>
+          <button class="btn quiet" ${onClick(delAcc, id)}>Delete</button>
+        </div>
+      </div>
+    </section>`
+}
+
+export function install() {
+  NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
+  VIEWS.acc = () => {
+    const { accounts } = CO()
+    const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
+    return {
+      acts: [
+        { label: '+ Add account', look: 'pri', on: onClick(accModal) },
+        { label: 'Transfer money', on: onClick(trfModal) },
+      ],
+      html: html`
+        ${drawFigures([{ label: 'Total cash & bank', value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }])}
+        <div class="cards">${accounts.map(drawAccount)}</div>
+        ${transfers.draw()}`,
+    }
+  }
+  entryEditor('transfers', {
+    module: 'acc',
+    title: () => 'Edit money transfer',
+    fields: transferFields,
+    change: changeTransfer,
+  })
+}

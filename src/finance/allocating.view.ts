@@ -1,0 +1,124 @@
+import { Refusal } from '../core/access/access'
+import { type Html, html } from '../core/html'
+import { curDec, moneyRound } from '../core/money/money'
+import { partyList, type Side } from '../core/trade/doctypes'
+import { partyBalance } from '../core/trade/parties'
+import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
+import { choose } from '../core/ui/choose'
+import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { tPill } from '../core/ui/pills'
+import { CO, fdate, money, S, SET } from '../core/ui/state'
+import { num } from '../core/values'
+import { allocate, type OpenItem, openItems, payItems, worthOf } from './allocating'
+import { beginPayment, payForm } from './payment.view'
+
+declare module '../core/ui/state' {
+  interface ScreenState {
+    /** The party whose payment is spread over what is open. */
+    allocating?: { side: Side; partyId: string; skipped: Set<string> }
+  }
+}
+
+function allocating() {
+  if (!S.allocating) throw new Refusal('Choose who it is for')
+  return S.allocating
+}
+
+const openNow = () => openItems(CO(), allocating().side, allocating().partyId)
+const tickedNow = () => openNow().filter(({ id }) => !allocating().skipped.has(id))
+const dueNow = () => moneyRound(worthOf(tickedNow()), curDec(CO()))
+
+/** Begins with all that is open with a party. */
+function begin(side: Side, partyId: string) {
+  S.allocating = { side, partyId, skipped: new Set() }
+  const called = {
+    amount: `Amount received / paid (${SET().currency})`,
+    receipt: side === 'c' ? 'Create one Receipt covering these invoices' : undefined,
+  }
+  beginPayment(dueNow(), undefined, called, { receipt: side === 'c' })
+}
+
+const alParty = action('alParty', {}, (id: string) => begin(allocating().side, id))
+
+const alTick = action('alTick', {}, (id: string, on: boolean) => {
+  const draft = payForm.draft()
+  // An amount that somebody typed is what was paid.
+  const follows = num(draft.amount) === dueNow()
+  if (on) allocating().skipped.delete(id)
+  else allocating().skipped.add(id)
+  if (follows) draft.amount = dueNow()
+})
+
+const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
+  const { side, partyId } = allocating()
+  const { receipt, ...entry } = payForm.read()
+  if (!partyId) throw new Refusal(`Choose the ${side === 's' ? 'supplier' : 'customer'} first`)
+  const { advance, held } = payItems(CO(), { side, partyId }, tickedNow(), entry, receipt)
+  closeModal(true)
+  const rest = advance ? ` · ${money(advance)} kept as advance on account` : ''
+  toast(held ?? `Payment saved${rest}`, 'ok')
+})
+
+function drawItem(item: OpenItem, paid: number): Html {
+  const { id, doc, expense, balance, rate } = item
+  const isTicked = !allocating().skipped.has(id)
+  const { number = '', date, due } = doc ?? expense ?? {}
+  return html`
+    <tr id="al-${id}" data-rid="${id}">
+      <td><input type="checkbox" id="al-${id}-on" aria-label="${number}" ${isTicked && 'checked'} ${onChange(alTick, ROW, CHECKED)}></td>
+      <td><b>${number}</b> ${doc ? tPill(doc.type) : html`<span class="pill">Expense</span>`}</td>
+      <td>${fdate(date)}</td>
+      <td>${fdate(due)}</td>
+      <td class="n">${money(balance * rate)}</td>
+      <td class="n">${paid ? money(paid) : '–'}</td>
+    </tr>`
+}
+
+function drawAllocation(): Html {
+  const { side, partyId } = allocating()
+  const list = partyList(side)
+  const items = openNow()
+  const { payments, advance } = allocate(CO(), { side, partyId }, tickedNow(), payForm.draft())
+  const paid = new Map(payments.map(({ docId, expId, amount, rate }) => [docId ?? expId, num(amount) * num(rate ?? 1)]))
+  return html`
+    <div class="form">
+      <div class="field wide">
+        <label for="alP">${side === 's' ? 'Supplier' : 'Customer'}</label>
+        <span class="muted">${partyId && html`Balance ${money(partyBalance(CO(), side, partyId))}`}</span>
+        ${choose({ id: 'alP', of: [list], chosen: partyId }, alParty)}
+      </div>
+    </div>
+    ${payForm.draw()}
+    ${
+      items.length
+        ? html`
+            <p class="muted small">The amount is applied to the oldest documents first. Untick any you want to skip.</p>
+            <div class="tbl">
+              <table>
+                <thead>
+                  <tr>
+                    <th><span class="said">Pay</span></th><th>Document</th><th>Date</th><th>Due</th>
+                    <th class="n">Balance</th><th class="n">Paid now</th>
+                  </tr>
+                </thead>
+                <tbody>${items.map(item => drawItem(item, paid.get(item.id) ?? 0))}</tbody>
+              </table>
+            </div>`
+        : html`<p class="empty">Nothing open for this ${side === 's' ? 'supplier' : 'customer'}</p>`
+    }
+    ${advance > 0 && html`<p class="note">Kept as advance on account: <b>${money(advance)}</b></p>`}`
+}
+
+/** Opens the dialog for a party, or for the first with which something is open. */
+function allocModal(side: Side, partyId: string) {
+  const parties = CO()[partyList(side)]
+  const first = parties.find(({ id }) => partyBalance(CO(), side, id) > 0.005) ?? parties[0]
+  begin(side, partyId || (first?.id ?? ''))
+  openModal(side === 's' ? 'Pay supplier' : 'Receive payment from customer', drawAllocation, {
+    wide: true,
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doAlloc)}>Save</button>`,
+  })
+}
+
+export const receiveModal = action('receiveModal', { edit: 'pay' }, (partyId = '') => allocModal('c', partyId))
+export const paySuppModal = action('paySuppModal', { edit: 'pay' }, (partyId = '') => allocModal('s', partyId))

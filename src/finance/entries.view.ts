@@ -1,0 +1,90 @@
+import { Refusal } from '../core/access/access'
+import type { Collections, Company } from '../core/company'
+import { type Html, html } from '../core/html'
+import type { Name } from '../core/kinds/collections'
+import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { byId } from '../core/records'
+import type { StaffTransaction } from '../core/staff'
+import { action, onClick } from '../core/ui/actions'
+import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/form'
+import { CO } from '../core/ui/state'
+import { accountOptions } from './payment.view'
+import { changeMoney } from './payments'
+
+/** How saved entries of a kind are changed: what their dialog asks for, and what becomes of it. */
+export interface EntryEditor<Row> {
+  /** The module whose users may change them. */
+  module: string
+  title: (entry: Row) => string
+  /** What the user should know before. */
+  note?: (entry: Row) => Html | false
+  fields: Field<Row>[]
+  /** What is filled in at first, where that isn't the entry itself. */
+  begin?: (entry: Row) => Row
+  /** Refuses what can't be, else stores it. */
+  change: (company: Company, id: string, changes: Partial<Row>) => void
+}
+
+const editors = new Map<Name, EntryEditor<AnyRecord>>()
+
+/** Each module tells how its entries are changed. */
+export const entryEditor = <N extends Name>(name: N, editor: EntryEditor<Collections[N]>) =>
+  editors.set(name, editor as never)
+
+const editorOf = (name: Name) => {
+  const editor = editors.get(name)
+  if (!editor) throw new Refusal('Entry not found')
+  return editor
+}
+
+const fields: Field<AnyRecord>[] = []
+const entryForm = form('er', fields)
+
+export const editRec = action(
+  'editRec',
+  (name: Name) => ({ right: 'editSaved', edit: editors.get(name)?.module }),
+  (name: Name, id: string) => {
+    const entry = byId(recordsOf(CO(), name), id)
+    const editor = editorOf(name)
+    if (!entry) throw new Refusal('Entry not found')
+    fields.splice(0, fields.length, ...editor.fields)
+    entryForm.start(editor.begin?.(entry) ?? entry)
+    openModal(editor.title(entry), () => html`${editor.note?.(entry)}${entryForm.draw()}`, {
+      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveRec, name, id)}>Save changes</button>`,
+    })
+  },
+)
+
+const saveRec = action(
+  'saveRec',
+  (name: Name) => ({ right: 'editSaved', edit: editors.get(name)?.module }),
+  (name: Name, id: string) => {
+    editorOf(name).change(CO(), id, entryForm.changes())
+    closeModal(true)
+    toast('Changes saved', 'ok')
+  },
+)
+
+const STAFF_TYPES = ['advance', 'loan', 'salary', 'repay', 'bonus', 'deduction', 'fine', 'gratuity', 'opening']
+
+const staffFields: Field<StaffTransaction>[] = [
+  {
+    key: 'type',
+    label: 'Type',
+    options: ({ type }) => [...new Set([...STAFF_TYPES, type])].map(name => [name, name] as const),
+  },
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'amount', label: 'Amount', kind: 'money' },
+  { key: 'accountId', label: 'Paid from / to', options: accountOptions, when: tx => tx.accountId !== undefined },
+  { key: 'note', label: 'Note', width: 'wide' },
+]
+
+export function install() {
+  entryEditor('empTx', {
+    module: 'hr',
+    title: () => 'Edit employee entry',
+    fields: staffFields,
+    change: (company, id, changes) => changeMoney(company, 'empTx', id, changes),
+  })
+}

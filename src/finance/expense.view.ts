@@ -1,0 +1,241 @@
+import { addDays } from '../core/dates'
+import { type Html, html } from '../core/html'
+import { plain } from '../core/money/money'
+import { byId } from '../core/records'
+import { type Expense, type ExpenseLine, expBalance, expTotals } from '../core/trade/expenses'
+import type { Party } from '../core/trade/parties'
+import { action, FILES, onChange, onClick } from '../core/ui/actions'
+import { askConfirm, askText, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/form'
+import { lines } from '../core/ui/lines'
+import { shrink } from '../core/ui/output/pictures'
+import { CO, F, money, SET } from '../core/ui/state'
+import { num } from '../core/values'
+import { newParty, storeParty } from '../parties/parties'
+import {
+  addCategory,
+  blankExpenseLine,
+  copyExpense,
+  deleteExpense,
+  newExpense,
+  payExpense,
+  storeExpense,
+} from './expenses'
+import { accountOptions, beginPayment, payForm } from './payment.view'
+
+interface ExpenseDraft extends Expense {
+  /** Whether it is paid as it is saved. */
+  paidNow: boolean
+}
+
+const isNew = ({ id }: Expense) => !byId(CO().expenses, id)
+const paysNow = (draft: ExpenseDraft) => isNew(draft) && draft.paidNow
+
+/** By when a supplier wants his money. */
+const dueOf = ({ date, supplierId }: Expense) => addDays(date, num(byId(CO().suppliers, supplierId)?.terms) || 15)
+
+const newCat = action('newCat', { edit: 'exp' }, async () => {
+  const draft = xForm.draft()
+  const name = await askText('New expense category', 'Category name', 'Add')
+  if (name) draft.category = addCategory(CO(), name)
+})
+
+const supplierForm = form<Party>('xs', [
+  { key: 'name', label: 'Supplier name' },
+  { key: 'phone', label: 'Phone' },
+  { key: 'taxId', label: () => SET().trnLabel },
+])
+
+const expNewSuppSave = action('expNewSuppSave', { edit: 'supp' }, () => {
+  const supplier = supplierForm.read()
+  const held = storeParty(CO(), 's', supplier, {})
+  closeModal(true)
+  if (!held) xForm.set('supplierId', supplier.id)
+  toast(held ?? 'Supplier added', 'ok')
+})
+
+const expNewSupp = action('expNewSupp', { edit: 'supp' }, () => {
+  supplierForm.start({ ...newParty(CO(), 's', 200), terms: 30 })
+  openModal('New supplier', () => supplierForm.draw(), {
+    footer: () =>
+      html`${cancelButton('Back')}<button class="btn pri" ${onClick(expNewSuppSave)}>Save supplier</button>`,
+  })
+})
+
+const expRcp = action('expRcp', {}, async ([file]: File[]) => {
+  const draft = xForm.draft()
+  if (file) draft.receipt = await shrink(file, 900, 'image/jpeg', 0.7)
+})
+
+const expNoRcp = action('expNoRcp', {}, () => {
+  xForm.draft().receipt = ''
+})
+
+const drawReceipt = ({ receipt }: Expense): Html => html`
+  <div class="field">
+    <span>Receipt photo</span>
+    <div class="row">
+      ${receipt && html`<img class="thumb" src="${receipt}" alt="">`}
+      <label class="btn">${receipt ? 'Change' : 'Attach'}
+        <input type="file" class="said" id="x-photo" accept="image/*" ${onChange(expRcp, FILES)}>
+      </label>
+      ${receipt && html`<button class="btn quiet" ${onClick(expNoRcp)}>Remove</button>`}
+    </div>
+  </div>`
+
+/** In the order of the dialog; the part "more" stands below what was bought. */
+export const expenseFields: Field<ExpenseDraft>[] = [
+  { key: 'number', label: 'Number' },
+  { key: 'date', label: 'Date', kind: 'date' },
+  {
+    key: 'category',
+    label: 'Category',
+    options: () => SET().expCats.map(name => [name, name] as const),
+    beside: () => html`<button class="link" tabindex="-1" ${onClick(newCat)}>+ new</button>`,
+  },
+  {
+    key: 'supplierId',
+    label: 'Supplier (optional)',
+    of: ['suppliers'],
+    hint: '— not a saved supplier —',
+    beside: () => html`<button class="link" tabindex="-1" ${onClick(expNewSupp)}>+ new</button>`,
+    changed(draft) {
+      const supplier = byId(CO().suppliers, draft.supplierId)
+      if (supplier) Object.assign(draft, { payee: supplier.name, due: dueOf(draft) })
+    },
+  },
+  { key: 'payee', label: 'Paid to (who)', hint: 'Shop, person, company' },
+  { key: 'ref', label: 'Bill / receipt no.' },
+  { key: 'desc', label: 'Short description', width: 'wide', hint: 'e.g. Office rent for November' },
+  {
+    key: 'paidNow',
+    label: 'Paid now',
+    kind: 'checkbox',
+    part: 'more',
+    when: isNew,
+    changed(draft) {
+      if (!draft.paidNow) draft.due ||= dueOf(draft)
+    },
+  },
+  {
+    key: 'accountId',
+    label: () => (paysNow(xForm.draft()) ? 'Paid from' : 'Default account'),
+    options: accountOptions,
+    part: 'more',
+  },
+  { key: 'due', label: 'Due date', kind: 'date', part: 'more', when: draft => !paysNow(draft) },
+  {
+    key: 'cc',
+    label: 'Cost centre',
+    options: () => [['', '—'], ...SET().costCentres.map(name => [name, name] as const)],
+    part: 'more',
+    when: () => F('cc'),
+  },
+  { key: 'receipt', label: 'Receipt photo', part: 'more', draw: drawReceipt },
+  { key: 'notes', label: 'Notes', kind: 'area', width: 'full', part: 'more' },
+]
+export const xForm = form('x', expenseFields)
+
+const lineAmount = ({ qty, price }: ExpenseLine) => num(qty || 1) * num(price)
+
+const expenseLines = lines<ExpenseLine>({
+  key: 'xl',
+  lines: () => xForm.draft().lines,
+  blank: () => blankExpenseLine(CO(), xForm.draft().date),
+  fields: [
+    { key: 'desc', label: 'Item / service', room: 2 },
+    { key: 'qty', label: 'Qty', kind: 'number', letters: 8 },
+    { key: 'price', label: 'Price', kind: 'money', letters: 12 },
+    { key: 'tax', label: 'Tax %', kind: 'number', letters: 8 },
+    {
+      key: 'amount',
+      label: 'Amount',
+      kind: 'money',
+      letters: 14,
+      draw: line => html`${plain(CO(), lineAmount(line))}`,
+    },
+  ],
+})
+
+function drawExpense(): Html {
+  const { net, tax, total } = expTotals(CO(), xForm.draft())
+  return html`
+    <div class="stack">
+      ${xForm.draw()}
+      <section>
+        <h3>What was bought</h3>
+        ${expenseLines.draw()}
+        <div class="under-lines">
+          <button class="btn" ${onClick(expenseLines.add)}>+ Add line</button>
+          <dl class="totals">
+            <dt>Net</dt><dd>${money(net)}</dd>
+            <dt>${SET().taxLabel}</dt><dd>${money(tax)}</dd>
+            <dt class="total">Total</dt><dd class="total">${money(total)}</dd>
+          </dl>
+        </div>
+      </section>
+      ${xForm.draw('more')}
+    </div>`
+}
+
+export const saveExp = action('saveExp', { edit: 'exp' }, () => {
+  expenseLines.read()
+  const { paidNow, ...draft } = xForm.read()
+  const stored = byId(CO().expenses, draft.id)
+  // Others may have changed what the user didn't.
+  const held = storeExpense(CO(), stored ? { ...stored, ...xForm.changes() } : draft, paidNow)
+  closeModal(true)
+  toast(held ?? 'Expense saved', 'ok')
+})
+
+/** Opens an expense in its dialog. One that isn't stored yet is paid at once, unless the user says otherwise. */
+export function openExpense(expense: Expense) {
+  const began = isNew(expense)
+  xForm.start({ ...expense, paidNow: began })
+  openModal(began ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
+    key: 'expense',
+    wide: true,
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveExp)}>Save expense</button>`,
+  })
+}
+
+export const expModal = action('expModal', { edit: 'exp' }, (id = '', copyOf = '') => {
+  const company = CO()
+  const source = byId(company.expenses, copyOf)
+  openExpense(source ? copyExpense(company, source) : (byId(company.expenses, id) ?? newExpense(company)))
+})
+
+export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id: string) => {
+  const company = CO()
+  if (await askConfirm('Delete this expense and its payments?')) deleteExpense(company, id)
+})
+
+const saveExpPay = action('saveExpPay', { edit: 'pay' }, (id: string) => {
+  const { receipt, ...entry } = payForm.read()
+  const expense = byId(CO().expenses, id)
+  const held = expense && payExpense(CO(), expense, entry)
+  closeModal(true)
+  toast(held ?? 'Paid', 'ok')
+})
+
+export const expPayModal = action('expPayModal', { edit: 'pay' }, (id: string) => {
+  const expense = byId(CO().expenses, id)
+  if (!expense) return
+  const left = expBalance(CO(), expense)
+  beginPayment(left, undefined, { amount: 'Amount' }, expense.accountId ? { accountId: expense.accountId } : {})
+  openModal(
+    `Pay expense ${expense.number}`,
+    () => html`${payForm.draw()}<p class="muted">Still to pay: <b>${money(left)}</b></p>`,
+    {
+      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveExpPay, id)}>Save payment</button>`,
+    },
+  )
+})
+
+export const viewReceipt = action('viewReceipt', { view: 'exp' }, (id: string) => {
+  const expense = byId(CO().expenses, id)
+  if (expense?.receipt)
+    openModal(`Receipt · ${expense.number}`, () => html`<img src="${expense.receipt}" alt="Receipt">`, {
+      nofocus: true,
+    })
+})

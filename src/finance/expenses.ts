@@ -1,0 +1,95 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { addDays, daysBetween, today } from '../core/dates'
+import { addRecords } from '../core/kinds/newrecords'
+import { demandOpen } from '../core/lock'
+import { curDec, money, moneyRound } from '../core/money/money'
+import { allBy, byId, choose, put, remove, whole } from '../core/records'
+import { type Expense, type ExpenseLine, expTotals } from '../core/trade/expenses'
+import { bumpNumber, nextNumber } from '../core/trade/numbering'
+import type { Payment } from '../core/trade/payments'
+import { gid, num } from '../core/values'
+import { defaultTaxRate } from '../documents/lines'
+import { demandPayable, newEntry, type PayEntry, paymentFor, storePayments } from './payments'
+
+export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
+  desc: '',
+  qty: company.settings.defQtyEmpty ? '' : 1,
+  price: 0,
+  tax: defaultTaxRate(company, date),
+})
+
+const numbered = (company: Company) => ({
+  id: `ex${gid()}`,
+  number: nextNumber(company, 'EXP', today()),
+  date: today(),
+})
+
+export const newExpense = (company: Company): Expense => ({
+  ...numbered(company),
+  category: company.settings.expCats[0] ?? '',
+  accountId: company.accounts[0]?.id,
+  lines: [{ ...blankExpenseLine(company, today()), qty: 1 }],
+})
+
+/** The same spent again today. It is due as many days later as the first one was. */
+export const copyExpense = (company: Company, expense: Expense): Expense => ({
+  ...structuredClone(expense),
+  ...numbered(company),
+  due: expense.due && addDays(today(), daysBetween(expense.date, expense.due)),
+})
+
+/** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
+export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
+  const previous = byId(company.expenses, draft.id)
+  const date = draft.date || today()
+  demandOpen(company, date, previous?.date)
+  const lines = draft.lines.filter(({ desc, price }) => desc?.trim() || num(price))
+  if (!lines.length) throw new Refusal('Add what was bought and the price')
+  const payee = draft.payee?.trim() || (draft.supplierId ? '' : draft.category)
+  const expense: Expense = { ...draft, date, lines, payee, due: draft.due || date }
+  return whole(company, () => {
+    audit(company, 'Expense saved', expense.number)
+    if (previous) {
+      put(company, 'expenses', expense)
+      return undefined
+    }
+    bumpNumber(company, 'EXP', date, expense.number)
+    return addRecords(company, { expenses: [expense], payments: paidNow ? atOnce(company, expense) : [] })
+  })
+}
+
+function atOnce(company: Company, expense: Expense): Payment[] {
+  const amount = moneyRound(expTotals(company, expense).total, curDec(company))
+  const account = byId(company.accounts, expense.accountId) ?? company.accounts[0]
+  const method = account?.type === 'cash' ? 'Cash' : 'Bank Transfer'
+  const entry = { ...newEntry(company, amount), date: expense.date, accountId: account?.id ?? '', method }
+  return amount ? [paymentFor(entry, { expId: expense.id, amount })] : []
+}
+
+export function payExpense(company: Company, expense: Expense, entry: PayEntry): string | undefined {
+  demandPayable(company, entry)
+  const payment = paymentFor(entry, { expId: expense.id, amount: num(entry.amount) })
+  return storePayments(company, [payment], { action: 'Payment', amount: money(company, entry.amount) })
+}
+
+export function deleteExpense(company: Company, id: string) {
+  const expense = byId(company.expenses, id)
+  if (!expense) return
+  const payments = allBy(company.payments, 'expId', id)
+  demandOpen(company, expense.date, ...payments.map(({ date }) => date))
+  whole(company, () => {
+    remove(company, 'payments', ...payments.map(payment => payment.id))
+    remove(company, 'expenses', id)
+    audit(company, 'Expense deleted', expense.number)
+  })
+}
+
+/** Adds a category that isn't there yet. Answers its name. */
+export function addCategory(company: Company, typed: string): string {
+  const name = typed.trim()
+  const { expCats } = company.settings
+  if (name && !expCats.includes(name)) choose(company, { expCats: [...expCats, name] })
+  return name
+}

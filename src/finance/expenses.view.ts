@@ -1,0 +1,226 @@
+import type { Company } from '../core/company'
+import { addMonths, MONTHS, today } from '../core/dates'
+import { type Html, html } from '../core/html'
+import { curDec, moneyRound, qfmt } from '../core/money/money'
+import { type Sheet, xlsxBlob } from '../core/output/sheets'
+import { derived } from '../core/store'
+import { type Expense, expBalance, expPaid, expStatus, expTotals } from '../core/trade/expenses'
+import { action, onClick, onOpen, ROW } from '../core/ui/actions'
+import { drawFigures } from '../core/ui/figures'
+import { list, listPrint } from '../core/ui/list/list'
+import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
+import { saveFile } from '../core/ui/output/save'
+import { dashRange, inPeriod } from '../core/ui/period'
+import { stPill } from '../core/ui/pills'
+import { CO, money, SET } from '../core/ui/state'
+import { num } from '../core/values'
+import { barChart, CAT_COLORS, donut } from '../printing/charts'
+import { SHORTCUTS } from '../shell/keys.view'
+import { NAV, VIEWS } from '../shell/menu.view'
+import { delExp, expModal, expPayModal, viewReceipt } from './expense.view'
+
+/** Categories have their colours by their place in Settings. */
+function colorOf(category: string): string {
+  const at = SET().expCats.indexOf(category)
+  return CAT_COLORS.at(at < 0 ? -1 : at % CAT_COLORS.length) ?? ''
+}
+
+const whatFor = ({ lines }: Expense) =>
+  lines.map(({ desc, qty }) => (num(qty || 1) === 1 ? desc : `${qfmt(CO(), qty)} × ${desc}`)).join(', ')
+
+const expenses = list<Expense>({
+  key: 'expenses',
+  title: 'Expenses',
+  of: 'expenses',
+  rows: () => CO().expenses,
+  order: () => ({ by: 'date', down: true }),
+  hint: 'Search payee, item bought, bill no.',
+  columns: [
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
+    { key: 'payee', label: 'Paid to', value: ({ payee }) => payee, badged: true },
+    {
+      key: 'category',
+      label: 'Category',
+      value: ({ category }) => category,
+      draw: name => html`<span class="kind" style="--c: ${colorOf(name)}">${name}</span>`,
+    },
+    { key: 'lines', label: 'What was bought', value: whatFor, room: 2, extra: true },
+    { key: 'ref', label: 'Bill no.', value: ({ ref }) => ref, hidden: true },
+    { key: 'desc', label: 'Description', value: ({ desc }) => desc, hidden: true },
+    { key: 'total', label: 'Total', kind: 'money', value: expense => expTotals(CO(), expense).total, total: true },
+    {
+      key: 'status',
+      label: 'Status',
+      kind: 'code',
+      value: expense => expStatus(CO(), expense),
+      draw: status => stPill(status),
+    },
+  ],
+  filters: [
+    {
+      key: 'category',
+      label: 'Category',
+      chips: true,
+      options: () => [['', 'All categories'], ...SET().expCats.map(name => [name, name] as const)],
+      keeps: ({ category }, chosen) => category === chosen,
+    },
+    { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
+    { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+  ],
+  actions: [
+    {
+      key: 'pay',
+      label: 'Pay',
+      icon: 'banknote',
+      on: onClick(expPayModal, ROW),
+      when: expense => expStatus(CO(), expense) !== 'paid',
+    },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(expModal, ROW) },
+    { key: 'copy', label: 'Copy', icon: 'copy', on: onClick(expModal, '', ROW) },
+    {
+      key: 'receipt',
+      label: 'View receipt',
+      icon: 'paperclip',
+      on: onClick(viewReceipt, ROW),
+      when: ({ receipt }) => Boolean(receipt),
+    },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delExp, ROW) },
+  ],
+  open: onOpen(expModal, ROW),
+  summary: found => html`<b>${qfmt(CO(), found.length)}</b> expenses`,
+  empty: 'No expenses yet. Add rent, salaries, bills, fuel and anything else you spend on.',
+  files: false,
+})
+
+const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async () => {
+  const company = CO()
+  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const rows = company.expenses.flatMap(expense =>
+    expense.lines.map(({ desc, qty, price, tax }, at) => {
+      const amount = num(qty || 1) * num(price)
+      const { date, number, payee, category, ref, desc: about } = expense
+      const sums = [
+        round(expTotals(company, expense).total),
+        round(expPaid(company, expense)),
+        expStatus(company, expense),
+      ]
+      return [
+        ...[date, number, payee, category, ref, about, desc],
+        ...[num(qty || 1), num(price), num(tax), round(amount * (1 + num(tax) / 100))],
+        ...(at ? [] : sums),
+      ]
+    }),
+  )
+  const head = [
+    ...['Date', 'No.', 'Paid to', 'Category', 'Bill no.', 'Description', 'Item'],
+    ...['Qty', 'Price', 'Tax %', 'Line total', 'Expense total', 'Paid', 'Status'],
+  ]
+  const sheet: Sheet = ['Expenses', [head, ...rows]]
+  await saveFile('expenses.xlsx', await xlsxBlob([sheet]))
+})
+
+const netIn = (company: Company, found: readonly Expense[]) =>
+  found.reduce((sum, expense) => sum + expTotals(company, expense).net, 0)
+
+/** What was spent in each of the last six months. */
+function drawMonths(): Html {
+  const company = CO()
+  const months = [5, 4, 3, 2, 1, 0].map(back => addMonths(`${today().slice(0, 7)}-01`, -back).slice(0, 7))
+  const spent = months.map(month =>
+    netIn(
+      company,
+      company.expenses.filter(({ date }) => date.startsWith(month)),
+    ),
+  )
+  const names = months.map(month => MONTHS[Number(month.slice(5)) - 1] ?? month)
+  return barChart(company, names, [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
+}
+
+function drawShares(): Html {
+  const company = CO()
+  const found = company.expenses.filter(({ date }) => inPeriod(dashRange(), date))
+  const parts = [...new Set(found.map(({ category }) => category))]
+    .map(n => ({
+      n,
+      v: netIn(
+        company,
+        found.filter(({ category }) => category === n),
+      ),
+    }))
+    .sort((a, b) => b.v - a.v)
+    .map((part, rank) => ({ ...part, c: CAT_COLORS[rank % CAT_COLORS.length] ?? '' }))
+  return donut(company, parts, { label: 'Expenses by category', center: 'Spent' })
+}
+
+const charts = {
+  draw: (head: Html) => html`
+    <section class="card">
+      ${head}
+      <div class="in cards tbl">
+        <section class="w7"><h3>Last six months</h3>${drawMonths()}</section>
+        <section class="w5"><h3>${dashRange().lbl} by category</h3>${drawShares()}</section>
+      </div>
+    </section>`,
+}
+
+/** The parts of the screen. */
+export const expenseTabs: ListTab[] = [
+  { key: 'all', title: 'Expenses', list: expenses },
+  { key: 'charts', title: 'Charts', list: charts },
+]
+
+const unpaid = derived((company: Company) => {
+  const open = company.expenses.map(expense => expBalance(company, expense)).filter(left => left > 0.005)
+  return { count: open.length, sum: open.reduce((sum, left) => sum + left, 0) }
+})
+
+function drawSums(): Html {
+  const company = CO()
+  const period = dashRange()
+  const found = company.expenses
+    .filter(({ date }) => inPeriod(period, date))
+    .map(expense => expTotals(company, expense))
+  const [total, tax] = [found.reduce((sum, { total }) => sum + total, 0), found.reduce((sum, { tax }) => sum + tax, 0)]
+  const open = unpaid(company)
+  return drawFigures([
+    {
+      label: `Spent · ${period.lbl.toLowerCase()}`,
+      value: money(total),
+      note: `${qfmt(company, found.length)} entries · tax ${money(tax)}`,
+      color: '#db2777',
+    },
+    {
+      label: 'Unpaid expenses',
+      value: money(open.sum),
+      note: `${qfmt(company, open.count)} not fully paid`,
+      color: '#b45309',
+    },
+  ])
+}
+
+const overdue = derived(
+  (company: Company) => company.expenses.filter(expense => expStatus(company, expense) === 'overdue').length,
+)
+
+export function install() {
+  NAV.push({
+    k: 'exp',
+    n: 'Expenses',
+    ic: '↯',
+    c: '#db2777',
+    f: 'exp',
+    sub: 'What you spent, on what, with whom and when',
+    count: () => overdue(CO()),
+  })
+  VIEWS.exp = () => ({
+    fill: true,
+    acts: [
+      { label: '+ Add expense', look: 'pri', title: 'Alt+E', on: onClick(expModal) },
+      { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportExp) },
+      { label: 'Print list', title: 'What is found below', on: onClick(listPrint, 'expenses') },
+    ],
+    html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,
+  })
+  SHORTCUTS.push({ keys: 'Alt+E', run: () => expModal() })
+}

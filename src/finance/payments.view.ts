@@ -1,0 +1,255 @@
+import type { Company } from '../core/company'
+import { html } from '../core/html'
+import { addAfter } from '../core/lists'
+import { accountOf } from '../core/money/accounts'
+import { qfmt } from '../core/money/money'
+import { byId } from '../core/records'
+import { derived } from '../core/store'
+import { isSale } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../core/trade/figures'
+import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { askConfirm } from '../core/ui/dialogs'
+import { drawFigures } from '../core/ui/figures'
+import type { Field } from '../core/ui/form'
+import { list } from '../core/ui/list/list'
+import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
+import { dashRange, inPeriod } from '../core/ui/period'
+import { stPill } from '../core/ui/pills'
+import { CO, F, money } from '../core/ui/state'
+import { amountIn, numberColumn, typeColumn } from '../documents/lists/columns.view'
+import { docs } from '../documents/lists/documents.view'
+import { reminder } from '../documents/output/mail.view'
+import { preview, previewButtons } from '../documents/output/preview.view'
+import { go, NAV, VIEWS } from '../shell/menu.view'
+import { bandActs } from '../shell/window.view'
+import { paySuppModal, receiveModal } from './allocating.view'
+import { creditLeft } from './crediting'
+import { applyCN } from './crediting.view'
+import { editRec, entryEditor } from './entries.view'
+import { accountOptions, payModal } from './payment.view'
+import { changeMoney, deletePayment, METHODS, purposeOf } from './payments'
+import { makeReceipt } from './receipts'
+
+const open = list<Doc>({
+  key: 'open',
+  title: 'Awaiting payment',
+  rows: () => openDocs(CO()),
+  order: () => ({ by: 'due', down: false }),
+  hint: 'Search number or party',
+  columns: [
+    { ...numberColumn, label: 'Document' },
+    { ...typeColumn, extra: true },
+    { key: 'party', label: 'Party', value: ({ partyName }) => partyName },
+    { key: 'due', label: 'Due', kind: 'date', value: ({ due }) => due },
+    {
+      key: 'total',
+      label: 'Total',
+      kind: 'money',
+      value: doc => totalsOf(CO(), doc).total,
+      text: doc => amountIn(doc, totalsOf(CO(), doc).total),
+      extra: true,
+    },
+    {
+      key: 'balance',
+      label: 'Balance',
+      kind: 'money',
+      value: doc => balanceOf(CO(), doc),
+      text: doc => amountIn(doc, balanceOf(CO(), doc)),
+    },
+    {
+      key: 'status',
+      label: 'Status',
+      kind: 'code',
+      value: doc => statusOf(CO(), doc),
+      draw: status => stPill(status),
+    },
+  ],
+  filters: [
+    {
+      key: 'side',
+      label: 'Side',
+      options: () => [
+        ['', 'In and out'],
+        ['c', 'To collect'],
+        ['s', 'To pay'],
+      ],
+      keeps: (doc, side) => isSale(doc) === (side === 'c'),
+    },
+  ],
+  actions: [
+    { key: 'pay', label: 'Record payment', icon: 'banknote', on: onClick(payModal, ROW), when: isSale },
+    { key: 'bill', label: 'Pay bill', icon: 'banknote', on: onClick(payModal, ROW), when: doc => !isSale(doc) },
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
+    { key: 'reminder', label: 'Reminder', icon: 'bell', on: onClick(reminder, ROW), when: isSale },
+  ],
+  summary: found => html`
+    <b>${qfmt(CO(), found.length)}</b> open · <b>${money(found.reduce((sum, doc) => sum + openAmount(CO(), doc), 0))}</b>`,
+  empty: 'Everything is paid. Well done!',
+})
+
+const receiptFrom = action('receiptFrom', { edit: 'pay' }, (id: string) => {
+  const payment = byId(CO().payments, id)
+  const receipt = payment && makeReceipt(CO(), [payment])
+  if (receipt) return preview(receipt.id)
+})
+
+const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string) => {
+  const company = CO()
+  if (await askConfirm('Delete this payment?')) deletePayment(company, id)
+})
+
+/** Credit notes taken off invoices moved no money. */
+const moneyMoved = derived((company: Company) => company.payments.filter(({ cnApp }) => !cnApp))
+
+const cash = (payment: Payment) => payDir(CO(), payment) * payCash(CO(), payment)
+const isIn = (payment: Payment) => payDir(CO(), payment) > 0
+
+const all = list<Payment>({
+  key: 'payments',
+  title: 'Payments',
+  rows: () => moneyMoved(CO()),
+  order: () => ({ by: 'date', down: true }),
+  hint: 'Search document, party, method or note',
+  columns: [
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    {
+      key: 'way',
+      label: 'In / out',
+      kind: 'code',
+      value: payment => (isIn(payment) ? 'In' : 'Out'),
+      draw: way => html`<span class="pill ${way === 'In' ? 'st-paid' : 'st-overdue'}">${way}</span>`,
+    },
+    { key: 'document', label: 'Document', value: payment => purposeOf(CO(), payment).number },
+    { key: 'kind', label: 'Kind', value: payment => purposeOf(CO(), payment).kind, behind: 'document' },
+    { key: 'party', label: 'Party', value: payment => purposeOf(CO(), payment).party },
+    { key: 'method', label: 'Method', kind: 'code', value: ({ method }) => method },
+    { key: 'account', label: 'Account', value: ({ accountId }) => accountOf(CO(), accountId)?.name, extra: true },
+    { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
+    { key: 'amount', label: 'Amount', kind: 'money', value: cash },
+  ],
+  badges: [({ status }) => status === 'bounced' && html`<span class="pill st-overdue">Bounced</span>`],
+  filters: [
+    { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
+    { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+  ],
+  actions: [
+    {
+      key: 'receipt',
+      label: 'Receipt',
+      icon: 'receipt',
+      on: onClick(receiptFrom, ROW),
+      when: payment => isIn(payment) && byId(CO().docs, payment.docId) !== undefined,
+    },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'payments', ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delPay, ROW) },
+  ],
+  empty: 'No payments yet',
+})
+
+/** The lists of the screen. */
+export const payTabs: ListTab[] = [
+  { key: 'open', title: 'Awaiting payment', list: open },
+  { key: 'all', title: 'All payments', list: all },
+]
+
+function drawSums() {
+  const company = CO()
+  const period = dashRange()
+  const moved = (way: number) =>
+    moneyMoved(company).reduce(
+      (sum, payment) =>
+        payOk(payment) && inPeriod(period, payment.date) && payDir(company, payment) === way
+          ? sum + payCash(company, payment)
+          : sum,
+      0,
+    )
+  const open = (isOurs: boolean) => {
+    const docs = openDocs(company).filter(doc => isSale(doc) === isOurs)
+    return { count: docs.length, sum: docs.reduce((sum, doc) => sum + openAmount(company, doc), 0) }
+  }
+  const [collect, owed] = [open(true), open(false)]
+  const when = period.lbl.toLowerCase()
+  return drawFigures([
+    { label: `Received · ${when}`, value: money(moved(1)), color: '#15803d' },
+    { label: `Paid out · ${when}`, value: money(moved(-1)), color: '#b91c1c' },
+    { label: 'Still to collect', value: money(collect.sum), note: `${qfmt(company, collect.count)} open invoices` },
+    {
+      label: 'Bills to pay',
+      value: money(owed.sum),
+      note: `${qfmt(company, owed.count)} open bills`,
+      color: '#7c3aed',
+    },
+  ])
+}
+
+const ownMethod = ({ method = '' }: Payment) => (METHODS.some(name => name === method) ? [] : [method])
+
+/** What can be corrected of a saved payment. What it was for stays. */
+const paymentFields: Field<Payment>[] = [
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'amount', label: 'Amount', kind: 'money' },
+  {
+    key: 'method',
+    label: 'Method',
+    options: payment => [...METHODS, ...ownMethod(payment)].map(name => [name, name] as const),
+  },
+  {
+    key: 'accountId',
+    label: 'Account',
+    options: accountOptions,
+    when: ({ accountId }) => accountOf(CO(), accountId) !== undefined,
+  },
+  { key: 'note', label: 'Note / reference', width: 'wide' },
+  { key: 'chqNo', label: 'Cheque no.', when: () => F('pdc') },
+  { key: 'chqDate', label: 'Cheque date', kind: 'date', when: () => F('pdc') },
+  { key: 'bank', label: 'Cheque bank', when: () => F('pdc') },
+]
+
+export function install() {
+  NAV.push({
+    k: 'pay',
+    n: 'Payments',
+    ic: '$',
+    c: '#15803d',
+    f: 'pay',
+    sub: 'Money received from customers and paid to suppliers',
+  })
+  VIEWS.pay = () => ({
+    fill: true,
+    acts: [
+      { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
+      { label: 'Pay supplier', on: onClick(paySuppModal) },
+      F('exp') && { label: 'Pay expense', on: onClick(go, 'exp') },
+    ],
+    html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
+  })
+  const isDue = (doc: Doc) => isOpen(CO(), doc)
+  const hasCredit = (doc: Doc) => doc.type === 'CN' && creditLeft(CO(), doc) > 0.005
+  addAfter(
+    docs.actions,
+    'edit',
+    { key: 'pay', label: 'Pay', icon: 'banknote', on: onClick(payModal, ROW), when: isDue },
+    { key: 'credit', label: 'Apply to invoice', icon: 'receipt', on: onClick(applyCN, ROW), when: hasCredit },
+  )
+  const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
+  addAfter(
+    previewButtons,
+    'edit',
+    { key: 'pay', label: 'Record payment', ...paying, when: doc => isDue(doc) && isSale(doc) },
+    { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && !isSale(doc) },
+    { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: hasCredit },
+  )
+  bandActs.push(
+    { view: 'sales', act: () => F('pay') && { label: 'Receive payment', on: onClick(receiveModal) } },
+    { view: 'purch', act: () => F('pay') && { label: 'Pay supplier', on: onClick(paySuppModal) } },
+  )
+  entryEditor('payments', {
+    module: 'pay',
+    title: () => 'Edit payment',
+    fields: paymentFields,
+    begin: payment => ({ ...payment, accountId: payment.accountId || CO().accounts[0]?.id }),
+    change: (company, id, changes) => changeMoney(company, 'payments', id, changes),
+  })
+}

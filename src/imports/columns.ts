@@ -1,0 +1,117 @@
+import type { Access } from '../core/access/access'
+import type { Collections, Company } from '../core/company'
+import { today } from '../core/dates'
+import { curDec, moneyRound } from '../core/money/money'
+import type { Cell } from '../core/output/sheets'
+import { avgCost } from '../core/stock/costing'
+import type { Item } from '../core/stock/items'
+import { stockQty } from '../core/stock/stock'
+import type { Side } from '../core/trade/doctypes'
+import { type Party, partyBalance } from '../core/trade/parties'
+import { num } from '../core/values'
+import { defaultTaxRate } from '../documents/lines'
+import { newItem } from '../inventory/items'
+import { newParty } from '../parties/parties'
+
+/** A column of a spreadsheet, and the field that it fills. */
+export interface SheetColumn<Row> {
+  name: string
+  key: keyof Row & string
+  kind?: 'number' | 'yes'
+  /** Another head that means the same. */
+  also?: string
+  /** What an empty cell means, where that isn't nothing. */
+  empty?: (company: Company) => string | number
+  access?: Access
+}
+
+/** How records of a kind are read from a spreadsheet, and written into one. */
+export interface SheetKind<Row> {
+  columns: readonly SheetColumn<Row>[]
+  /** What follows from other records: written, but not read. */
+  figures: readonly { name: string; value: (company: Company, row: Row) => Cell; access?: Access }[]
+  /** A row as somebody may fill it in. */
+  example: readonly Cell[]
+  /** What a new record has where the file says nothing. */
+  blank: (company: Company) => Row
+  /** What follows from a row for the rest of its record. */
+  completed?: (company: Company, given: Partial<Row>, stored?: Row) => Partial<Row>
+}
+
+const PARTY_COLUMNS: SheetColumn<Party>[] = [
+  { name: 'Code', key: 'code' },
+  { name: 'Name', key: 'name' },
+  { name: 'Group', key: 'group' },
+  { name: 'Contact', key: 'contact' },
+  { name: 'Phone', key: 'phone' },
+  { name: 'Email', key: 'email' },
+  { name: 'TaxId', key: 'taxId', also: 'TRN' },
+  { name: 'Region', key: 'region' },
+  { name: 'Terms', key: 'terms', kind: 'number' },
+  { name: 'Discount', key: 'disc', kind: 'number' },
+  { name: 'Address', key: 'address' },
+  { name: 'Ship', key: 'ship' },
+  { name: 'Notes', key: 'notes' },
+]
+const ONLY_CUSTOMERS: readonly string[] = ['disc', 'ship']
+
+const partySheet = (side: Side, example: Cell[]): SheetKind<Party> => ({
+  columns: PARTY_COLUMNS.filter(({ key }) => side === 'c' || !ONLY_CUSTOMERS.includes(key)),
+  figures: [
+    { name: 'Balance', value: (company, { id }) => moneyRound(partyBalance(company, side, id), curDec(company)) },
+  ],
+  example,
+  blank: company => ({ ...newParty(company, side), code: '' }),
+})
+
+const COST: Access = { right: 'cost' }
+
+export type SheetName = 'customers' | 'suppliers' | 'items'
+
+export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
+  customers: partySheet('c', [
+    ...['C-900', 'Sample Trading LLC', 'Retail', 'Amina', '+971 4 000 0000', 'amina@example.com', '100000000000003'],
+    ...['Dubai', 30, 0, 'Shop 1, Example Street, Dubai', '', ''],
+  ]),
+  suppliers: partySheet('s', [
+    ...['S-900', 'Sample Supplies LLC', 'Hardware', 'Yusuf', '+971 6 000 0000', 'yusuf@example.com', '', 'Sharjah', 30],
+    ...['Warehouse 1, Example Road, Sharjah', ''],
+  ]),
+  items: {
+    columns: [
+      { name: 'Code', key: 'code' },
+      { name: 'Barcode', key: 'sku' },
+      { name: 'Name', key: 'name' },
+      { name: 'Category', key: 'category' },
+      { name: 'Unit', key: 'unit', empty: () => 'pcs' },
+      { name: 'Price', key: 'price', kind: 'number' },
+      { name: 'Cost', key: 'cost', kind: 'number', access: COST },
+      { name: 'Tax', key: 'tax', kind: 'number', empty: company => defaultTaxRate(company, today()) },
+      { name: 'Spec', key: 'spec' },
+      { name: 'Weight', key: 'weight' },
+      { name: 'OpeningStock', key: 'openQty', kind: 'number' },
+      { name: 'Reorder', key: 'reorder', kind: 'number' },
+      { name: 'TrackStock', key: 'track', kind: 'yes' },
+    ],
+    figures: [
+      { name: 'InStock', value: (company, { id, track }) => (track ? stockQty(company, id) : null) },
+      { name: 'AvgCost', value: (company, { id }) => moneyRound(avgCost(company, id), curDec(company)), access: COST },
+      {
+        name: 'StockValue',
+        value: (company, { id, track }) =>
+          track ? moneyRound(stockQty(company, id) * avgCost(company, id), curDec(company)) : null,
+        access: COST,
+      },
+    ],
+    example: [
+      ...['P-900', '6290000000000', 'Sample item', 'General', 'pcs', 10, 6, 5, 'Size, colour, material', 0.5, 100, 10],
+      'yes',
+    ],
+    blank: company => ({ ...newItem(company), code: '', track: false }),
+    completed: (_, { openQty, track }, stored) => ({
+      track: Boolean(track ?? stored?.track) || num(openQty) > 0,
+      // Stock that was there before is no news.
+      ...(openQty !== undefined && num(openQty) !== num(stored?.openQty) && { openDate: today() }),
+    }),
+  } satisfies SheetKind<Item>,
+}

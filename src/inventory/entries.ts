@@ -1,0 +1,202 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { today } from '../core/dates'
+import { F } from '../core/features'
+import { storeEdited } from '../core/kinds/fields'
+import { addRecords } from '../core/kinds/newrecords'
+import { demandOpen } from '../core/lock'
+import { allBy, byId, put, remove, whole } from '../core/records'
+import { avgCost } from '../core/stock/costing'
+import type { Item, ItemPart } from '../core/stock/items'
+import { batchList, type StockAdjustment, stockMoves, stockQty, whName } from '../core/stock/stock'
+import { type Figure, gid, num } from '../core/values'
+
+/** Where goods are while a company has only one godown. */
+const FIRST = 'wh1'
+
+export const REASONS = [
+  'Stock received (no bill)',
+  'Damaged / expired',
+  'Lost / stolen',
+  'Used in office',
+  'Free sample',
+  'Count correction',
+  'Opening stock',
+  'Returned by customer',
+  'Other',
+] as const
+
+/** What somebody says of goods that came or went without a document. */
+export interface Correction {
+  itemId: string
+  /** Adds the quantity, takes it out, or says how much is there. */
+  way: 'in' | 'out' | 'count'
+  qty: Figure
+  date: string
+  reason: string
+  /** Of one unit that comes in. */
+  cost: Figure
+  wh: string
+  batch: string
+  exp: string
+}
+
+/** What the books say is there at the end of a day: in the godown and of the batch that was counted. */
+export const countedFrom = (company: Company, { itemId, date, wh, batch }: Correction) =>
+  stockMoves(company, itemId).reduce(
+    (sum, move) =>
+      move.date <= date && (!F(company, 'wh') || move.wh === wh) && (!batch || move.batch === batch)
+        ? sum + move.qty
+        : sum,
+    0,
+  )
+
+export function adjustStock(company: Company, given: Correction): string | undefined {
+  const correction = { ...given, date: given.date || today(), batch: given.batch.trim() }
+  const { itemId, way, date, reason, cost, wh, batch, exp } = correction
+  demandOpen(company, date)
+  const counted = num(correction.qty)
+  const qty = way === 'in' ? counted : way === 'out' ? -counted : counted - countedFrom(company, correction)
+  if (Math.abs(qty) < 1e-9) throw new Refusal('No change to save')
+  const entry = { id: `sa${gid()}`, date, itemId, qty, reason, cost: qty > 0 ? cost : 0, wh: wh || FIRST, batch, exp }
+  return whole(company, () => {
+    audit(company, 'Stock adjusted', qty)
+    return addRecords(company, { stockAdj: [entry] })
+  })
+}
+
+/** Shared by all entries of one transfer or one assembly. */
+const newRef = (prefix: string) => `${prefix}-${gid().slice(0, 5).toUpperCase()}`
+
+export interface StockTransfer {
+  itemId: string
+  qty: Figure
+  from: string
+  to: string
+  date: string
+  batch: string
+  note: string
+}
+
+export function transferStock(company: Company, { itemId, from, to, note, ...given }: StockTransfer) {
+  const qty = num(given.qty)
+  if (from === to || !(qty > 0)) throw new Refusal('Pick two different godowns and a quantity')
+  const date = given.date || today()
+  demandOpen(company, date)
+  const batch = given.batch.trim()
+  const shared = {
+    date,
+    itemId,
+    kind: 'transfer',
+    ref: newRef('TRF'),
+    cost: avgCost(company, itemId),
+    batch,
+    exp: batchList(company, itemId).find(held => held.batch === batch)?.exp ?? '',
+  }
+  const sent = [`To ${whName(company, to)}`, note.trim()].filter(Boolean).join(' · ')
+  whole(company, () => {
+    put(
+      company,
+      'stockAdj',
+      { ...shared, id: `sa${gid()}`, qty: -qty, wh: from, reason: sent },
+      { ...shared, id: `sa${gid()}`, qty, wh: to, reason: `From ${whName(company, from)}` },
+    )
+    audit(company, 'Godown transfer', shared.ref)
+  })
+}
+
+/** The items that are assembled from others and kept in stock themselves. */
+export const assembled = ({ items }: Company): Item[] => items.filter(({ bom, track }) => track && bom?.length)
+
+/** What an assembly takes of a part. */
+export interface Needed {
+  part: ItemPart
+  item?: Item
+  qty: number
+  /** What is there of it: in the godown where there are several. */
+  left: number
+  /** Of all of it. */
+  cost: number
+}
+
+export const needed = (company: Company, kit: Item, count: number, wh: string): Needed[] =>
+  (kit.bom ?? []).map(part => {
+    const qty = num(part.qty) * count
+    return {
+      part,
+      item: byId(company.items, part.itemId),
+      qty,
+      left: stockQty(company, part.itemId, undefined, F(company, 'wh') ? wh : undefined),
+      cost: qty * avgCost(company, part.itemId),
+    }
+  })
+
+export interface Assembly {
+  itemId: string
+  qty: Figure
+  wh: string
+  date: string
+}
+
+export function assemble(company: Company, { itemId, wh, ...given }: Assembly) {
+  const kit = byId(company.items, itemId)
+  const count = num(given.qty)
+  if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
+  const date = given.date || today()
+  demandOpen(company, date)
+  const parts = needed(company, kit, count, wh).filter(({ item }) => item)
+  const shared = { date, kind: 'bom', ref: newRef('BOM'), wh: wh || FIRST, batch: '', exp: '' }
+  const used = parts.map(
+    ({ part, qty, cost }): StockAdjustment => ({
+      ...shared,
+      id: `sa${gid()}`,
+      itemId: part.itemId,
+      qty: -qty,
+      reason: `Used in ${kit.name}`,
+      cost: cost / qty,
+    }),
+  )
+  // Not rounded: what the parts were worth is what the kits are worth.
+  const cost = parts.reduce((sum, part) => sum + part.cost, 0) / count
+  whole(company, () => {
+    put(company, 'stockAdj', ...used, { ...shared, id: `sa${gid()}`, itemId, qty: count, reason: 'Assembled', cost })
+    audit(company, 'Assembled', `${kit.name} × ${count}`)
+  })
+}
+
+/** Whether an entry is one side of a transfer, or a part of an assembly. */
+export const isGrouped = ({ kind, ref }: StockAdjustment) => Boolean(ref) && (kind === 'transfer' || kind === 'bom')
+
+/** An entry with all that belong to it. */
+const groupOf = ({ stockAdj }: Company, entry: StockAdjustment): StockAdjustment[] =>
+  isGrouped(entry) ? allBy(stockAdj, 'ref', entry.ref) : [entry]
+
+export function deleteEntry(company: Company, id: string) {
+  const entry = byId(company.stockAdj, id)
+  if (!entry) return
+  const entries = groupOf(company, entry)
+  demandOpen(company, ...entries.map(({ date }) => date))
+  whole(company, () => {
+    remove(company, 'stockAdj', ...entries.map(({ id }) => id))
+    audit(company, 'Stock entry deleted', entry.ref || byId(company.items, entry.itemId)?.name)
+  })
+}
+
+/** Corrects a saved entry. What belongs to it moves to the same day; of a transfer, the same quantity leaves and arrives. */
+export function changeEntry(company: Company, id: string, { date, qty, ...changes }: Partial<StockAdjustment>) {
+  const entry = byId(company.stockAdj, id)
+  if (!entry) return
+  const entries = groupOf(company, entry)
+  const quantityOf = (other: StockAdjustment) => {
+    if (entry.kind !== 'transfer') return qty ?? other.qty
+    return num(qty) > 0 ? Math.sign(num(other.qty)) * num(qty) : other.qty
+  }
+  const edited = entries.map(other => ({
+    ...other,
+    ...(other.id === id && changes),
+    date: date || other.date,
+    qty: quantityOf(other),
+  }))
+  storeEdited(company, 'stockAdj', id, ...edited)
+}

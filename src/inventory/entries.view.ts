@@ -1,0 +1,245 @@
+import { Refusal, refusal } from '../core/access/access'
+import { today } from '../core/dates'
+import { type Html, html } from '../core/html'
+import { curDec, moneyRound, qfmt } from '../core/money/money'
+import { byId } from '../core/records'
+import { avgCost } from '../core/stock/costing'
+import { type StockAdjustment, stockQty } from '../core/stock/stock'
+import { action, onClick } from '../core/ui/actions'
+import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/form'
+import { CO, F, money } from '../core/ui/state'
+import { num } from '../core/values'
+import { entryEditor } from '../finance/entries.view'
+import {
+  type Assembly,
+  adjustStock,
+  assemble,
+  assembled,
+  type Correction,
+  changeEntry,
+  countedFrom,
+  deleteEntry,
+  isGrouped,
+  needed,
+  REASONS,
+  type StockTransfer,
+  transferStock,
+} from './entries'
+
+const godowns = () => CO().warehouses.map(({ id, name }) => [id, name] as const)
+const firstGodown = () => CO().warehouses[0]?.id ?? 'wh1'
+
+const unitOf = (itemId: string) => byId(CO().items, itemId)?.unit ?? ''
+
+function demandTracked({ itemId }: { itemId: string }) {
+  const item = byId(CO().items, itemId)
+  if (item && !item.track) throw new Refusal(`${item.name} isn’t kept in stock`)
+}
+
+const costNow = (itemId: string) => moneyRound(avgCost(CO(), itemId), curDec(CO()))
+
+const adjustForm = form<Correction>('adj', [
+  {
+    key: 'itemId',
+    label: 'Item',
+    of: ['items'],
+    width: 'wide',
+    changed(draft, before) {
+      demandTracked(draft)
+      // Unless somebody typed another cost.
+      if (num(draft.cost) === costNow(String(before))) draft.cost = costNow(draft.itemId)
+    },
+  },
+  {
+    key: 'way',
+    label: 'Change',
+    options: () => [
+      ['in', 'Add (+) stock in'],
+      ['out', 'Remove (−) stock out'],
+      ['count', 'Set to counted quantity'],
+    ],
+  },
+  { key: 'qty', label: 'Quantity', kind: 'number' },
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'reason', label: 'Reason', options: () => REASONS.map(reason => [reason, reason] as const) },
+  {
+    key: 'cost',
+    label: 'Unit cost (for stock in)',
+    kind: 'money',
+    access: { right: 'cost' },
+    when: ({ way }) => way !== 'out',
+  },
+  { key: 'wh', label: 'Godown', options: godowns, when: () => F('wh') },
+  { key: 'batch', label: 'Batch (if any)', when: () => F('batch') },
+  { key: 'exp', label: 'Expiry', kind: 'date', when: () => F('batch') },
+])
+
+const saveAdj = action('saveAdj', { edit: 'stock' }, () => {
+  const held = adjustStock(CO(), adjustForm.read())
+  closeModal(true)
+  toast(held ?? 'Stock updated', 'ok')
+})
+
+function drawAdjustment(): Html {
+  const draft = adjustForm.draft()
+  const there = countedFrom(CO(), draft)
+  return html`
+    ${adjustForm.draw()}
+    <p class="muted">Now in stock: <b>${qfmt(CO(), there)} ${unitOf(draft.itemId)}</b></p>`
+}
+
+/** `way` is -1 to take stock out. */
+export const adjModal = action('adjModal', { edit: 'stock' }, (itemId = '', way = 1) => {
+  const item = byId(CO().items, itemId) ?? CO().items.find(({ track }) => track)
+  if (!item) throw new Refusal('Tick “Track stock” on an item first')
+  adjustForm.start({
+    itemId: item.id,
+    way: way < 0 ? 'out' : 'in',
+    qty: 1,
+    date: today(),
+    reason: REASONS[0],
+    cost: costNow(item.id),
+    wh: firstGodown(),
+    batch: '',
+    exp: '',
+  })
+  openModal('Adjust stock', drawAdjustment, {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveAdj)}>Save</button>`,
+  })
+})
+
+const transferForm = form<StockTransfer>('wt', [
+  { key: 'itemId', label: 'Item', of: ['items'], width: 'wide', changed: demandTracked },
+  { key: 'qty', label: 'Quantity', kind: 'number' },
+  { key: 'from', label: 'From', options: godowns },
+  { key: 'to', label: 'To', options: godowns },
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'batch', label: 'Batch (if any)', when: () => F('batch') },
+  { key: 'note', label: 'Note', width: 'wide' },
+])
+
+const saveWhTrf = action('saveWhTrf', { edit: 'stock' }, () => {
+  transferStock(CO(), transferForm.read())
+  closeModal(true)
+  toast('Transferred', 'ok')
+})
+
+export const whTrfModal = action('whTrfModal', { edit: 'stock' }, () => {
+  const item = CO().items.find(({ track }) => track)
+  if (!item) throw new Refusal('Tick “Track stock” on an item first')
+  const [first, second = first] = CO().warehouses
+  transferForm.start({
+    itemId: item.id,
+    qty: 1,
+    from: first?.id ?? '',
+    to: second?.id ?? '',
+    date: today(),
+    batch: '',
+    note: '',
+  })
+  const body = () => {
+    const { itemId, from } = transferForm.draft()
+    const there = stockQty(CO(), itemId, undefined, from)
+    return html`${transferForm.draw()}<p class="muted">There now: <b>${qfmt(CO(), there)} ${unitOf(itemId)}</b></p>`
+  }
+  openModal('Godown transfer', body, {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveWhTrf)}>Transfer</button>`,
+  })
+})
+
+const assemblyForm = form<Assembly>('kit', [
+  {
+    key: 'itemId',
+    label: 'Kit to make',
+    options: () => assembled(CO()).map(({ id, name }) => [id, name] as const),
+    width: 'wide',
+  },
+  { key: 'qty', label: 'How many', kind: 'number' },
+  { key: 'wh', label: 'Godown', options: godowns, when: () => F('wh') },
+  { key: 'date', label: 'Date', kind: 'date' },
+])
+
+const saveBom = action('saveBom', { edit: 'stock' }, () => {
+  const assembly = assemblyForm.read()
+  assemble(CO(), assembly)
+  closeModal(true)
+  toast(`${num(assembly.qty)} × ${byId(CO().items, assembly.itemId)?.name} assembled`, 'ok')
+})
+
+function drawAssembly(): Html {
+  const { itemId, qty, wh } = assemblyForm.draft()
+  const kit = byId(CO().items, itemId)
+  const count = num(qty)
+  const parts = kit ? needed(CO(), kit, count, wh) : []
+  const total = parts.reduce((sum, { cost }) => sum + cost, 0)
+  const seesCost = !refusal({ right: 'cost' })
+  return html`
+    ${assemblyForm.draw()}
+    <div class="tbl">
+      <table>
+        <thead>
+          <tr><th>Component</th><th class="n">Needed</th><th class="n">In stock</th>${seesCost && html`<th class="n">Cost</th>`}</tr>
+        </thead>
+        <tbody>
+          ${parts.map(
+            ({ item, qty, left, cost }) => html`
+              <tr>
+                <td dir="auto">${item?.name ?? '?'}</td>
+                <td class="n">${qfmt(CO(), qty)}</td>
+                <td class="n ${left < qty && 'bad'}">${qfmt(CO(), left)}</td>
+                ${seesCost && html`<td class="n">${money(cost)}</td>`}
+              </tr>`,
+          )}
+        </tbody>
+      </table>
+    </div>
+    ${seesCost && html`<p class="muted">Kit cost: <b>${money(count ? total / count : 0)}</b> each · total <b>${money(total)}</b></p>`}`
+}
+
+export const bomModal = action('bomModal', { edit: 'stock' }, () => {
+  const [kit] = assembled(CO())
+  if (!kit) throw new Refusal('Add components to an item first (Items → Edit → Kit components)')
+  assemblyForm.start({ itemId: kit.id, qty: 1, wh: firstGodown(), date: today() })
+  openModal('Assemble kits', drawAssembly, {
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveBom)}>Assemble</button>`,
+  })
+})
+
+export const delAdj = action('delAdj', { right: 'del', edit: 'stock' }, async (id: string) => {
+  const company = CO()
+  if (await askConfirm('Delete this adjustment?')) deleteEntry(company, id)
+})
+
+const isAlone = (entry: StockAdjustment) => !isGrouped(entry)
+
+/** What can be corrected of a saved entry. Of what belongs together, only what is the same for all of it. */
+const entryFields: Field<StockAdjustment>[] = [
+  { key: 'date', label: 'Date', kind: 'date' },
+  {
+    key: 'qty',
+    label: 'Quantity moved',
+    kind: 'number',
+    when: ({ kind }) => kind === 'transfer',
+  },
+  { key: 'qty', label: 'Quantity (+ add, − remove)', kind: 'number', when: isAlone },
+  { key: 'reason', label: 'Reason', when: isAlone },
+  { key: 'reason', label: 'Note', when: isGrouped },
+  { key: 'cost', label: 'Unit cost (for additions)', kind: 'money', when: isAlone, access: { right: 'cost' } },
+  { key: 'wh', label: 'Godown', options: godowns, when: entry => F('wh') && isAlone(entry) },
+  { key: 'batch', label: 'Batch', when: entry => F('batch') && isAlone(entry) },
+  { key: 'exp', label: 'Expiry', kind: 'date', when: entry => F('batch') && isAlone(entry) },
+]
+
+export function install() {
+  const nameOf = ({ itemId }: StockAdjustment) => byId(CO().items, itemId)?.name ?? 'item'
+  entryEditor('stockAdj', {
+    module: 'stock',
+    title: entry => (isGrouped(entry) ? `Edit ${entry.kind} ${entry.ref}` : `Edit stock adjustment · ${nameOf(entry)}`),
+    note: entry =>
+      isGrouped(entry) && html`<p class="note"><b>${nameOf(entry)}</b> — this changes every line of ${entry.ref}.</p>`,
+    fields: entryFields,
+    begin: entry => (entry.kind === 'transfer' ? { ...entry, qty: Math.abs(num(entry.qty)) } : entry),
+    change: changeEntry,
+  })
+}

@@ -1,0 +1,59 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { today } from '../core/dates'
+import { filledIn } from '../core/kinds/filled'
+import { allBy, byId, put, whole } from '../core/records'
+import type { Item } from '../core/stock/items'
+import { stockMoves } from '../core/stock/stock'
+import { derived } from '../core/store'
+import { gid, num } from '../core/values'
+import { defaultTaxRate } from '../documents/lines'
+
+/** The categories that items have, in the order in which items first name them. */
+export const itemCategories = derived((company: Company): readonly string[] => [
+  ...new Set(company.items.flatMap(({ category }) => category || [])),
+])
+
+function freeCode({ items }: Company): string {
+  let n = 1000 + items.length
+  do n++
+  while (allBy(items, 'code', `P-${n}`).length)
+  return `P-${n}`
+}
+
+export const newItem = (company: Company): Item => ({
+  id: `it${gid()}`,
+  code: freeCode(company),
+  name: '',
+  unit: 'pcs',
+  price: 0,
+  cost: 0,
+  tax: defaultTaxRate(company, today()),
+  mode: 'qty',
+  kind: 'G',
+  track: true,
+  openQty: 0,
+  openDate: today(),
+  openWh: company.warehouses[0]?.id,
+  reorder: 0,
+  bom: [],
+})
+
+/** Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. */
+export function storeItem(company: Company, draft: Item, changes: Partial<Item>) {
+  const item = filledIn(company, 'items', draft, changes)
+  item.openDate ||= today()
+  item.bom = item.bom?.filter(({ itemId, qty }) => itemId && num(qty) > 0)
+  whole(company, () => {
+    put(company, 'items', item)
+    audit(company, 'Item saved', item.name)
+  })
+}
+
+/** Refuses to delete what the value of the stock and the cost of sales follow from. */
+export function demandUnmoved(company: Company, id: string) {
+  const item = byId(company.items, id)
+  if (item?.track && stockMoves(company, id).length)
+    throw new Refusal(`${item.name} has moved in stock, and the books need it`)
+}

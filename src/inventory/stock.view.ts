@@ -1,0 +1,192 @@
+import { refusal } from '../core/access/access'
+import type { Company } from '../core/company'
+import { html } from '../core/html'
+import { qfmt } from '../core/money/money'
+import { byId } from '../core/records'
+import { type StockSummaryRow, stockSummary } from '../core/stock/costing'
+import { batchList, type StockAdjustment, stockQty, whName } from '../core/stock/stock'
+import { derived } from '../core/store'
+import { onClick, ROW } from '../core/ui/actions'
+import { drawFigures } from '../core/ui/figures'
+import { list } from '../core/ui/list/list'
+import { stateOf } from '../core/ui/list/state'
+import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
+import { CO, F, fdate, money, SET } from '../core/ui/state'
+import { num } from '../core/values'
+import { newDoc } from '../documents/editor/draft.view'
+import { editRec } from '../finance/entries.view'
+import { NAV, VIEWS } from '../shell/menu.view'
+import { adjModal, bomModal, delAdj, whTrfModal } from './entries.view'
+import { whModal } from './godowns.view'
+
+const COST = { right: 'cost' } as const
+
+/** The godown whose stock is shown; none for all of them. */
+const godown = () => (F('wh') && stateOf('stock').chosen.wh) || undefined
+
+const summaries = derived((_: Company) => new Map<string | undefined, readonly StockSummaryRow[]>())
+
+/** What is in stock, in the chosen godown or altogether. */
+function shown(): readonly StockSummaryRow[] {
+  const known = summaries(CO())
+  const rows = known.get(godown()) ?? stockSummary(CO(), godown())
+  known.set(godown(), rows)
+  return rows
+}
+
+/** What is in each batch, or in each godown while all are shown. */
+function parts({ it }: StockSummaryRow): string {
+  const company = CO()
+  const batches =
+    F('batch') && it.batchTrack
+      ? batchList(company, it.id, godown()).map(
+          ({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` (${fdate(exp)})`}`,
+        )
+      : []
+  const places =
+    F('wh') && !godown()
+      ? company.warehouses.flatMap(({ id, name }) => {
+          const qty = stockQty(company, it.id, undefined, id)
+          return qty ? [`${name.split(' ')[0]} ${qfmt(company, qty)}`] : []
+        })
+      : []
+  return [...batches, ...places].join(' · ')
+}
+
+const levelOf = ({ qty, it: { reorder } }: StockSummaryRow) =>
+  Math.max(3, num(reorder) ? Math.min(100, (100 * qty) / (3 * num(reorder))) : 60)
+
+const colorOf = ({ qty, low }: StockSummaryRow) => (qty <= 0 ? '#dc2626' : low ? '#d97706' : '#16a34a')
+
+const onHand = list<StockSummaryRow>({
+  key: 'stock',
+  title: 'Stock on hand',
+  rows: shown,
+  hint: 'Search item, code, barcode or category',
+  columns: [
+    { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 3 },
+    { key: 'code', label: 'Code', value: ({ it }) => it.code, behind: 'name' },
+    { key: 'sku', label: 'Barcode', value: ({ it }) => it.sku, behind: 'name' },
+    { key: 'parts', label: 'Where', value: parts, behind: 'name' },
+    { key: 'category', label: 'Category', value: ({ it }) => it.category, extra: true },
+    {
+      key: 'qty',
+      label: 'In stock',
+      kind: 'number',
+      value: ({ qty }) => qty,
+      draw: (text, { qty, low }) => html`<b class="${qty <= 0 ? 'bad' : low && 'warn'}">${text}</b>`,
+    },
+    { key: 'unit', label: 'Unit', value: ({ it }) => it.unit, behind: 'qty' },
+    {
+      key: 'level',
+      label: 'Level',
+      kind: 'code',
+      value: row => Math.round(levelOf(row)),
+      draw: (text, row) => html`<span class="progress"><i style="width: ${text}%; --c: ${colorOf(row)}"></i></span>`,
+      extra: true,
+    },
+    { key: 'reorder', label: 'Reorder at', kind: 'number', value: ({ it }) => num(it.reorder) || null, extra: true },
+    { key: 'cost', label: 'Avg cost', kind: 'money', value: ({ cost }) => cost, access: COST, extra: true },
+    { key: 'value', label: 'Value', kind: 'money', value: ({ value }) => value, access: COST, total: true },
+    { key: 'price', label: 'Sale price', kind: 'money', value: ({ it }) => it.price, extra: true },
+  ],
+  filters: [
+    {
+      key: 'wh',
+      label: 'Godown',
+      chips: true,
+      options: () =>
+        F('wh') ? [['', 'All godowns'], ...CO().warehouses.map(({ id, name }) => [id, name] as const)] : [],
+      // The rows are those of the chosen godown already.
+      keeps: () => true,
+    },
+  ],
+  actions: [
+    { key: 'in', label: '+ In', icon: 'plus', on: onClick(adjModal, ROW, 1) },
+    { key: 'out', label: '− Out', icon: 'minus', on: onClick(adjModal, ROW, -1) },
+  ],
+  empty: 'No stock items. Open an item and tick “Track stock”.',
+})
+
+const entries = list<StockAdjustment>({
+  key: 'stockAdj',
+  title: 'Stock adjustments',
+  rows: () => CO().stockAdj,
+  order: () => ({ by: 'date', down: true }),
+  columns: [
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'item', label: 'Item', value: ({ itemId }) => byId(CO().items, itemId)?.name ?? '(deleted)', room: 2 },
+    {
+      key: 'qty',
+      label: 'Change',
+      kind: 'number',
+      value: ({ qty }) => qty,
+      text: ({ qty }) => `${num(qty) > 0 ? '+' : ''}${qfmt(CO(), qty)}`,
+    },
+    { key: 'unit', label: 'Unit', value: ({ itemId }) => byId(CO().items, itemId)?.unit, behind: 'qty' },
+    { key: 'reason', label: 'Reason', value: ({ reason }) => reason, room: 2 },
+    { key: 'ref', label: 'Reference', value: ({ ref }) => ref, behind: 'reason' },
+    { key: 'wh', label: 'Godown', value: ({ wh }) => whName(CO(), wh), when: () => F('wh') },
+    {
+      key: 'cost',
+      label: 'Unit cost',
+      kind: 'money',
+      value: ({ cost }) => num(cost) || null,
+      access: COST,
+      extra: true,
+    },
+  ],
+  actions: [
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'stockAdj', ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delAdj, ROW) },
+  ],
+  empty: 'No manual adjustments yet',
+})
+
+/** The lists of the screen. */
+export const stockTabs: ListTab[] = [
+  { key: 'stock', title: 'Stock on hand', list: onHand },
+  { key: 'entries', title: 'Adjustments', list: entries },
+]
+
+function drawSums() {
+  const rows = shown()
+  const value = rows.reduce((sum, row) => sum + row.value, 0)
+  const worth = rows.reduce((sum, { qty, it }) => sum + Math.max(qty, 0) * num(it.price), 0)
+  const count = (holds: (row: StockSummaryRow) => boolean) => qfmt(CO(), rows.filter(holds).length)
+  const seesCost = !refusal(COST)
+  return drawFigures([
+    seesCost && { label: 'Stock value (cost)', value: money(value), note: `${qfmt(CO(), rows.length)} items tracked` },
+    {
+      label: 'Value at sale price',
+      value: money(worth),
+      note: seesCost && `Possible profit ${money(worth - value)}`,
+      color: '#2563eb',
+    },
+    { label: 'Low stock', value: count(({ low }) => low), note: 'at or below reorder level', color: '#b45309' },
+    { label: 'Out of stock', value: count(({ qty }) => qty <= 0), note: 'zero or negative', color: '#b91c1c' },
+  ])
+}
+
+export function install() {
+  NAV.push({
+    k: 'stock',
+    n: 'Stock',
+    ic: '▦',
+    c: '#0e7490',
+    f: 'stock',
+    sub: 'Quantity on hand by godown, value, batches and every movement',
+  })
+  VIEWS.stock = () => ({
+    fill: true,
+    sub: `Stock goes down on ${SET().stockOn === 'delivery' ? 'Delivery Notes' : 'Invoices'} and up on Purchase Bills & Credit Notes (change in Settings → Lists & stock)`,
+    acts: [
+      { label: '± Adjust stock', look: 'pri', on: onClick(adjModal) },
+      F('wh') && { label: 'Godown transfer', on: onClick(whTrfModal) },
+      F('wh') && { label: 'Godowns', on: onClick(whModal) },
+      F('bom') && { label: 'Assemble kits', on: onClick(bomModal) },
+      F('purch') && { label: '+ Purchase bill (stock in)', on: onClick(newDoc, 'PB') },
+    ],
+    html: html`${drawSums()}${drawListTabs('stock', stockTabs)}`,
+  })
+}

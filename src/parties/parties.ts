@@ -1,0 +1,40 @@
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { inText, kindOf } from '../core/kinds/collections'
+import { filledIn } from '../core/kinds/filled'
+import { addRecords } from '../core/kinds/newrecords'
+import { allBy, byId, put, whole } from '../core/records'
+import { partyList, type Side } from '../core/trade/doctypes'
+import type { Party } from '../core/trade/parties'
+import { gid } from '../core/values'
+
+/** "C-104": counts on from the records that are there, as far as codes are taken. */
+function freeCode(company: Company, side: Side, start: number): string {
+  const list = company[partyList(side)]
+  let n = start + list.length
+  const code = () => `${side.toUpperCase()}-${++n}`
+  let free = code()
+  while (allBy(list, 'code', free).length) free = code()
+  return free
+}
+
+/** `start` keeps the codes apart that are given out in passing. */
+export const newParty = (company: Company, side: Side, start = 100): Party => ({
+  id: (side === 's' ? 'su' : 'cu') + gid(),
+  code: freeCode(company, side, start),
+  name: '',
+  terms: company.settings.dueDays,
+  ...(side === 'c' && { vatTreat: 'registered' }),
+})
+
+/** Stores a new party, or what was changed of one. Answers what the user is told when it has to wait. */
+export function storeParty(company: Company, side: Side, draft: Party, changes: Partial<Party>): string | undefined {
+  const name = partyList(side)
+  const party = filledIn(company, name, draft, changes)
+  return whole(company, () => {
+    audit(company, `Saved ${inText(kindOf(name).one)}`, party.name)
+    if (!byId(company[name], party.id)) return addRecords(company, { [name]: [party] })
+    put(company, name, party)
+    return undefined
+  })
+}

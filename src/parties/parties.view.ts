@@ -1,0 +1,110 @@
+import type { Company } from '../core/company'
+import { html } from '../core/html'
+import { qfmt } from '../core/money/money'
+import { derived } from '../core/store'
+import { partyList, type Side } from '../core/trade/doctypes'
+import { type Party, partyBalance } from '../core/trade/parties'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { list, listPrint } from '../core/ui/list/list'
+import { CO, money, SET } from '../core/ui/state'
+import { newDoc } from '../documents/editor/draft.view'
+import { defSale } from '../documents/making'
+import { paySuppModal, receiveModal } from '../finance/allocating.view'
+import { exportList, importModal } from '../imports/importing.view'
+import { binAct } from '../shell/bin.view'
+import { NAV, VIEWS } from '../shell/menu.view'
+import { partyModal } from './partydialog.view'
+
+function listFor(side: Side) {
+  const of = partyList(side)
+  const selling = side === 'c'
+  const balance = (company: Company, id: string) => partyBalance(company, side, id)
+  const total = derived((company: Company) => company[of].reduce((sum, { id }) => sum + balance(company, id), 0))
+  return list<Party>({
+    key: of,
+    title: selling ? 'Customers' : 'Suppliers',
+    of,
+    rows: () => CO()[of],
+    hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
+    columns: [
+      { key: 'name', label: 'Name', value: ({ name }) => name, room: 5 },
+      { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
+      { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
+      {
+        key: 'group',
+        label: 'Group',
+        value: ({ group }) => group,
+        draw: name => html`<span class="pill">${name}</span>`,
+        room: 2,
+        extra: true,
+      },
+      { key: 'contact', label: 'Contact', value: ({ contact }) => contact, room: 3 },
+      { key: 'email', label: 'Email', value: ({ email }) => email, behind: 'contact' },
+      { key: 'phone', label: 'Phone', kind: 'code', value: ({ phone }) => phone },
+      { key: 'taxId', label: () => SET().trnLabel, kind: 'code', value: ({ taxId }) => taxId, extra: true },
+      { key: 'address', label: 'Address', value: ({ address }) => address, room: 3, extra: true },
+      {
+        key: 'balance',
+        label: selling ? 'They owe' : 'You owe',
+        kind: 'money',
+        value: ({ id }) => balance(CO(), id),
+        total: true,
+      },
+    ],
+    summary: (_, all) => html`
+      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
+    actions: [
+      { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(partyModal, side, ROW) },
+      { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
+      {
+        key: 'pay',
+        label: selling ? 'Receive' : 'Pay',
+        icon: 'banknote',
+        on: onClick(selling ? receiveModal : paySuppModal, ROW),
+        when: ({ id }) => balance(CO(), id) > 0.005,
+      },
+    ],
+    empty: 'No records yet. Add your first one or import from Excel.',
+    files: false,
+  })
+}
+
+/** Begins a document of the everyday kind for a party. */
+const partyDoc = action(
+  'partyDoc',
+  (side: Side) => ({ edit: side === 's' ? 'purch' : 'sales' }),
+  (side: Side, id: string) => newDoc(side === 's' ? 'PB' : defSale(CO()), id),
+)
+
+const lists = { c: listFor('c'), s: listFor('s') }
+
+const partyView = (side: Side) => ({
+  fill: true,
+  acts: [
+    {
+      label: side === 's' ? '+ Add supplier' : '+ Add customer',
+      look: 'pri' as const,
+      on: onClick(partyModal, side),
+    },
+    { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
+    { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportList, partyList(side)) },
+    { label: 'Print list', title: 'What is found below', on: onClick(listPrint, partyList(side)) },
+    binAct(partyList(side)),
+  ],
+  html: lists[side].draw(),
+})
+
+export function install() {
+  NAV.push(
+    {
+      k: 'cust',
+      n: 'Customers',
+      ic: 'C',
+      c: '#e11d48',
+      sub: 'Customers, balances, credit limits, statements and labels',
+    },
+    { k: 'supp', n: 'Suppliers', ic: 'S', c: '#7c3aed', sub: 'Suppliers, what you owe and their statements' },
+  )
+  VIEWS.cust = () => partyView('c')
+  VIEWS.supp = () => partyView('s')
+}

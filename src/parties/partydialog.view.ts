@@ -1,0 +1,102 @@
+import { html } from '../core/html'
+import { inText, kindOf } from '../core/kinds/collections'
+import { moveToBin } from '../core/kinds/recordbin'
+import { byId } from '../core/records'
+import { partiesOf, partyList, type Side } from '../core/trade/doctypes'
+import type { Party } from '../core/trade/parties'
+import { action, onClick } from '../core/ui/actions'
+import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/form'
+import { CO, F, S, SET } from '../core/ui/state'
+import { docForm } from '../documents/editor/fields.view'
+import { newParty, storeParty } from './parties'
+
+/** Whose dialog is open. */
+let side: Side = 'c'
+const isCustomer = () => side === 'c'
+
+const orNone = (names: readonly string[]) => [['', '—'] as const, ...names.map(name => [name, name] as const)]
+
+/** In the order of the dialog. */
+export const partyFields: Field<Party>[] = [
+  { key: 'code', label: 'Code' },
+  { key: 'name', label: 'Name' },
+  { key: 'group', label: 'Group / category' },
+  { key: 'contact', label: 'Contact person' },
+  { key: 'phone', label: 'Phone' },
+  { key: 'email', label: 'Email' },
+  { key: 'taxId', label: () => `${SET().trnLabel} / tax no.` },
+  { key: 'region', label: 'Emirate / city / region' },
+  { key: 'terms', label: 'Payment days', kind: 'number' },
+  { key: 'disc', label: 'Default discount %', kind: 'number', when: isCustomer },
+  {
+    key: 'openBal',
+    label: () => (isCustomer() ? 'Opening balance (they owe)' : 'Opening balance (you owe)'),
+    kind: 'money',
+  },
+  { key: 'creditLimit', label: 'Credit limit', kind: 'money', when: () => isCustomer() && F('credit') },
+  {
+    key: 'priceList',
+    label: 'Price list',
+    options: () => [['', 'Standard prices'], ...(SET().priceLists ?? []).map(({ id, name }) => [id, name] as const)],
+    when: () => isCustomer() && F('pricelist'),
+  },
+  {
+    key: 'vatTreat',
+    label: 'VAT treatment',
+    options: () => [
+      ['registered', 'VAT registered (UAE)'],
+      ['unregistered', 'Not VAT registered (UAE)'],
+      ['gcc', 'GCC customer'],
+      ['export', 'Outside GCC (export)'],
+    ],
+    when: isCustomer,
+  },
+  { key: 'endpoint', label: 'Peppol endpoint (10 digits)', when: () => isCustomer() && F('peppol') },
+  { key: 'street', label: 'Street (e-invoice)', when: () => isCustomer() && F('peppol') },
+  { key: 'city', label: 'City (e-invoice)', when: () => isCustomer() && F('peppol') },
+  { key: 'licence', label: 'Trade licence no.', when: () => isCustomer() && F('peppol') },
+  { key: 'payTerm', label: 'Payment term', options: () => orNone(SET().payTerms) },
+  { key: 'address', label: 'Billing address', kind: 'area', width: 'wide' },
+  { key: 'ship', label: 'Shipping address 1', kind: 'area', width: 'wide', when: isCustomer },
+  { key: 'ship2', label: 'Shipping address 2', kind: 'area', width: 'wide', when: isCustomer },
+  { key: 'ship3', label: 'Shipping address 3', kind: 'area', width: 'wide', when: isCustomer },
+  { key: 'notes', label: 'Notes', kind: 'area', width: 'wide' },
+]
+export const partyForm = form('pm', partyFields)
+
+const editing = (of: Side) => ({ edit: of === 's' ? 'supp' : 'cust' })
+
+export const delParty = action(
+  'delParty',
+  (of: Side) => ({ right: 'del', ...editing(of) }),
+  async (of: Side, id: string) => {
+    const company = CO()
+    const name = byId(company[partyList(of)], id)?.name
+    if (!(await askConfirm(`Delete ${name}? Their documents stay but will no longer be linked.`))) return
+    moveToBin(company, partyList(of), id)
+    toast('Moved to recycle bin', 'ok')
+  },
+)
+
+const saveParty = action('saveParty', editing, (of: Side) => {
+  const draft = partyForm.read()
+  const isNew = !byId(CO()[partyList(of)], draft.id)
+  const held = storeParty(CO(), of, draft, partyForm.changes())
+  closeModal(true)
+  // Whoever adds a party while he writes a document means it for that one.
+  if (isNew && !held && S.view === 'edit' && S.draft && partiesOf(S.draft.type) === partyList(of))
+    docForm.set('partyId', draft.id)
+  toast(held ?? `Saved ${draft.name.trim()}`, 'ok')
+})
+
+export const partyModal = action('partyModal', editing, (of: Side, id = '') => {
+  const stored = byId(CO()[partyList(of)], id)
+  side = of
+  partyForm.start(stored ?? newParty(CO(), of))
+  openModal(`${stored ? 'Edit' : 'New'} ${inText(kindOf(partyList(of)).one)}`, () => partyForm.draw(), {
+    key: 'party',
+    wide: true,
+    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveParty, of)}>Save</button>`,
+  })
+})

@@ -1,0 +1,35 @@
+import type { Company } from '../core/company'
+import { filledIn } from '../core/kinds/filled'
+import { put } from '../core/records'
+import { derived } from '../core/store'
+import { T } from '../core/trade/doctypes'
+import { inTurnover, salesValue } from '../core/trade/documents'
+import type { Salesperson } from '../core/trade/parties'
+import { gid, num } from '../core/values'
+
+export const newSalesperson = (): Salesperson => ({ id: `sp${gid()}`, name: '', phone: '', email: '', commission: 2 })
+
+export const storeSalesperson = (company: Company, draft: Salesperson, changes: Partial<Salesperson>) =>
+  put(company, 'salespersons', filledIn(company, 'salespersons', draft, changes))
+
+/** What somebody sold: credit notes take away from it. */
+export interface Sold {
+  docs: number
+  /** In the company's currency. */
+  sales: number
+}
+
+const sold = derived((company: Company): ReadonlyMap<string, Sold> => {
+  const found = new Map<string, Sold>()
+  for (const doc of company.docs) {
+    if (!doc.spId || !T[doc.type]?.sale || !inTurnover(doc)) continue
+    const { docs, sales } = found.get(doc.spId) ?? { docs: 0, sales: 0 }
+    found.set(doc.spId, { docs: docs + 1, sales: sales + salesValue(company, doc) })
+  }
+  return found
+})
+
+export const soldBy = (company: Company, id: string): Sold => sold(company).get(id) ?? { docs: 0, sales: 0 }
+
+export const commissionOf = (company: Company, { id, commission }: Salesperson) =>
+  (soldBy(company, id).sales * num(commission)) / 100
