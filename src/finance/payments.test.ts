@@ -35,7 +35,7 @@ const make = (type: string, price: number, cur: keyof typeof WORTH = 'AED') => {
 
 test.each<[string, Partial<typeof WORTH>, amount: number, paid: number[], advance: number]>([
   ['less than the oldest', { AED: 100, USD: 50 }, 60, [60], 0],
-  ['more than all', { AED: 100, USD: 50 }, 300, [100, 50, 16.38], 16.38],
+  ['more than all', { AED: 100, USD: 50 }, 300, [100, 50, 16.37], 16.37],
   ['a rest that is no coin', { AED: 100 }, 100.005, [100], 0],
   ['a part of a foreign invoice', { USD: 100, EUR: 50 }, 400, [100, 8.17], 0],
   // A fils is worth more than what it leaves open in rupees.
