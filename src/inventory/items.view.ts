@@ -56,7 +56,7 @@ export const items = list<Item>({
     { key: 'margin', label: 'Margin %', kind: 'number', value: margin, access: { right: 'cost' }, extra: true },
     { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => price },
   ],
-  badges: [shortage],
+  badges: [shortage, ({ tiers }) => Boolean(tiers) && html`<span class="pill">Volume prices</span>`],
   filters: [
     {
       key: 'category',
