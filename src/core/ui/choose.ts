@@ -161,7 +161,7 @@ export function choose<Args extends unknown[]>(
 ): Html {
   const typed = unchosen(id)
   const record = of.map(name => byId(recordsOf(CO(), name), chosen)).find(Boolean)
-  const shown = typed ?? (record ? recordName(record) : (chosen ?? ''))
+  const shown = typed ?? (record ? recordName(record) : chosen ? 'Deleted' : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
   const found = open ? matches(of, typed ?? '') : []
   const first = open && found[open.at]
