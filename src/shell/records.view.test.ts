@@ -76,7 +76,7 @@ const offered = () => [...document.querySelectorAll('.matches li')].map(({ textC
 
 test('a record is chosen by what tells it apart; what was only typed is not saved', async () => {
   await run('rxEdit', 'items', 'it')
-  expect(field().value).toBe('Deleted')
+  expect(field().value).toBe('')
   type('bad')
   expect(offered()).toEqual(['Al Badr S-0', 'Badr S-1', 'Bader S-2'])
   await run('rxSave', 'items', 'it')
