@@ -82,7 +82,7 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   await run('rxSave', 'items', 'it')
   expect([said(), field().value]).toEqual(['Nothing is chosen for “bad”: Supplier', 'bad'])
   key('Escape')
-  expect([field().value, offered()]).toEqual(['gone', []])
+  expect([field().value, offered()]).toEqual(['', []])
   type('s-')
   key('ArrowDown')
   key('Enter')
