@@ -34,8 +34,12 @@ const shown = (page: Page, selector: string, value?: string) =>
     [selector, value],
   )
 
-/** What somebody does on the screens of documents, in this order. */
+/** What somebody does, in this order. */
 const steps: [name: string, selector: string, value?: string][] = [
+  ['Payments opened', '[title="Payments"]'],
+  ['Key in the search of open documents', '#open-seek', 'p'],
+  ['All payments', '[role="tab"]:nth-child(2)'],
+  ['Key in their search', '#payments-seek', 'p'],
   ['Purchases opened', '[title="Purchases"]'],
   ['Sales opened', '[title="Sales"]'],
   ['First key of a search', '#docs-seek', 'p'],
