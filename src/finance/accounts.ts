@@ -13,8 +13,13 @@ import { gid, num } from '../core/values'
 
 export const newAccount = (): CashAccount => ({ id: `ac${gid()}`, name: '', type: 'bank', number: '', opening: 0 })
 
-export const storeAccount = (company: Company, draft: CashAccount, changes: Partial<CashAccount>) =>
-  put(company, 'accounts', filledIn(company, 'accounts', draft, changes))
+export function storeAccount(company: Company, draft: CashAccount, changes: Partial<CashAccount>) {
+  const account = filledIn(company, 'accounts', draft, changes)
+  whole(company, () => {
+    put(company, 'accounts', account)
+    audit(company, 'Account saved', account.name)
+  })
+}
 
 /** The counter's settings once an account is gone: its takings go where they usually would. */
 function counterWithout({ settings: { pos } }: Company, id: string) {

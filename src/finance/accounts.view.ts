@@ -117,8 +117,8 @@ function drawPayments(ledger: string): Html {
       const amount = amountIn(entry, ledger)
       return html`
         <li>
-          <span class="muted">${fdate(entry.date)} · ${byId(CO().payments, entry.src?.id)?.method}</span>
-          <span class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</span>
+          <span class="muted"><bdi>${fdate(entry.date)} · ${byId(CO().payments, entry.src?.id)?.method}</bdi></span>
+          <bdi class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</bdi>
         </li>`
     })
   return html`<ul class="rows low">${rows}</ul>`

@@ -196,7 +196,12 @@ const ownMethod = ({ method = '' }: Payment) => (METHODS.some(name => name === m
 /** What can be corrected of a saved payment. What it was for stays. */
 const paymentFields: Field<Payment>[] = [
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'amount', label: 'Amount', kind: 'money' },
+  {
+    key: 'amount',
+    label: 'Amount',
+    kind: 'money',
+    beside: ({ docId }) => html`${byId(CO().docs, docId)?.cur}`,
+  },
   {
     key: 'method',
     label: 'Method',
