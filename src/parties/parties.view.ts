@@ -1,3 +1,4 @@
+import { ahead } from '../core/ahead'
 import type { Company } from '../core/company'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
@@ -95,6 +96,8 @@ const partyView = (side: Side) => ({
 })
 
 export function install() {
+  ahead('customers', (company, { id }) => partyBalance(company, 'c', id))
+  ahead('suppliers', (company, { id }) => partyBalance(company, 's', id))
   NAV.push(
     {
       k: 'cust',

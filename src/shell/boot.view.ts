@@ -18,7 +18,7 @@ import { action, onClick } from '../core/ui/actions'
 import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
 import { gates, listen, render } from '../core/ui/page'
 import { applyUI } from '../core/ui/prefs'
-import { forgetScreen, openCompany, S } from '../core/ui/state'
+import { CO, forgetScreen, openCompany, S } from '../core/ui/state'
 import { unfinished } from '../core/ui/unfinished'
 import { startScreen } from './menu.view'
 import { brand } from './window.view'
@@ -92,6 +92,7 @@ export async function boot() {
   card = drawWait()
   gates.unshift(() => card)
   saveMessages.push(toast)
+  storeLoaded.push(() => void workAhead(CO()))
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
     if (rest.now() && !isTyping()) return
