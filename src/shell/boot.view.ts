@@ -1,4 +1,5 @@
 import { firstCompany } from '../core/access/signin'
+import { workAhead } from '../core/ahead'
 import { type DesktopBridge, isDesktop } from '../core/host'
 import { type Html, html } from '../core/html'
 import { runJobs } from '../core/jobs'
