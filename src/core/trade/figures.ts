@@ -2,10 +2,10 @@ import type { Company } from '../company'
 import { isOwed } from '../money/money'
 import { byId } from '../records'
 import { derived, derivedFrom } from '../store'
+import { num } from '../values'
 import { isPayable } from './doctypes'
 import { type Doc, docTotals, live, rate } from './documents'
 import { docStatus, paysFor } from './payments'
-import { num } from '../values'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
 
