@@ -170,10 +170,11 @@ export const expenseTabs: ListTab[] = [
   { key: 'charts', title: 'Charts', list: charts },
 ]
 
-const unpaid = derived((company: Company) => {
-  const open = company.expenses.map(expense => expBalance(company, expense)).filter(left => left > 0.005)
-  return { count: open.length, sum: open.reduce((sum, left) => sum + left, 0) }
-})
+const unpaid = derived((company: Company) =>
+  company.expenses
+    .map(expense => ({ due: expense.due, left: expBalance(company, expense) }))
+    .filter(({ left }) => left > 0.005),
+)
 
 function drawSums(): Html {
   const company = CO()
@@ -192,16 +193,12 @@ function drawSums(): Html {
     },
     {
       label: 'Unpaid expenses',
-      value: money(open.sum),
-      note: `${qfmt(company, open.count)} not fully paid`,
+      value: money(open.reduce((sum, { left }) => sum + left, 0)),
+      note: `${qfmt(company, open.length)} not fully paid`,
       color: '#b45309',
     },
   ])
 }
-
-const overdue = derived(
-  (company: Company) => company.expenses.filter(expense => expStatus(company, expense) === 'overdue').length,
-)
 
 export function install() {
   NAV.push({
@@ -211,7 +208,7 @@ export function install() {
     c: '#db2777',
     f: 'exp',
     sub: 'What you spent, on what, with whom and when',
-    count: () => overdue(CO()),
+    count: () => unpaid(CO()).filter(({ due }) => due && due < today()).length,
   })
   VIEWS.exp = () => ({
     fill: true,
