@@ -8,6 +8,7 @@ import { askConfirm, askText, cancelButton, closeModal, openModal, toast } from 
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
+import { perform } from '../core/ui/page'
 import { CO, F, money, SET } from '../core/ui/state'
 import { newParty, storeParty } from '../parties/parties'
 import {
@@ -30,6 +31,8 @@ interface ExpenseDraft extends Expense {
 
 const isNew = ({ id }: Expense) => !byId(CO().expenses, id)
 const paysNow = (draft: ExpenseDraft) => isNew(draft) && draft.paidNow
+
+const NEW_CATEGORY = '+ New category…'
 
 const newCat = action('newCat', { edit: 'exp' }, async () => {
   const draft = xForm.draft()
@@ -91,8 +94,12 @@ export const expenseFields: Field<ExpenseDraft>[] = [
   {
     key: 'category',
     label: 'Category',
-    options: () => SET().expCats.map(name => [name, name] as const),
-    beside: () => html`<button class="link" tabindex="-1" ${onClick(newCat)}>+ new</button>`,
+    options: () => [...SET().expCats, NEW_CATEGORY].map(name => [name, name] as const),
+    changed(draft, before) {
+      if (draft.category !== NEW_CATEGORY) return
+      draft.category = String(before)
+      perform(newCat)
+    },
   },
   {
     key: 'supplierId',
