@@ -13,7 +13,7 @@ export interface Filter<Row> {
   label: string
   /** What can be chosen, and how many rows each has if that says something. The empty value lets everything through. */
   options?: () => readonly Choice[]
-  /** Shows the options side by side, while there aren't too many. */
+  /** Shows the options side by side. */
   chips?: true
   /** Asks for a day in place of options. */
   date?: true
@@ -27,16 +27,18 @@ export interface OpenFilter<Row> extends Filter<Row> {
   chosen: string
 }
 
-const MOST_CHIPS = 40
+/** More chips than these would take the room of the list. */
+const MOST_CHIPS = 24
 
 /** What somebody chose and is no longer offered lets everything through. */
 export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): OpenFilter<Row>[] =>
   filters.map(filter => {
     const choices = filter.options?.() ?? []
     const value = stateOf(key).chosen[filter.key] ?? ''
-    const chips = choices.length <= MOST_CHIPS ? filter.chips : undefined
-    const isOffered = filter.date || choices.some(([offered]) => offered === value)
-    return { ...filter, choices, chips, chosen: isOffered ? value : '' }
+    const chosen = filter.date || choices.some(([offered]) => offered === value) ? value : ''
+    if (!filter.chips || choices.length <= MOST_CHIPS) return { ...filter, choices, chosen }
+    const named = choices.map(([value, name]) => [value, value ? name : `${filter.label}: ${name}`] as const)
+    return { ...filter, chips: undefined, choices: named, chosen }
   })
 
 /** Limits the search to one column, where some offer it. */
