@@ -4,11 +4,12 @@ import { put } from '../src/core/records'
 import { chance } from '../src/core/sample/chance'
 import type { Item } from '../src/core/stock/items'
 import { type Doc, type DocLine, docTotals } from '../src/core/trade/documents'
+import { type Expense, expTotals } from '../src/core/trade/expenses'
 import { bumpNumber, nextNumber } from '../src/core/trade/numbering'
 import type { Party } from '../src/core/trade/parties'
 import type { Payment } from '../src/core/trade/payments'
 
-/** Ten years of typical trade: per document four lines and half a payment. The same size gives the same company. */
+/** Ten years of typical trade: per document four lines, half a payment, a tenth of an expense. The same size gives the same company. */
 export function tradingCompany(documents: number) {
   const drawn = chance()
   const draw = (below: number) => drawn(0, below - 1)
@@ -81,6 +82,30 @@ export function tradingCompany(documents: number) {
         method: 'Bank Transfer',
         accountId: 'acBank',
         amount: docTotals(company, doc).total,
+      }),
+    ),
+  )
+
+  const expense = (i: number): Expense => {
+    const date = addDays('2016-01-01', Math.floor((i / documents) * 36500))
+    const category = company.settings.expCats[i % 7] as string
+    const lines = [{ desc: category, qty: 1, price: 100 + draw(900), tax: 5 }]
+    return { id: `ex${i}`, number: `EXP-${i}`, date, due: date, category, payee: `Shop ${i % 50}`, lines }
+  }
+  put(company, 'expenses', ...many(documents / 10, expense))
+  // The newest are still to be paid.
+  const spent = company.expenses.slice(0, -20)
+  put(
+    company,
+    'payments',
+    ...spent.map(
+      (expense): Payment => ({
+        id: `pe${expense.id}`,
+        expId: expense.id,
+        date: expense.date,
+        method: 'Cash',
+        accountId: 'acCash',
+        amount: expTotals(company, expense).total,
       }),
     ),
   )

@@ -34,10 +34,23 @@ const shown = (page: Page, selector: string, value?: string) =>
     [selector, value],
   )
 
-/** What somebody does on the screens of documents, in this order. */
+/** What somebody does on the screens with many records, in this order. */
 const steps: [name: string, selector: string, value?: string][] = [
   ['Purchases opened', '[title="Purchases"]'],
   ['Sales opened', '[title="Sales"]'],
+  ['Items opened', '[title="Items"]'],
+  ['Item sought', '#items-seek', '7'],
+  ['Customers opened', '[title="Customers"]'],
+  ['Customer sought', '#customers-seek', '7'],
+  ['Payments opened', '[title="Payments"]'],
+  ['Open document sought', '#open-seek', '7'],
+  ['All payments', '#open [role="tab"]:last-child'],
+  ['Payment sought', '#payments-seek', '7'],
+  ['Expenses opened', '[title="Expenses"]'],
+  ['Expense sought', '#expenses-seek', '7'],
+  ['Stock opened', '[title="Stock"]'],
+  ['Stock sought', '#stock-seek', '7'],
+  ['Sales opened again', '[title="Sales"]'],
   ['First key of a search', '#docs-seek', 'p'],
   ['Next key', '#docs-seek', 'pa'],
   ['Search emptied', '#docs-seek', ''],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { seeker, sortedBy } from './find'
+import { dialled, plainLetters, seeker, sortedBy } from './find'
 
 test('texts sort as people read them, numbers by size, and what is missing comes last', () => {
   const rows = ['P-10', undefined, 'P-9', 'a', 10, 9.5, 'B']
@@ -15,11 +15,23 @@ test('equal rows run the same way as the others', () => {
 })
 
 test.each([
+  ['أحمد القُرشي', 'احمد القرشى'],
+  ['فاطمة', 'فاطمه'],
+  ['Café Zoë', 'cafe zoe'],
+  ['+971 50 123 4567', '+971501234567'],
+  ['+971 50 123 4567', '0501234567'],
+  ['+971 50 123 4567', '050 123 45'],
+  ['(04) 000-0101', '040000101'],
+])('“%s” is found for “%s”', (text, typed) => {
+  expect(seeker(typed)(plainLetters(dialled(text)))).toBe(true)
+})
+
+test.each([
   ['', true],
   ['GULF llc', true],
   ['llc gulf', true],
   ['gulf doha', false],
   ['مؤسسة', true],
 ])('what is found for “%s”', (typed, isFound) => {
-  expect(seeker(typed)('gulf crest llc\nمؤسسة الفجر')).toBe(isFound)
+  expect(seeker(typed)(plainLetters('Gulf Crest LLC\nمؤسسة الفجر'))).toBe(isFound)
 })

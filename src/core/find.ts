@@ -29,8 +29,28 @@ export function sortedBy<Row>(
   return [...valued.map(({ row }) => row), ...others]
 }
 
-/** Whether a text, prepared in small letters, holds every word that the user typed. */
+/** Letters that people type for one another. */
+const ALIKE: Record<string, string> = { ى: 'ي', ی: 'ي', ة: 'ه', ہ: 'ه', ک: 'ك' }
+
+/** A text as it is searched: in small letters, without accents and the marks above Arabic letters. */
+export const plainLetters = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f\u0640\u064b-\u0655\u0670]/g, '')
+    .replace(/[ىیةہک]/g, letter => ALIKE[letter] ?? letter)
+
+/** A phone number in all the ways in which people type it: without its blanks, and as it's dialled in its country. */
+export function dialled(text: string): string {
+  if (!/^[+(\d][\d ()-]{6,}$/.test(text)) return text
+  const number = text.replace(/[ ()-]/g, '')
+  // Codes of countries have one to three digits.
+  const local = number.startsWith('+') ? [2, 3, 4].map(at => `0${number.slice(at)}`) : []
+  return [text, number, ...local].join('\n')
+}
+
+/** Whether a text, prepared by `plainLetters`, holds every word that the user typed. */
 export function seeker(typed: string): (text: string) => boolean {
-  const words = typed.toLowerCase().split(/\s+/).filter(Boolean)
+  const words = plainLetters(typed).split(/\s+/).filter(Boolean)
   return text => words.every(word => text.includes(word))
 }

@@ -1,15 +1,19 @@
 import { expect, test } from 'vitest'
 import { balances } from '../books/balances'
 import { newCompany } from '../core/company'
-import { moneyRound } from '../core/money/money'
+import { coinDec, moneyRound } from '../core/money/money'
 import { allBy, byId, put } from '../core/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import { openStore, storeWith } from '../core/store'
+import { partyList } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
+import { statusOf } from '../core/trade/figures'
 import { custBalance, suppBalance } from '../core/trade/parties'
-import { docBalance, payOk } from '../core/trade/payments'
-import { r2 } from '../core/values'
+import { docBalance, docStatus, payCash, payDir, payOk } from '../core/trade/payments'
+import { openItems, payItems } from '../finance/allocating'
+import { applyCredit, creditable, creditFor } from '../finance/crediting'
+import { deletePayment, newEntry } from '../finance/payments'
 import { binDocument, restoreDocument } from './binning'
 import { convert, duplicate } from './copying'
 import { makeDocument } from './making'
@@ -17,122 +21,154 @@ import { partySnap } from './parties'
 import { storeDocument } from './storing'
 
 /** What one unit of each currency is worth in dirhams. */
-const WORTH = { AED: 1, USD: 3.6725, KWD: 11.94 }
+const WORTH = { AED: 1, USD: 3.6725, KWD: 11.94, INR: 0.0439, JPY: 0.0247 }
 
-test.each(['AED', 'KWD'] as const)('no money and no goods get lost on the way of a document, in %s', currency => {
-  const draw = chance()
-  const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
-  const parties = (ids: string[]) => ids.map(id => ({ id, name: id, terms: 30 }))
-  const decimals = currency === 'KWD' ? 3 : 2
-  const company = newCompany({
-    settings: { currency, decimals },
-    items: ['pen', 'cap'].map(id => ({ id, name: id, track: true, cost: 10, price: 15, openQty: 50 })),
-    customers: parties(['amal', 'badr']),
-    suppliers: parties(['dana', 'emad']),
-  })
-  openStore(storeWith(company))
+test.each(['AED', 'KWD', 'JPY'] as const)(
+  'no money and no goods get lost on the way of a document, in %s',
+  currency => {
+    const draw = chance()
+    const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
+    const parties = (ids: string[]) => ids.map(id => ({ id, name: id, terms: 30 }))
+    const decimals = coinDec(currency)
+    const company = newCompany({
+      settings: { currency, decimals },
+      items: ['pen', 'cap'].map(id => ({ id, name: id, track: true, cost: 10, price: 15, openQty: 50 })),
+      customers: parties(['amal', 'badr']),
+      suppliers: parties(['dana', 'emad']),
+    })
+    openStore(storeWith(company))
 
-  /** What each payment really moved. */
-  const moved = new Map<string, number>()
-  const line = () => ({ itemId: pick(['pen', 'cap', '']), desc: 'Goods', qty: draw(1, 9), price: draw(1, 9999) / 100 })
-  const withParty = (doc: Doc): Doc => {
-    const party = pick(['TI', 'CN', 'QT', 'DBN'].includes(doc.type) ? company.customers : company.suppliers)
-    return { ...doc, ...partySnap(doc.date, party) }
-  }
-  const stored = () => company.docs.at(-draw(1, 9))
+    /** What each payment really moved. */
+    const moved = new Map<string, number>()
+    const line = () => ({
+      itemId: pick(['pen', 'cap', '']),
+      desc: 'Goods',
+      qty: draw(1, 9),
+      price: draw(1, 9999) / 100,
+    })
+    const withParty = (doc: Doc): Doc => {
+      const party = pick(['TI', 'CN', 'QT', 'DBN'].includes(doc.type) ? company.customers : company.suppliers)
+      return { ...doc, ...partySnap(doc.date, party) }
+    }
+    const stored = () => company.docs.at(-draw(1, 9))
 
-  const steps: Record<string, (id: string) => void> = {
-    make() {
-      const cur = pick(['AED', 'KWD', 'USD'] as const)
-      const content = { cur, rate: WORTH[cur] / WORTH[currency], lines: [{ ...line(), tax: 5 }, line()] }
-      storeDocument(company, withParty(makeDocument(company, pick(['TI', 'TI', 'PB', 'CN', 'PR', 'QT']), content)))
-    },
-    edit() {
-      const doc = stored()
-      if (doc) storeDocument(company, { ...doc, lines: [line()], discount: draw(0, 3) })
-    },
-    copy() {
-      const doc = stored()
-      if (!doc) return
-      const next = pick([duplicate, convert])(company, doc, 'TI')
-      storeDocument(company, next.partyId ? next : withParty(next))
-    },
-    pay(id) {
-      const doc = stored()
-      if (!doc || !live(doc)) return
-      const own = pick([undefined, rate(company, doc) * 1.03])
-      const payment = { id, docId: doc.id, date: doc.date, amount: draw(1, 9999) / 100, rate: own }
-      put(company, 'payments', { ...payment, accountId: pick(['acCash', 'acBank']) })
-      const worth = doc.cur !== currency && own ? own : rate(company, doc)
-      moved.set(id, payment.amount * worth * (['TI', 'QT', 'PR'].includes(doc.type) ? 1 : -1))
-    },
-    apply(id) {
-      const note = company.docs.find(doc => doc.type === 'CN' && live(doc) && docBalance(company, doc) > 1)
-      const invoice = company.docs.find(
-        doc => note && doc.type === 'TI' && live(doc) && doc.partyId === note.partyId && doc.cur === note.cur,
+    const steps: Record<string, (id: string) => void> = {
+      make() {
+        const cur = pick(['AED', 'KWD', 'USD', 'INR'] as const)
+        const content = { cur, rate: WORTH[cur] / WORTH[currency], lines: [{ ...line(), tax: 5 }, line()] }
+        storeDocument(company, withParty(makeDocument(company, pick(['TI', 'TI', 'PB', 'CN', 'PR', 'QT']), content)))
+      },
+      edit() {
+        const doc = stored()
+        if (doc) storeDocument(company, { ...doc, lines: [line()], discount: draw(0, 3) })
+      },
+      copy() {
+        const doc = stored()
+        if (!doc) return
+        const next = pick([duplicate, convert])(company, doc, 'TI')
+        storeDocument(company, next.partyId ? next : withParty(next))
+      },
+      pay(id) {
+        const doc = stored()
+        if (!doc || !live(doc)) return
+        const own = pick([undefined, rate(company, doc) * 1.03])
+        const payment = { id, docId: doc.id, date: doc.date, amount: draw(1, 9999) / 100, rate: own }
+        put(company, 'payments', { ...payment, accountId: pick(['acCash', 'acBank']) })
+        const worth = doc.cur !== currency && own ? own : rate(company, doc)
+        moved.set(id, payment.amount * worth * (['TI', 'QT', 'PR'].includes(doc.type) ? 1 : -1))
+      },
+      payAtOnce() {
+        const side = pick(['c', 's'] as const)
+        const partyId = pick(company[partyList(side)]).id
+        const open = openItems(company, side, partyId)
+        const due = open.reduce((sum, { worth }) => sum + worth, 0)
+        const amount = moneyRound(due * pick([0.4, 1, 1, 1.2]), decimals)
+        if (!amount) return
+        const known = company.payments.length
+        payItems(company, { side, partyId }, open, newEntry(company, amount))
+        const added = company.payments.slice(known).map(payment => {
+          const cash = payDir(company, payment) * payCash(company, payment)
+          moved.set(payment.id, cash)
+          return cash
+        })
+        const sum = added.reduce((sum, cash) => sum + cash, 0)
+        expect(sum).toBeCloseTo(side === 'c' ? amount : -amount, decimals)
+        if (amount >= moneyRound(due, decimals)) expect(openItems(company, side, partyId)).toEqual([])
+      },
+      credit() {
+        for (const note of company.docs.filter(({ type }) => type === 'CN')) {
+          const [invoice] = creditable(company, note)
+          if (!invoice || !(creditFor(company, note, invoice) > 0)) continue
+          const open = docBalance(company, note) + docBalance(company, invoice)
+          const amount = applyCredit(company, note, invoice)
+          expect(docBalance(company, note) + docBalance(company, invoice)).toBeCloseTo(open - 2 * amount, 6)
+          return
+        }
+      },
+      unpay() {
+        const payment = pick(company.payments)
+        if (payment) deletePayment(company, payment.id)
+      },
+      bounce() {
+        const payment = pick(company.payments)
+        if (payment && !payment.cnApp) put(company, 'payments', { ...payment, status: 'bounced' })
+      },
+      cancel() {
+        const doc = stored()
+        if (!doc) return
+        const paid = allBy(company.payments, 'docId', doc.id).filter(payment => payOk(payment) && !payment.cnApp)
+        storeDocument(company, { ...doc, status: 'cancelled' })
+        if (doc.status === 'cancelled') return
+        // Money on account is in the company's currency, and in whole coins.
+        for (const { id } of paid) {
+          expect(byId(company.payments, id)).toMatchObject({ docId: '', partyId: doc.partyId })
+          moved.set(id, moneyRound(moved.get(id), decimals))
+        }
+      },
+      bin() {
+        const doc = stored()
+        if (doc) binDocument(company, doc.id)
+      },
+      restore() {
+        const entry = company.bin[0]
+        if (entry) restoreDocument(company, entry.id)
+      },
+      binAndRestore() {
+        const doc = stored()
+        if (!doc) return
+        const records = () => [...company.docs, ...company.payments].map(record => JSON.stringify(record)).sort()
+        const [before, ledgers] = [records(), balances(company)]
+        binDocument(company, doc.id)
+        restoreDocument(company, doc.id)
+        expect(records()).toEqual(before)
+        for (const [id, balance] of balances(company)) expect(balance, id).toBeCloseTo(ledgers.get(id) ?? 0, 6)
+      },
+    }
+
+    for (let i = 0; i < 400; i++) {
+      const name = pick(['make', 'make', 'pay', 'pay', ...Object.keys(steps)])
+      steps[name]?.(`p${i}`)
+      const ledgers = balances(company)
+      const ledger = (id: string) => ledgers.get(id) ?? 0
+      const money = company.payments.reduce(
+        (sum, payment) => sum + (payOk(payment) ? (moved.get(payment.id) ?? 0) : 0),
+        0,
       )
-      if (!note || !invoice) return
-      const amount = r2(docBalance(company, note) / 2)
-      put(
-        company,
-        'payments',
-        { id, docId: invoice.id, cnApp: note.id, date: note.date, amount },
-        { id: `${id}n`, docId: note.id, cnApp: invoice.id, date: note.date, amount },
+      const message = `step ${i}, ${name}`
+      expect(ledger('A:acCash') + ledger('A:acBank'), message).toBeCloseTo(money, 6)
+      for (const { id } of company.customers)
+        expect(custBalance(company, id), message).toBeCloseTo(ledger(`C:${id}`), 6)
+      for (const { id } of company.suppliers)
+        expect(suppBalance(company, id), message).toBeCloseTo(-ledger(`S:${id}`), 6)
+      expect(
+        company.docs.map(doc => statusOf(company, doc)),
+        message,
+      ).toEqual(company.docs.map(doc => docStatus(company, doc)))
+      expect(ledger('STOCK'), message).toBeCloseTo(
+        stockSummary(company).reduce((sum, { value }) => sum + value, 0),
+        6,
       )
-    },
-    bounce() {
-      const payment = pick(company.payments)
-      if (payment && !payment.cnApp) put(company, 'payments', { ...payment, status: 'bounced' })
-    },
-    cancel() {
-      const doc = stored()
-      if (!doc) return
-      const paid = allBy(company.payments, 'docId', doc.id).filter(payment => payOk(payment) && !payment.cnApp)
-      storeDocument(company, { ...doc, status: 'cancelled' })
-      if (doc.status === 'cancelled') return
-      // Money on account is in the company's currency, and in whole coins.
-      for (const { id } of paid) {
-        expect(byId(company.payments, id)).toMatchObject({ docId: '', partyId: doc.partyId })
-        moved.set(id, moneyRound(moved.get(id), decimals))
-      }
-    },
-    bin() {
-      const doc = stored()
-      if (doc) binDocument(company, doc.id)
-    },
-    restore() {
-      const entry = company.bin[0]
-      if (entry) restoreDocument(company, entry.id)
-    },
-    binAndRestore() {
-      const doc = stored()
-      if (!doc) return
-      const records = () => [...company.docs, ...company.payments].map(record => JSON.stringify(record)).sort()
-      const [before, ledgers] = [records(), balances(company)]
-      binDocument(company, doc.id)
-      restoreDocument(company, doc.id)
-      expect(records()).toEqual(before)
-      for (const [id, balance] of balances(company)) expect(balance, id).toBeCloseTo(ledgers.get(id) ?? 0, 6)
-    },
-  }
-
-  for (let i = 0; i < 400; i++) {
-    const name = pick(['make', 'make', 'pay', 'pay', ...Object.keys(steps)])
-    steps[name]?.(`p${i}`)
-    const ledgers = balances(company)
-    const ledger = (id: string) => ledgers.get(id) ?? 0
-    const money = company.payments.reduce(
-      (sum, payment) => sum + (payOk(payment) ? (moved.get(payment.id) ?? 0) : 0),
-      0,
-    )
-    const message = `step ${i}, ${name}`
-    expect(ledger('A:acCash') + ledger('A:acBank'), message).toBeCloseTo(money, 6)
-    for (const { id } of company.customers) expect(custBalance(company, id), message).toBeCloseTo(ledger(`C:${id}`), 6)
-    for (const { id } of company.suppliers) expect(suppBalance(company, id), message).toBeCloseTo(-ledger(`S:${id}`), 6)
-    expect(ledger('STOCK'), message).toBeCloseTo(
-      stockSummary(company).reduce((sum, { value }) => sum + value, 0),
-      6,
-    )
-  }
-  expect(company.docs.length).toBeGreaterThan(50)
-})
+    }
+    expect(company.docs.length).toBeGreaterThan(50)
+  },
+)

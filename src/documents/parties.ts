@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { addDays } from '../core/dates'
 import { byId } from '../core/records'
-import { partiesOf } from '../core/trade/doctypes'
+import { isSale, partiesOf } from '../core/trade/doctypes'
 import type { DocContent } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { num } from '../core/values'
@@ -21,6 +21,16 @@ export const partySnap = (date: string, party: Party): Partial<DocContent> => ({
   shipTo: party.ship ?? '',
   ...(num(party.terms) && { due: addDays(date, num(party.terms)) }),
   ...(party.payTerm && { payTerm: party.payTerm }),
+})
+
+/** What a document says of a party that isn't in the list. */
+export const typedParty = (doc: DocContent): Partial<Party> => ({
+  name: doc.partyName,
+  address: doc.partyAddr,
+  email: doc.partyEmail,
+  phone: doc.partyPhone,
+  taxId: doc.partyTax,
+  ...(isSale(doc) && { ship: doc.shipTo }),
 })
 
 /** A customer's details mean nothing to a supplier. Where the goods go may stay. */

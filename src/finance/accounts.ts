@@ -4,28 +4,43 @@ import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
 import { filledIn } from '../core/kinds/filled'
-import { binRecord, demandDeletable } from '../core/kinds/recordbin'
+import { demandDeletable, moveToBin } from '../core/kinds/recordbin'
 import { demandOpen } from '../core/lock'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { money } from '../core/money/money'
-import { allBy, byId, put, remove, whole } from '../core/records'
+import { allBy, byId, choose, put, remove, whole } from '../core/records'
 import { gid, num } from '../core/values'
 
 export const newAccount = (): CashAccount => ({ id: `ac${gid()}`, name: '', type: 'bank', number: '', opening: 0 })
 
-export const storeAccount = (company: Company, draft: CashAccount, changes: Partial<CashAccount>) =>
-  put(company, 'accounts', filledIn(company, 'accounts', draft, changes))
+export function storeAccount(company: Company, draft: CashAccount, changes: Partial<CashAccount>) {
+  const account = filledIn(company, 'accounts', draft, changes)
+  whole(company, () => {
+    put(company, 'accounts', account)
+    audit(company, 'Account saved', account.name)
+  })
+}
+
+/** The counter's settings once an account is gone: its takings go where they usually would. */
+function counterWithout({ settings: { pos } }: Company, id: string) {
+  const kept = (account: string) => (account === id ? '' : account)
+  return { pos: { ...pos, cashAcc: kept(pos.cashAcc), cardAcc: kept(pos.cardAcc) } }
+}
 
 /** Refuses to delete an account that anything in the books names. */
 export function demandUnused(company: Company, id: string) {
   if (company.accounts.length < 2) throw new Refusal('Keep at least one account')
   if (allBy(company.payments, 'accountId', id).length) throw new Refusal('This account has payments. Move them first.')
-  demandDeletable(company, 'accounts', id)
+  const settings = { ...company.settings, ...counterWithout(company, id) }
+  demandDeletable({ ...company, settings }, 'accounts', id)
 }
 
 export function deleteAccount(company: Company, id: string) {
   demandUnused(company, id)
-  binRecord(company, 'accounts', id)
+  whole(company, () => {
+    choose(company, counterWithout(company, id))
+    moveToBin(company, 'accounts', id)
+  })
 }
 
 export const newTransfer = ({ accounts: [first, second] }: Company): MoneyTransfer => ({
@@ -37,15 +52,14 @@ export const newTransfer = ({ accounts: [first, second] }: Company): MoneyTransf
   note: '',
 })
 
-/** Refuses a transfer that moves nothing. */
-export function demandMoving({ from, to, amount }: MoneyTransfer) {
+function demandMoving({ from, to, amount }: MoneyTransfer, otherwise: string) {
   if (from === to) throw new Refusal('Pick two different accounts')
-  if (!(num(amount) > 0)) throw new Refusal('Enter an amount')
+  if (!(num(amount) > 0)) throw new Refusal(otherwise)
 }
 
 export function storeTransfer(company: Company, draft: MoneyTransfer) {
   const transfer = { ...draft, date: draft.date || today() }
-  demandMoving(transfer)
+  demandMoving(transfer, 'Enter an amount')
   demandOpen(company, transfer.date)
   whole(company, () => {
     put(company, 'transfers', transfer)
@@ -67,6 +81,6 @@ export function changeTransfer(company: Company, id: string, changes: Partial<Mo
   const transfer = byId(company.transfers, id)
   if (!transfer) return
   const edited = { ...transfer, ...changes }
-  demandMoving(edited)
+  demandMoving(edited, 'Amount must be above zero')
   storeEdited(company, 'transfers', id, edited)
 }

@@ -1,15 +1,15 @@
-import { accBalance } from '../books/balances'
-import type { Company } from '../core/company'
+import { accBalance, amountIn, entriesOf } from '../books/balances'
+import { today } from '../core/dates'
 import { type Html, html } from '../core/html'
-import { accountOf, type CashAccount, type MoneyTransfer } from '../core/money/accounts'
+import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
+import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import { derived } from '../core/store'
-import { type Payment, payBase, payDir, payOk } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/form'
 import { list } from '../core/ui/list/list'
+import { drawButton } from '../core/ui/list/table'
 import { CO, fdate, money } from '../core/ui/state'
 import { NAV, VIEWS } from '../shell/menu.view'
 import {
@@ -31,7 +31,7 @@ const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', 
 const accountForm = form<CashAccount>('ac', [
   { key: 'name', label: 'Name' },
   { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
-  { key: 'number', label: 'Account no. / IBAN' },
+  { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
   { key: 'opening', label: 'Opening balance', kind: 'money' },
 ])
 
@@ -105,42 +105,41 @@ const transfers = list<MoneyTransfer>({
 
 const NEWEST = 4
 
-/** The last payments of each account, the newest first. */
-const newest = derived((company: Company) => {
-  const found = new Map<string | undefined, Payment[]>()
-  for (const payment of company.payments) {
-    if (payment.cnApp || !payOk(payment)) continue
-    const id = accountOf(company, payment.accountId)?.id
-    const kept = found.get(id) ?? []
-    const at = kept.findIndex(({ date }) => date <= payment.date)
-    kept.splice(at < 0 ? kept.length : at, 0, payment)
-    found.set(id, kept.slice(0, NEWEST))
-  }
-  return found
-})
-
-function drawPayment(payment: Payment): Html {
-  const way = payDir(CO(), payment)
-  return html`
-    <li>
-      <span class="muted">${fdate(payment.date)} · ${payment.method}</span>
-      <span class="n ${way < 0 && 'bad'}">${way < 0 ? '−' : '+'} ${money(payBase(CO(), payment))}</span>
-    </li>`
+/** The last payments in the balance of an account, the newest first. */
+function drawPayments(ledger: string): Html {
+  const day = today()
+  const counted = entriesOf(CO(), ledger).filter(({ src, date }) => src?.k === 'pay' && date <= day)
+  if (!counted.length) return html`<p class="muted">No payments yet</p>`
+  const rows = counted
+    .slice(-NEWEST)
+    .reverse()
+    .map(entry => {
+      const amount = amountIn(entry, ledger)
+      return html`
+        <li>
+          <span class="muted"><bdi>${fdate(entry.date)} · ${byId(CO().payments, entry.src?.id)?.method}</bdi></span>
+          <bdi class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</bdi>
+        </li>`
+    })
+  return html`<ul class="rows low">${rows}</ul>`
 }
 
 function drawAccount({ id, name, type, number }: CashAccount): Html {
-  const balance = accBalance(CO(), id)
+  const balance = moneyRound(accBalance(CO(), id), curDec(CO()))
   const [mark, color] = MARKS[type] ?? MARKS.bank
   return html`
     <section class="card" id="account-${id}">
-      <header><span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span><h3>${name}</h3><b class="push ${balance < 0 && 'bad'}">${money(balance)}</b></header>
+      <header>
+        <span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span>
+        <h3 dir="auto" title="${name}">${name}</h3>
+        <b class="push ${balance < 0 && 'bad'}">${money(balance)}</b>
+      </header>
       <div class="in">
-        <p class="muted small">${TYPES[type]}${number && ` · ${number}`}</p>
-        <ul class="rows">${newest(CO()).get(id)?.map(drawPayment)}</ul>
         <div class="row">
-          <button class="btn" ${onClick(accModal, id)}>Edit</button>
-          <button class="btn quiet" ${onClick(delAcc, id)}>Delete</button>
+          <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
+          <span class="push">${drawButton('Edit', 'pencil', onClick(accModal, id))}${drawButton('Delete', 'trash-2', onClick(delAcc, id))}</span>
         </div>
+        ${drawPayments(`A:${id}`)}
       </div>
     </section>`
 }
@@ -157,7 +156,7 @@ export function install() {
       ],
       html: html`
         ${drawFigures([{ label: 'Total cash & bank', value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }])}
-        <div class="cards">${accounts.map(drawAccount)}</div>
+        <div class="cards fit">${accounts.map(drawAccount)}</div>
         ${transfers.draw()}`,
     }
   }

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, isForeign, money, moneyRound } from '../core/money/money'
+import { curDec, isForeign, isOwed, money, moneyRound } from '../core/money/money'
 import { allBy } from '../core/records'
 import { type Side, T } from '../core/trade/doctypes'
 import { type Doc, rate } from '../core/trade/documents'
@@ -16,25 +16,27 @@ export interface OpenItem {
   expense?: Expense
   /** In its own currency. */
   balance: number
-  /** What one unit of that is worth in the company's currency. */
-  rate: number
+  /** In the company's currency, in whole coins. */
+  worth: number
 }
 
 /** What is open with a party, in the order in which it is paid. */
 export function openItems(company: Company, side: Side, partyId: string): OpenItem[] {
+  const worth = (amount: number) => moneyRound(amount, curDec(company))
   const docs = allBy(company.docs, 'partyId', partyId)
     .filter(doc => T[doc.type]?.party === side && isOpen(company, doc))
     .sort((a, b) => inOrder(a.date, b.date))
-    .map((doc): OpenItem => ({ id: doc.id, doc, balance: balanceOf(company, doc), rate: rate(company, doc) }))
+    .map((doc): OpenItem => {
+      const balance = balanceOf(company, doc)
+      return { id: doc.id, doc, balance, worth: worth(balance * rate(company, doc)) }
+    })
   if (side === 'c') return docs
-  const expenses = allBy(company.expenses, 'supplierId', partyId)
-    .map((expense): OpenItem => ({ id: expense.id, expense, balance: expBalance(company, expense), rate: 1 }))
-    .filter(({ balance }) => balance > 0.005)
+  const expenses = allBy(company.expenses, 'supplierId', partyId).flatMap((expense): OpenItem[] => {
+    const balance = expBalance(company, expense)
+    return isOwed(company, balance) ? [{ id: expense.id, expense, balance, worth: worth(balance) }] : []
+  })
   return [...docs, ...expenses]
 }
-
-/** What open items come to in the company's currency. */
-export const worthOf = (items: readonly OpenItem[]) => items.reduce((sum, { balance, rate }) => sum + balance * rate, 0)
 
 /**
  * Spreads an amount in the company's currency over open items, one after another. What is left stays with the party as
@@ -46,19 +48,19 @@ export function allocate(
   items: readonly OpenItem[],
   entry: PayEntry,
 ): { payments: Payment[]; advance: number } {
-  const least = 0.5 / 10 ** curDec(company)
   let left = num(entry.amount)
   const payments: Payment[] = []
   for (const item of items) {
-    if (left <= least) break
-    const part = Math.min(left, worthOf([item]))
-    const purpose = payOff(company, item, part)
+    if (!isOwed(company, left)) break
+    const isAll = !isOwed(company, item.worth - left)
+    const part = isAll ? item.worth : left
+    const purpose = payOff(company, item, part, isAll)
     // What is less than the smallest foreign coin pays nothing.
     if (!purpose.amount) continue
     payments.push(paymentFor(entry, purpose))
     left -= part
   }
-  if (left <= least) return { payments, advance: 0 }
+  if (!isOwed(company, left)) return { payments, advance: 0 }
   const advance = moneyRound(left, curDec(company))
   const note = [entry.note.trim(), 'Advance / on account'].filter(Boolean).join(' · ')
   payments.push(paymentFor({ ...entry, note }, { partyId, ptype: side, amount: advance }))
@@ -66,10 +68,9 @@ export function allocate(
 }
 
 /** The part of an amount that pays an item, in its currency. */
-function payOff(company: Company, { doc, expense, balance, rate }: OpenItem, part: number) {
+function payOff(company: Company, { doc, expense, balance }: OpenItem, part: number, isAll: boolean) {
   const cur = doc?.cur
-  // Whoever pays all of it leaves nothing open.
-  const amount = moneyRound(part >= balance * rate ? balance : part / rate, curDec(company, cur))
+  const amount = moneyRound(isAll ? balance : part / (doc ? rate(company, doc) : 1), curDec(company, cur))
   // What rounding takes from a foreign amount, or adds to it, is no money: exactly the part has moved.
   return { docId: doc?.id, expId: expense?.id, amount, ...(isForeign(company, cur) && { rate: part / amount }) }
 }

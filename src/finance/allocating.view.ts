@@ -3,13 +3,14 @@ import { type Html, html } from '../core/html'
 import { curDec, moneyRound } from '../core/money/money'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { partyBalance } from '../core/trade/parties'
+import { payCash } from '../core/trade/payments'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
 import { choose } from '../core/ui/choose'
 import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { tPill } from '../core/ui/pills'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
 import { num } from '../core/values'
-import { allocate, type OpenItem, openItems, payItems, worthOf } from './allocating'
+import { allocate, type OpenItem, openItems, payItems } from './allocating'
 import { beginPayment, payForm } from './payment.view'
 
 declare module '../core/ui/state' {
@@ -26,7 +27,10 @@ function allocating() {
 
 const openNow = () => openItems(CO(), allocating().side, allocating().partyId)
 const tickedNow = () => openNow().filter(({ id }) => !allocating().skipped.has(id))
-const dueNow = () => moneyRound(worthOf(tickedNow()), curDec(CO()))
+function dueNow() {
+  const due = tickedNow().reduce((sum, { worth }) => sum + worth, 0)
+  return moneyRound(due, curDec(CO()))
+}
 
 /** Begins with all that is open with a party. */
 function begin(side: Side, partyId: string) {
@@ -60,7 +64,7 @@ const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
 })
 
 function drawItem(item: OpenItem, paid: number): Html {
-  const { id, doc, expense, balance, rate } = item
+  const { id, doc, expense, worth } = item
   const isTicked = !allocating().skipped.has(id)
   const { number = '', date, due } = doc ?? expense ?? {}
   return html`
@@ -69,7 +73,7 @@ function drawItem(item: OpenItem, paid: number): Html {
       <td><b>${number}</b> ${doc ? tPill(doc.type) : html`<span class="pill">Expense</span>`}</td>
       <td>${fdate(date)}</td>
       <td>${fdate(due)}</td>
-      <td class="n">${money(balance * rate)}</td>
+      <td class="n">${money(worth)}</td>
       <td class="n">${paid ? money(paid) : '–'}</td>
     </tr>`
 }
@@ -79,7 +83,7 @@ function drawAllocation(): Html {
   const list = partyList(side)
   const items = openNow()
   const { payments, advance } = allocate(CO(), { side, partyId }, tickedNow(), payForm.draft())
-  const paid = new Map(payments.map(({ docId, expId, amount, rate }) => [docId ?? expId, num(amount) * num(rate ?? 1)]))
+  const paid = new Map(payments.map(payment => [payment.docId ?? payment.expId, payCash(CO(), payment)]))
   return html`
     <div class="form">
       <div class="field wide">

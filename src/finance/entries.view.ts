@@ -32,10 +32,11 @@ const editors = new Map<Name, EntryEditor<AnyRecord>>()
 export const entryEditor = <N extends Name>(name: N, editor: EntryEditor<Collections[N]>) =>
   editors.set(name, editor as never)
 
-const editorOf = (name: Name) => {
+function findEntry(name: Name, id: string) {
   const editor = editors.get(name)
-  if (!editor) throw new Refusal('Entry not found')
-  return editor
+  const entry = editor && byId(recordsOf(CO(), name), id)
+  if (!entry) throw new Refusal('Entry not found')
+  return { editor, entry }
 }
 
 const fields: Field<AnyRecord>[] = []
@@ -45,9 +46,7 @@ export const editRec = action(
   'editRec',
   (name: Name) => ({ right: 'editSaved', edit: editors.get(name)?.module }),
   (name: Name, id: string) => {
-    const entry = byId(recordsOf(CO(), name), id)
-    const editor = editorOf(name)
-    if (!entry) throw new Refusal('Entry not found')
+    const { editor, entry } = findEntry(name, id)
     fields.splice(0, fields.length, ...editor.fields)
     entryForm.start(editor.begin?.(entry) ?? entry)
     openModal(editor.title(entry), () => html`${editor.note?.(entry)}${entryForm.draw()}`, {
@@ -60,7 +59,7 @@ const saveRec = action(
   'saveRec',
   (name: Name) => ({ right: 'editSaved', edit: editors.get(name)?.module }),
   (name: Name, id: string) => {
-    editorOf(name).change(CO(), id, entryForm.changes())
+    findEntry(name, id).editor.change(CO(), id, entryForm.changes())
     closeModal(true)
     toast('Changes saved', 'ok')
   },
@@ -85,6 +84,7 @@ export function install() {
     module: 'hr',
     title: () => 'Edit employee entry',
     fields: staffFields,
+    begin: tx => (tx.accountId === '' ? { ...tx, accountId: CO().accounts[0]?.id ?? '' } : tx),
     change: (company, id, changes) => changeMoney(company, 'empTx', id, changes),
   })
 }

@@ -6,7 +6,7 @@ import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
 import { demandOpen } from '../core/lock'
 import { money } from '../core/money/money'
-import { byId, remove, whole } from '../core/records'
+import { allBy, byId, remove, whole } from '../core/records'
 import { partyList, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
@@ -42,13 +42,14 @@ export const newEntry = ({ accounts }: Company, amount: number): PayEntry => ({
 type Purpose = Pick<Payment, 'docId' | 'expId' | 'partyId' | 'ptype' | 'amount' | 'rate'>
 
 export function paymentFor({ chqNo, chqDate, bank, ...entry }: PayEntry, purpose: Purpose): Payment {
-  const cheque = chqNo.trim() && { method: 'Cheque', chqNo, chqDate, bank }
+  const cheque = chqNo.trim() && { method: 'Cheque', chqNo: chqNo.trim(), chqDate, bank }
   return { id: `pm${gid()}`, ...entry, date: entry.date || today(), ...cheque, ...purpose }
 }
 
 /** Refuses what nobody can have paid. */
-export function demandPayable(company: Company, { amount, date }: PayEntry) {
+export function demandPayable(company: Company, { amount, date, chqNo, chqDate, bank }: PayEntry) {
   if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero')
+  if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
   demandOpen(company, date || today())
 }
 
@@ -89,16 +90,21 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   const entry = byId<Collections[N]>(company[name] as readonly Collections[N][], id)
   if (!entry) return
   const edited = { ...entry, ...changes }
-  if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
+  // A refund that became money on account is below zero.
+  if ('amount' in changes && !(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
   storeEdited(company, name, id, edited)
 }
 
 export function deletePayment(company: Company, id: string) {
   const payment = byId(company.payments, id)
   if (!payment) return
+  const { docId, cnApp, amount } = payment
+  // A credit note taken off an invoice is a payment on each of them: both go together.
+  const counterpart =
+    cnApp && allBy(company.payments, 'docId', cnApp).find(other => other.cnApp === docId && other.amount === amount)
   demandOpen(company, payment.date)
   whole(company, () => {
-    remove(company, 'payments', id)
+    remove(company, 'payments', id, ...(counterpart ? [counterpart.id] : []))
     const cur = byId(company.docs, payment.docId)?.cur
     audit(company, 'Payment deleted', money(company, payment.amount, cur))
   })

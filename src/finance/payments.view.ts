@@ -32,6 +32,10 @@ import { accountOptions, payModal } from './payment.view'
 import { changeMoney, deletePayment, METHODS, purposeOf } from './payments'
 import { makeReceipt } from './receipts'
 
+/** What is open of some documents, in the company's currency. */
+const openSum = (docs: readonly Doc[]) => docs.reduce((sum, doc) => sum + openAmount(CO(), doc), 0)
+const isBill = (doc: Doc) => !isSale(doc)
+
 const open = list<Doc>({
   key: 'open',
   title: 'Awaiting payment',
@@ -80,12 +84,17 @@ const open = list<Doc>({
   ],
   actions: [
     { key: 'pay', label: 'Record payment', icon: 'banknote', on: onClick(payModal, ROW), when: isSale },
-    { key: 'bill', label: 'Pay bill', icon: 'banknote', on: onClick(payModal, ROW), when: doc => !isSale(doc) },
+    { key: 'bill', label: 'Pay bill', icon: 'banknote', on: onClick(payModal, ROW), when: isBill },
     { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
     { key: 'reminder', label: 'Reminder', icon: 'bell', on: onClick(reminder, ROW), when: isSale },
   ],
-  summary: found => html`
-    <b>${qfmt(CO(), found.length)}</b> open · <b>${money(found.reduce((sum, doc) => sum + openAmount(CO(), doc), 0))}</b>`,
+  summary(found) {
+    const [collect, owed] = [openSum(found.filter(isSale)), openSum(found.filter(isBill))]
+    return html`
+      <b>${qfmt(CO(), found.length)}</b> open
+      ${collect > 0 && html`· <b>${money(collect)}</b> to collect`}
+      ${owed > 0 && html`· <b>${money(owed)}</b> to pay`}`
+  },
   empty: 'Everything is paid. Well done!',
 })
 
@@ -103,8 +112,9 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
 /** Credit notes taken off invoices moved no money. */
 const moneyMoved = derived((company: Company) => company.payments.filter(({ cnApp }) => !cnApp))
 
+/** What came in, below zero for what went out. */
 const cash = (payment: Payment) => payDir(CO(), payment) * payCash(CO(), payment)
-const isIn = (payment: Payment) => payDir(CO(), payment) > 0
+const isIn = (payment: Payment) => cash(payment) > 0
 
 const all = list<Payment>({
   key: 'payments',
@@ -124,7 +134,7 @@ const all = list<Payment>({
     { key: 'document', label: 'Document', value: payment => purposeOf(CO(), payment).number },
     { key: 'kind', label: 'Kind', value: payment => purposeOf(CO(), payment).kind, behind: 'document' },
     { key: 'party', label: 'Party', value: payment => purposeOf(CO(), payment).party },
-    { key: 'method', label: 'Method', kind: 'code', value: ({ method }) => method },
+    { key: 'method', label: 'Method', kind: 'code', value: ({ method }) => method, extra: true },
     { key: 'account', label: 'Account', value: ({ accountId }) => accountOf(CO(), accountId)?.name, extra: true },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: cash },
@@ -157,28 +167,25 @@ export const payTabs: ListTab[] = [
 function drawSums() {
   const company = CO()
   const period = dashRange()
-  const moved = (way: number) =>
-    moneyMoved(company).reduce(
-      (sum, payment) =>
-        payOk(payment) && inPeriod(period, payment.date) && payDir(company, payment) === way
-          ? sum + payCash(company, payment)
-          : sum,
-      0,
-    )
-  const open = (isOurs: boolean) => {
-    const docs = openDocs(company).filter(doc => isSale(doc) === isOurs)
-    return { count: docs.length, sum: docs.reduce((sum, doc) => sum + openAmount(company, doc), 0) }
-  }
-  const [collect, owed] = [open(true), open(false)]
+  const moved = moneyMoved(company)
+    .filter(payment => payOk(payment) && inPeriod(period, payment.date))
+    .map(cash)
+  const received = moved.reduce((sum, amount) => sum + Math.max(amount, 0), 0)
+  const paid = moved.reduce((sum, amount) => sum + Math.max(-amount, 0), 0)
+  const [invoices, bills] = [openDocs(company).filter(isSale), openDocs(company).filter(isBill)]
   const when = period.lbl.toLowerCase()
   return drawFigures([
-    { label: `Received · ${when}`, value: money(moved(1)), color: '#15803d' },
-    { label: `Paid out · ${when}`, value: money(moved(-1)), color: '#b91c1c' },
-    { label: 'Still to collect', value: money(collect.sum), note: `${qfmt(company, collect.count)} open invoices` },
+    { label: `Received · ${when}`, value: money(received), color: '#15803d' },
+    { label: `Paid out · ${when}`, value: money(paid), color: '#b91c1c' },
+    {
+      label: 'Still to collect',
+      value: money(openSum(invoices)),
+      note: `${qfmt(company, invoices.length)} open invoices`,
+    },
     {
       label: 'Bills to pay',
-      value: money(owed.sum),
-      note: `${qfmt(company, owed.count)} open bills`,
+      value: money(openSum(bills)),
+      note: `${qfmt(company, bills.length)} open bills`,
       color: '#7c3aed',
     },
   ])
@@ -189,7 +196,12 @@ const ownMethod = ({ method = '' }: Payment) => (METHODS.some(name => name === m
 /** What can be corrected of a saved payment. What it was for stays. */
 const paymentFields: Field<Payment>[] = [
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'amount', label: 'Amount', kind: 'money' },
+  {
+    key: 'amount',
+    label: 'Amount',
+    kind: 'money',
+    beside: ({ docId }) => html`${byId(CO().docs, docId)?.cur}`,
+  },
   {
     key: 'method',
     label: 'Method',

@@ -11,11 +11,11 @@ import { gid } from '../core/values'
 /** "C-104": counts on from the records that are there, as far as codes are taken. */
 function freeCode(company: Company, side: Side, start: number): string {
   const list = company[partyList(side)]
+  const letter = side.toUpperCase()
   let n = start + list.length
-  const code = () => `${side.toUpperCase()}-${++n}`
-  let free = code()
-  while (allBy(list, 'code', free).length) free = code()
-  return free
+  do n++
+  while (allBy(list, 'code', `${letter}-${n}`).length)
+  return `${letter}-${n}`
 }
 
 /** `start` keeps the codes apart that are given out in passing. */
@@ -24,7 +24,6 @@ export const newParty = (company: Company, side: Side, start = 100): Party => ({
   code: freeCode(company, side, start),
   name: '',
   terms: company.settings.dueDays,
-  ...(side === 'c' && { vatTreat: 'registered' }),
 })
 
 /** Stores a new party, or what was changed of one. Answers what the user is told when it has to wait. */

@@ -3,12 +3,16 @@ import { inText, kindOf } from '../core/kinds/collections'
 import { moveToBin } from '../core/kinds/recordbin'
 import { byId } from '../core/records'
 import { partiesOf, partyList, type Side } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { action, onClick } from '../core/ui/actions'
+import { forgetTyped, unchosen } from '../core/ui/choose'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { render } from '../core/ui/page'
 import { CO, F, S, SET } from '../core/ui/state'
 import { docForm } from '../documents/editor/fields.view'
+import { typedParty } from '../documents/parties'
 import { newParty, storeParty } from './parties'
 
 /** Whose dialog is open. */
@@ -65,6 +69,9 @@ export const partyFields: Field<Party>[] = [
 ]
 export const partyForm = form('pm', partyFields)
 
+/** Where a document chooses its party. */
+const PARTY_FIELD = 'd-partyId'
+
 const editing = (of: Side) => ({ edit: of === 's' ? 'supp' : 'cust' })
 
 export const delParty = action(
@@ -79,24 +86,44 @@ export const delParty = action(
   },
 )
 
+/** The document in the editor, if a new party is meant for it. */
+const waiting = (of: Side) =>
+  S.view === 'edit' && S.draft && partiesOf(S.draft.type) === partyList(of) ? S.draft : undefined
+
+/** What was already typed there about the party that is missing in the list. */
+function known(doc: Doc): Partial<Party> {
+  const sought = unchosen(PARTY_FIELD)
+  if (sought) return { name: sought }
+  return doc.partyId ? {} : typedParty(doc)
+}
+
+function takeOver(id: string) {
+  forgetTyped(PARTY_FIELD)
+  docForm.set('partyId', id)
+  render()
+  document.getElementById('scanBox')?.focus()
+}
+
 const saveParty = action('saveParty', editing, (of: Side) => {
   const draft = partyForm.read()
   const isNew = !byId(CO()[partyList(of)], draft.id)
   const held = storeParty(CO(), of, draft, partyForm.changes())
   closeModal(true)
-  // Whoever adds a party while he writes a document means it for that one.
-  if (isNew && !held && S.view === 'edit' && S.draft && partiesOf(S.draft.type) === partyList(of))
-    docForm.set('partyId', draft.id)
+  if (isNew && !held && waiting(of)) takeOver(draft.id)
   toast(held ?? `Saved ${draft.name.trim()}`, 'ok')
 })
 
 export const partyModal = action('partyModal', editing, (of: Side, id = '') => {
   const stored = byId(CO()[partyList(of)], id)
+  const doc = waiting(of)
   side = of
-  partyForm.start(stored ?? newParty(CO(), of))
+  const party = stored ?? { ...newParty(CO(), of), ...(doc && known(doc)) }
+  partyForm.start(isCustomer() ? { ...party, vatTreat: party.vatTreat || 'registered' } : party)
   openModal(`${stored ? 'Edit' : 'New'} ${inText(kindOf(partyList(of)).one)}`, () => partyForm.draw(), {
     key: 'party',
     wide: true,
+    // A new one has its code already.
+    start: stored ? undefined : 'pm-name',
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveParty, of)}>Save</button>`,
   })
 })

@@ -1,6 +1,7 @@
+import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { filledIn } from '../core/kinds/filled'
-import { put } from '../core/records'
+import { put, whole } from '../core/records'
 import { derived } from '../core/store'
 import { T } from '../core/trade/doctypes'
 import { inTurnover, salesValue } from '../core/trade/documents'
@@ -9,8 +10,13 @@ import { gid, num } from '../core/values'
 
 export const newSalesperson = (): Salesperson => ({ id: `sp${gid()}`, name: '', phone: '', email: '', commission: 2 })
 
-export const storeSalesperson = (company: Company, draft: Salesperson, changes: Partial<Salesperson>) =>
-  put(company, 'salespersons', filledIn(company, 'salespersons', draft, changes))
+export function storeSalesperson(company: Company, draft: Salesperson, changes: Partial<Salesperson>) {
+  const salesperson = filledIn(company, 'salespersons', draft, changes)
+  whole(company, () => {
+    put(company, 'salespersons', salesperson)
+    audit(company, 'Saved salesperson', salesperson.name)
+  })
+}
 
 /** What somebody sold: credit notes take away from it. */
 export interface Sold {

@@ -208,8 +208,9 @@ collection('accounts', {
   ledger: 'A:',
   tell: ['number'],
   fixed: ['type'],
-  stays({ accounts: [first, second], payments, empTx }, { id }) {
+  stays({ accounts: [first, second], payments, empTx }, { id, opening }) {
     if (!second) return 'Keep at least one account'
+    if (num(opening)) return 'This account has an opening balance. Set it to 0 first.'
     // Money that names no account counts in the first one, and would move to the next.
     const counts =
       payments.some(({ accountId, cnApp }) => !accountId && !cnApp) || empTx.some(tx => tx.accountId === '')

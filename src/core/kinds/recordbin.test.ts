@@ -69,6 +69,7 @@ const godowns = ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' }))
 
 test.each<[why: string | undefined, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
   ['Keep at least one account', 'accounts', 'a', { accounts: [account('a')] }],
+  ['opening balance', 'accounts', 'b', { accounts: [account('a'), { ...account('b'), opening: -5 }] }],
   ['has payments', 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({})] }],
   [undefined, 'accounts', 'b', { accounts: [account('a'), account('b')], payments: [payment({})] }],
   [undefined, 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({ cnApp: 'd' })] }],

@@ -48,6 +48,9 @@ export function moneyRound(x: unknown, decimals = 2): number {
   return (Math.sign(exact) * Math.round(Math.abs(exact) * unit)) / unit || 0
 }
 
+/** Whether an amount is a debt: less than half of the smallest coin is what rounding leaves over. */
+export const isOwed = (company: Company, amount: number, cur?: string) => amount > 0.5 / 10 ** curDec(company, cur)
+
 /** Building a formatter takes longer than a thousand uses of it. */
 const formatters = new Map<string, Intl.NumberFormat>()
 

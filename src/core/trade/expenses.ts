@@ -1,8 +1,8 @@
 import type { Company } from '../company'
-import { curDec, moneyRound } from '../money/money'
+import { curDec, isOwed, moneyRound } from '../money/money'
 import { allBy } from '../records'
 import { type Figure, num } from '../values'
-import { amountOf, openStatus, payOk, settled } from './payments'
+import { amountOf, openStatus, payOk } from './payments'
 
 declare module '../company' {
   interface Collections {
@@ -66,5 +66,5 @@ export const expBalance = (company: Company, expense: Expense) =>
 
 export function expStatus(company: Company, expense: Expense): string {
   const paid = expPaid(company, expense)
-  return settled(paid, expTotals(company, expense).total) ? 'paid' : openStatus(paid, expense.due)
+  return !isOwed(company, expTotals(company, expense).total - paid) ? 'paid' : openStatus(paid, expense.due)
 }

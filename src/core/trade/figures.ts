@@ -1,4 +1,5 @@
 import type { Company } from '../company'
+import { isOwed } from '../money/money'
 import { byId } from '../records'
 import { derived, derivedFrom } from '../store'
 import { isPayable } from './doctypes'
@@ -37,6 +38,7 @@ export const statusOf = (company: Company, doc: Doc) =>
 export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc) * rate(company, doc)
 
 /** Whether somebody still has to pay it. */
-export const isOpen = (company: Company, doc: Doc) => isPayable(doc) && live(doc) && balanceOf(company, doc) > 0.005
+export const isOpen = (company: Company, doc: Doc) =>
+  isPayable(doc) && live(doc) && isOwed(company, balanceOf(company, doc), doc.cur)
 
 export const openDocs = derived((company: Company): readonly Doc[] => company.docs.filter(doc => isOpen(company, doc)))

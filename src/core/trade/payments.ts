@@ -1,6 +1,6 @@
 import type { Company } from '../company'
 import { today } from '../dates'
-import { isForeign } from '../money/money'
+import { isForeign, isOwed } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
@@ -63,9 +63,6 @@ export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, 
 
 export const docBalance = (company: Company, doc: Doc) => docTotals(company, doc).total - paidFor(company, doc)
 
-/** What is left over by rounding isn't a debt. */
-export const settled = (paid: number, total: number) => paid >= total - 0.005
-
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
 
@@ -75,7 +72,7 @@ export function docStatus(company: Company, doc: Doc, figures?: { total: number;
   if (doc.draftOnly) return 'draft'
   if (!T[doc.type]?.pay) return doc.status || 'draft'
   const { total, paid } = figures ?? { total: docTotals(company, doc).total, paid: paidFor(company, doc) }
-  return total > 0 && settled(paid, total) ? 'paid' : openStatus(paid, doc.due)
+  return total > 0 && !isOwed(company, total - paid, doc.cur) ? 'paid' : openStatus(paid, doc.due)
 }
 
 /** Whether payments of a type of documents bring money in (1) or cost some (-1). */

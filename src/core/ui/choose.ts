@@ -1,4 +1,4 @@
-import { seeker } from '../find'
+import { dialled, plainLetters, seeker } from '../find'
 import { type Html, html } from '../html'
 import { kindOf, type Name } from '../kinds/collections'
 import { type AnyRecord, recordName, recordsOf } from '../kinds/references'
@@ -26,7 +26,7 @@ function textsOf(name: Name, records: readonly AnyRecord[]): string[] {
   const known = texts.get(records)
   if (known) return known
   const made = records.map(record =>
-    ['', recordName(record), ...tell.map(field => record[field] ?? ''), ''].join('\n').toLowerCase(),
+    plainLetters(['', recordName(record), ...tell.map(field => dialled(String(record[field] ?? ''))), ''].join('\n')),
   )
   texts.set(records, made)
   return made
@@ -39,7 +39,7 @@ interface Match {
 
 /** The records that fit best: what is called so comes first, then names with a word that begins so, then other texts. */
 export function matches(names: readonly Name[], text: string, most = MOST): Match[] {
-  const typed = text.trim().toLowerCase()
+  const typed = plainLetters(text.trim())
   const fits = seeker(typed)
   const ranks: Match[][] = [[], [], [], []]
   for (const name of names) {
@@ -161,7 +161,7 @@ export function choose<Args extends unknown[]>(
 ): Html {
   const typed = unchosen(id)
   const record = of.map(name => byId(recordsOf(CO(), name), chosen)).find(Boolean)
-  const shown = typed ?? (record ? recordName(record) : (chosen ?? ''))
+  const shown = typed ?? (record ? recordName(record) : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
   const found = open ? matches(of, typed ?? '') : []
   const first = open && found[open.at]

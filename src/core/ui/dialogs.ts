@@ -48,6 +48,8 @@ export interface DialogOptions {
   wide?: boolean
   /** Of its head; the module's if none is given. */
   color?: string
+  /** Id of the field where typing begins, if that isn't the first one. */
+  start?: string
   /** Leaves the cursor where it was: nothing is typed here. */
   nofocus?: boolean
   /** Hears of every way to close it; `yes` means its own button. */
@@ -178,7 +180,8 @@ export function showDialogs() {
     const element = elementOf(dialog)
     if (!element || element.open) continue
     element.showModal()
-    const start = (!dialog.nofocus && element.querySelector<HTMLElement>(FIRST_FIELD)) || element
+    const field = dialog.start ? `#${dialog.start}` : FIRST_FIELD
+    const start = (!dialog.nofocus && element.querySelector<HTMLElement>(field)) || element
     start.focus()
     // As the Tab key does.
     if (start instanceof HTMLInputElement) start.select()

@@ -1,4 +1,5 @@
 import { type Access, refusal } from '../../access/access'
+import { dialled } from '../../find'
 import type { Html } from '../../html'
 import { plain, qfmt } from '../../money/money'
 import { num } from '../../values'
@@ -72,6 +73,7 @@ export function soughtIn<Row>(column: Column<Row>, row: Row): string {
   const value = valueIn(column, row)
   const text = column.text?.(row) ?? textFor(column, value)
   if (typeof value === 'number') return `${text} ${value.toFixed(2)}`
+  if (column.kind === 'code') return dialled(text)
   return column.kind === 'date' ? `${text} ${value}` : text
 }
 

@@ -1,5 +1,5 @@
 import { today } from '../../dates'
-import { seeker, sortedBy } from '../../find'
+import { plainLetters, seeker, sortedBy } from '../../find'
 import { JV_VER } from '../../store'
 import { type Column, soughtIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
@@ -38,11 +38,12 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
 
   function textOf(entry: Entry<Row>, columns: readonly Column<Row>[], only = ''): string {
     entry.texts ??= {}
-    entry.texts[only] ??= columns
-      .filter(({ key }) => !only || key === only)
-      .map(column => soughtIn(column, entry.row))
-      .join('\n')
-      .toLowerCase()
+    entry.texts[only] ??= plainLetters(
+      columns
+        .filter(({ key }) => !only || key === only)
+        .map(column => soughtIn(column, entry.row))
+        .join('\n'),
+    )
     return entry.texts[only]
   }
 

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { accBalance } from '../books/balances'
+import { newCompany } from '../core/company'
+import { today } from '../core/dates'
+import { restoreRecord } from '../core/kinds/recordbin'
+import { put } from '../core/records'
+import { openStore, storeWith } from '../core/store'
+import { deleteAccount, newAccount, newTransfer, storeAccount, storeTransfer } from './accounts'
+
+test('the first account can go while nothing counts in it, and comes back without taking what another one holds', () => {
+  const company = newCompany({ customers: [{ id: 'cu', name: 'Amal' }] })
+  openStore(storeWith(company))
+  deleteAccount(company, 'acCash')
+  expect(company.settings.pos).toMatchObject({ cashAcc: '', cardAcc: 'acBank' })
+  // It names no account, so it counts in the first one.
+  put(company, 'payments', { id: 'p', partyId: 'cu', ptype: 'c', date: today(), amount: 70 })
+  restoreRecord(company, company.binRec[0]?.id ?? '')
+  const balances = () => company.accounts.map(({ id }) => [id, accBalance(company, id)])
+  expect(balances()).toEqual([
+    ['acBank', 70],
+    ['acCash', 0],
+  ])
+
+  storeTransfer(company, { ...newTransfer(company), amount: '30' })
+  expect(balances()).toEqual([
+    ['acBank', 40],
+    ['acCash', 30],
+  ])
+  storeAccount(company, { ...newAccount(), id: 'third', name: 'Till' }, {})
+  expect(() => deleteAccount(company, 'acCash')).toThrow('still used by 1 transfer')
+  expect(() => deleteAccount(company, 'acBank')).toThrow('This account has payments. Move them first.')
+  deleteAccount(company, 'third')
+  expect(company.accounts).toHaveLength(2)
+})
