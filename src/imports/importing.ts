@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
 import type { Cell, Sheet } from '../core/output/sheets'
-import { allBy, put, whole } from '../core/records'
+import { grouped, put, whole } from '../core/records'
 import { inSteps } from '../core/saving/steps'
 import { num, readNumber } from '../core/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
@@ -73,6 +73,11 @@ const letters = (text: unknown) =>
 
 const textOf = (cell: Cell) => (cell instanceof Date ? (cell.toJSON() ?? '').slice(0, 10) : String(cell ?? '').trim())
 
+const inOneLine = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .replace(/\s*\n\s*/g, ' ')
+
 /** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
 function numberIn(cell: Cell): number {
   if (typeof cell === 'number') return cell
@@ -94,7 +99,7 @@ function read(company: Company, { kind, empty }: Column, cell: Cell): string | n
   if (!text && empty) return empty(company)
   if (kind === 'yes') return /^(y|yes|1|true)$/i.test(text)
   if (kind === 'number') return numberIn(cell)
-  return kind === 'lines' ? text : text.replace(/\s*\n\s*/g, ' ')
+  return kind === 'lines' ? text : inOneLine(text)
 }
 
 /** The columns that a sheet has, and where. */
@@ -155,6 +160,9 @@ export async function importRows(
 const skip = ({ skipped }: ImportResult, { row, given }: GivenRow, why: string) =>
   skipped.push({ id: String(row), row, name: given.name || given.code || '', why })
 
+const keysOf = ({ code, name }: AnyRow) => [`code ${inOneLine(code)}`, `name ${inOneLine(name)}`]
+const knownAs = grouped<AnyRow>(keysOf)
+
 function takeOver(
   company: Company,
   name: SheetName,
@@ -165,20 +173,20 @@ function takeOver(
 ) {
   const { blank, completed } = sheetKind(name)
   const changed = new Map<string, AnyRow>()
-  const added = { code: new Map<unknown, AnyRow>(), name: new Map<unknown, AnyRow>() }
+  const added = new Map<string, AnyRow>()
   for (const { row, given } of rows) {
     // What has no code is known by its name.
-    const field = given.code ? 'code' : 'name'
-    const known = allBy<AnyRow>(company[name], field, given[field])
-    const before = added[field].get(given[field])
+    const key = given.code ? `code ${given.code}` : `name ${given.name}`
+    const known = knownAs(company[name], key)
+    const before = added.get(key)
     if (!known.length && before) known.push(before)
     if (known.length && !overwrite) {
-      skip(result, { row, given }, `${given[field]} is already there`)
+      skip(result, { row, given }, `${given.code || given.name} is already there`)
       continue
     }
-    const [stored, another] = known.length > 1 ? known.filter(({ name }) => name === given.name) : known
+    const [stored, another] = known.length > 1 ? known.filter(({ name }) => inOneLine(name) === given.name) : known
     if (another || (known.length && !stored)) {
-      skip(result, { row, given }, `Several ${name} have the ${field} ${given[field]}`)
+      skip(result, { row, given }, `Several ${name} have the ${key}`)
       continue
     }
     const last = stored && (changed.get(stored.id) ?? stored)
@@ -189,8 +197,7 @@ function takeOver(
     if (stored) result.updated++
     else {
       result.added++
-      added.name.set(record.name, record)
-      if (record.code) added.code.set(record.code, record)
+      for (const key of keysOf(record)) added.set(key, record)
     }
   }
   if (!changed.size) return
