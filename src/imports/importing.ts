@@ -75,8 +75,10 @@ const textOf = (cell: Cell) => (cell instanceof Date ? (cell.toJSON() ?? '').sli
 
 const inOneLine = (text: unknown) =>
   String(text ?? '')
-    .trim()
-    .replace(/\s*\n\s*/g, ' ')
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+    .join(' ')
 
 /** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
 function numberIn(cell: Cell): number {
@@ -134,7 +136,6 @@ export async function importRows(
   rows: Sheet[1],
   { overwrite, progress }: { overwrite: boolean; progress?: (done: number, all: number) => void },
 ): Promise<ImportResult> {
-  if (rows.length > MOST_ROWS) throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   const places = placesIn(name, rows)
   const result: ImportResult = { added: 0, updated: 0, skipped: [] }
   const found: GivenRow[] = []
@@ -150,6 +151,8 @@ export async function importRows(
     if (!given.name) faults.unshift('No name')
     if (faults.length) skip(result, { row: at + 1, given }, faults.join(' · '))
     else found.push({ row: at + 1, given })
+    if (found.length > MOST_ROWS)
+      throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   }
   const columns = places.map(({ column }) => column)
   whole(company, () => takeOver(company, name, columns, found, overwrite, result))

@@ -4,6 +4,9 @@ import { Refusal } from '../access/access'
 import type { Cell, ReadSheet } from './sheets'
 
 const MOST_UNPACKED = 100 * 1024 * 1024
+/** As many as Excel takes. */
+const MOST_ROWS = 1_048_576
+const MOST_COLUMNS = 16_384
 const ZIP = [0x50, 0x4b]
 const OLD_OFFICE = [0xd0, 0xcf, 0x11, 0xe0]
 const startsWith = (bytes: Uint8Array, mark: number[]) => mark.every((byte, at) => bytes[at] === byte)
@@ -12,6 +15,9 @@ const startsWith = (bytes: Uint8Array, mark: number[]) => mark.every((byte, at) 
 export async function parseSheets(bytes: Uint8Array): Promise<ReadSheet[]> {
   const isBook = startsWith(bytes, ZIP) || startsWith(bytes, OLD_OFFICE)
   const sheets = isBook ? await readBook(bytes) : [readText(bytes)]
+  // The page gets them at once.
+  if (sheets.some(({ rows }) => rows.length > MOST_ROWS || rows.some(({ length }) => length > MOST_COLUMNS)))
+    throw new Refusal('This file has more rows or columns than a sheet can hold')
   return sheets.map(({ name, rows }) => [name, rows.slice(0, rows.findLastIndex(row => row.some(isFilled)) + 1)])
 }
 
@@ -38,11 +44,11 @@ async function readBook(bytes: Uint8Array) {
 
 /** Some numbers are meant as they are shown: the code 00042, and 5%, which is stored as 0.05. */
 function asShown(value: number, format = ''): string | number {
-  if (/^0{2,}$/.test(format)) return String(value).padStart(format.length, '0')
+  if (/^0{2,30}$/.test(format)) return String(value).padStart(format.length, '0')
   return /^[0#.,]+%$/.test(format) ? `${Number((value * 100).toPrecision(15))}%` : value
 }
 
-const isFilled = (cell: Cell) => cell !== null && cell !== ''
+const isFilled = (cell: Cell) => String(cell ?? '').trim() !== ''
 
 function unpackedSize(zip: Uint8Array): number {
   let size = 0
