@@ -28,7 +28,7 @@ function listFor(side: Side) {
     rows: () => CO()[of],
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
-      { key: 'name', label: 'Name', value: ({ name }) => name, room: 5 },
+      { key: 'name', label: 'Name', value: ({ name }) => name, room: 7 },
       { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
       { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
       {

@@ -20,6 +20,9 @@ const totals = derivedFrom(
 /** Only for stored documents, as all others here. */
 export const totalsOf = (company: Company, { id }: Doc) => totals(company, id)
 
+/** The total in the company's currency. */
+export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).total * rate(company, doc)
+
 /** What was paid for each document. To go through all payments takes less than to ask for those of thousands. */
 const paid = derived((company: Company): ReadonlyMap<string, number> => {
   const sums = new Map<string, number>()

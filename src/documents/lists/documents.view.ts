@@ -5,8 +5,8 @@ import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, grouped } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
-import { type Doc, rate } from '../../core/trade/documents'
-import { balanceOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
+import type { Doc } from '../../core/trade/documents'
+import { balanceOf, baseTotalOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
@@ -37,7 +37,7 @@ const ofSide = grouped((doc: Doc) => [isSale(doc)])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
 const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (hasPrices(doc) ? totalsOf(CO(), doc).total * rate(CO(), doc) : 0), 0)
+  found.reduce((sum, doc) => sum + (hasPrices(doc) ? baseTotalOf(CO(), doc) : 0), 0)
 
 /** The types of which there are documents. */
 function typeChoices() {
