@@ -90,6 +90,7 @@ function complete(stored: Company): Company {
 /** Fields of text in all kinds of records. Out of a spreadsheet, a phone or a code may have come as a number. */
 const TEXTS = new Set([
   ...['name', 'number', 'code', 'sku', 'phone', 'email', 'taxId', 'address', 'ref'],
+  ...['category', 'unit', 'spec', 'tiers'],
   ...['partyName', 'partyAddr', 'partyEmail', 'partyPhone', 'partyTax', 'shipTo'],
 ])
 

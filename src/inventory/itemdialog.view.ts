@@ -12,7 +12,7 @@ import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
 import { CO, F, money } from '../core/ui/state'
-import { demandUnmoved, itemCategories, newItem, storeItem } from './items'
+import { demandUnmoved, itemCategories, newItem, openingValue, storeItem } from './items'
 
 const itemPhoto = action('itemPhoto', {}, async ([file]: File[]) => {
   const draft = itemForm.draft()
@@ -23,27 +23,40 @@ const itemNoPhoto = action('itemNoPhoto', {}, () => {
   itemForm.draft().photo = ''
 })
 
-const drawPhoto = ({ photo }: Item): Html => html`
-  <div class="row">
-    ${photo ? html`<img class="thumb" src="${photo}" alt="">` : html`<span class="thumb">Photo</span>`}
-    <label class="btn">Upload photo
-      <input type="file" class="said" id="im-file" accept="image/*" ${onChange(itemPhoto, FILES)}>
-    </label>
-    ${photo && html`<button class="btn quiet" ${onClick(itemNoPhoto)}>Remove</button>`}
-  </div>`
+/** A service is kept in no stock. Whoever changes his mind gets the usual back. */
+function chooseKind(draft: Item, before: unknown) {
+  if (byId(CO().items, draft.id)) return
+  if (draft.kind === 'S' || before === 'S') draft.track = draft.kind !== 'S'
+}
 
 const isTracked = ({ track }: Item) => track === true
+const hasBatches = (item: Item) => F('batch') && isTracked(item) && item.batchTrack === true
 
-/** In the order of the dialog; the part "stock" has a section of its own. */
+/** In the order of the dialog. Prices and stock stand in sections of their own. */
 export const itemFields: Field<Item>[] = [
-  { key: 'code', label: 'Code' },
-  { key: 'sku', label: 'Barcode / SKU' },
   { key: 'name', label: 'Name', width: 'wide' },
+  { key: 'code', label: 'Code' },
+  // Scanners end with Enter.
+  { key: 'sku', label: 'Barcode / SKU', next: 'category' },
   { key: 'category', label: 'Category', suggested: () => itemCategories(CO()).map(name => [name, ''] as const) },
   { key: 'unit', label: 'Unit (pcs, kg, sqft…)' },
-  { key: 'price', label: 'Selling price', kind: 'money' },
-  { key: 'cost', label: 'Cost price', kind: 'money', access: { right: 'cost' } },
-  { key: 'tax', label: 'Tax %', kind: 'number' },
+  {
+    key: 'kind',
+    label: 'Goods or service (e-invoice)',
+    options: () => [
+      ['G', 'Goods'],
+      ['S', 'Service'],
+      ['B', 'Both'],
+    ],
+    changed: chooseKind,
+  },
+  { key: 'supplierId', label: 'Usual supplier', of: ['suppliers'] },
+  { key: 'spec', label: 'Specification', kind: 'area', width: 'full' },
+
+  { key: 'price', label: 'Selling price', kind: 'money', part: 'prices' },
+  { key: 'cost', label: 'Cost price', kind: 'money', part: 'prices', access: { right: 'cost' } },
+  { key: 'tax', label: 'Tax %', kind: 'number', part: 'prices' },
+  { key: 'tiers', label: 'Volume prices', hint: '10:21, 50:19.5  (qty:price)', part: 'prices' },
   {
     key: 'mode',
     label: 'Price by',
@@ -53,22 +66,11 @@ export const itemFields: Field<Item>[] = [
       ['dimsum', 'Size (L+W+H)'],
       ['weight', 'Weight'],
     ],
+    part: 'prices',
   },
-  { key: 'weight', label: 'Weight per unit (kg)' },
-  { key: 'supplierId', label: 'Usual supplier', of: ['suppliers'] },
-  { key: 'tiers', label: 'Volume prices', hint: '10:21, 50:19.5  (qty:price)' },
-  {
-    key: 'kind',
-    label: 'Goods or service (e-invoice)',
-    options: () => [
-      ['G', 'Goods'],
-      ['S', 'Service'],
-      ['B', 'Both'],
-    ],
-  },
-  { key: 'spec', label: 'Specification', kind: 'area', width: 'full' },
+  { key: 'weight', label: 'Weight per unit (kg)', part: 'prices', when: ({ kind }) => kind !== 'S' },
 
-  { key: 'track', label: 'Track stock for this item', kind: 'checkbox', width: 'full', part: 'stock' },
+  { key: 'track', label: 'Track stock for this item', kind: 'checkbox', part: 'stock' },
   { key: 'openQty', label: 'Opening stock qty', kind: 'number', part: 'stock', when: isTracked },
   { key: 'openDate', label: 'Opening stock date', kind: 'date', part: 'stock', when: isTracked },
   { key: 'reorder', label: 'Reorder level (warn at)', kind: 'number', part: 'stock', when: isTracked },
@@ -83,6 +85,7 @@ export const itemFields: Field<Item>[] = [
     key: 'serialTrack',
     label: 'Ask for serial numbers when sold / bought',
     kind: 'checkbox',
+    width: 'wide',
     part: 'stock',
     when: item => F('serial') && isTracked(item),
   },
@@ -93,14 +96,8 @@ export const itemFields: Field<Item>[] = [
     part: 'stock',
     when: item => F('batch') && isTracked(item),
   },
-  { key: 'openBatch', label: 'Opening batch no.', part: 'stock', when: item => F('batch') && item.batchTrack === true },
-  {
-    key: 'openExp',
-    label: 'Opening batch expiry',
-    kind: 'date',
-    part: 'stock',
-    when: item => F('batch') && item.batchTrack === true,
-  },
+  { key: 'openBatch', label: 'Opening batch no.', part: 'stock', when: hasBatches },
+  { key: 'openExp', label: 'Opening batch expiry', kind: 'date', part: 'stock', when: hasBatches },
 ]
 export const itemForm = form('im', itemFields)
 
@@ -113,6 +110,7 @@ const itemParts = lines<ItemPart>({
       key: 'itemId',
       label: 'Component',
       of: ['items'],
+      next: () => 'qty',
       changed({ itemId }) {
         const part = byId(CO().items, itemId)
         if (itemId === itemForm.draft().id) throw new Refusal('An item can’t be a component of itself')
@@ -123,45 +121,75 @@ const itemParts = lines<ItemPart>({
   ],
 })
 
-function drawStock({ id }: Item): Html | false {
-  const stored = byId(CO().items, id)
-  if (!stored?.track) return false
-  const cost = !refusal({ right: 'cost' }) && html` · average cost <b>${money(avgCost(CO(), id))}</b>`
-  return html`<p class="muted">Now in stock: <b>${qfmt(CO(), stockQty(CO(), id))} ${stored.unit}</b>${cost}</p>`
+const drawPhoto = ({ photo }: Item): Html => html`
+  ${photo ? html`<img class="thumb" src="${photo}" alt="">` : html`<span class="thumb">Photo</span>`}
+  <div class="row">
+    <label class="btn">Upload photo
+      <input type="file" class="said" id="im-file" accept="image/*" ${onChange(itemPhoto, FILES)}>
+    </label>
+    ${photo && html`<button class="btn quiet" ${onClick(itemNoPhoto)}>Remove</button>`}
+  </div>`
+
+/** What is there of a stored item, and what a change does to the books: the opening stock is valued at the cost price. */
+function drawStock(draft: Item): Html | false {
+  const stored = byId(CO().items, draft.id)
+  if (!stored) return false
+  const { id, track, unit } = stored
+  const [left, cost] = [track ? stockQty(CO(), id) : 0, avgCost(CO(), id)]
+  const isDropped = track && !draft.track
+  const before = isDropped ? left * cost : openingValue(stored)
+  const now = openingValue(draft)
+  const maySeeCost = !refusal({ right: 'cost' })
+  return html`
+    ${
+      track &&
+      html`
+        <p class="muted">
+          Now in stock: <b>${qfmt(CO(), left)} ${unit}</b>${maySeeCost && html` · average cost <b>${money(cost)}</b>`}
+        </p>`
+    }
+    ${
+      maySeeCost &&
+      before !== now &&
+      html`
+        <p class="note warn">
+          ${isDropped ? 'Stock' : 'Opening stock'} in the books changes from <b>${money(before)}</b> to <b>${money(now)}</b>
+        </p>`
+    }`
 }
 
-const drawItem = (): Html => html`
-  <div class="stack">
-    ${drawPhoto(itemForm.draft())}
-    ${itemForm.draw()}
-    <section>
-      <h3>Stock</h3>
-      ${itemForm.draw('stock')}
-      ${drawStock(itemForm.draft())}
-    </section>
-    ${
-      F('bom') &&
-      html`
-        <section>
-          <h3>Kit / assembly components <span class="muted small">(bill of materials)</span></h3>
-          ${itemParts.draw()}
-          <button class="btn" ${onClick(itemParts.add)}>+ Component</button>
-        </section>`
-    }
-  </div>`
+const drawParts = ({ bom = [] }: Item): Html => html`
+  <h3>Kit / assembly components <span class="muted small">(bill of materials)</span></h3>
+  ${bom.length > 0 && itemParts.draw()}
+  <div><button class="btn" ${onClick(itemParts.add)}>+ Component</button></div>`
+
+function drawItem(): Html {
+  const draft = itemForm.draft()
+  const hasStock = isTracked(draft) || draft.kind !== 'S'
+  return html`
+    <div class="pictured">
+      <div class="stack">
+        ${itemForm.draw()}
+        <h3>Prices</h3>
+        ${itemForm.draw('prices')}
+        ${hasStock && html`<h3>Stock</h3>${itemForm.draw('stock')}`}
+        ${F('bom') && isTracked(draft) && drawParts(draft)}
+      </div>
+      <div class="stack">${drawPhoto(draft)}${drawStock(draft)}</div>
+    </div>`
+}
 
 const saveItem = action('saveItem', { edit: 'items' }, () => {
   itemParts.read()
   const draft = itemForm.read()
-  storeItem(CO(), draft, itemForm.changes())
+  const held = storeItem(CO(), draft, itemForm.changes())
   closeModal(true)
-  toast(`Saved ${draft.name.trim()}`, 'ok')
+  toast(held ?? `Saved ${draft.name.trim()}`, 'ok')
 })
 
 export const itemModal = action('itemModal', { edit: 'items' }, (id = '') => {
   const item = byId(CO().items, id)
-  const bom = item?.bom?.length ? item.bom : [{ itemId: '', qty: 1 }]
-  itemForm.start({ ...(item ?? newItem(CO())), bom })
+  itemForm.start({ ...(item ?? newItem(CO())), bom: Array.isArray(item?.bom) ? item.bom : [] })
   openModal(item ? 'Edit item' : 'New item', drawItem, {
     key: 'item',
     wide: true,

@@ -3,6 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { filledIn } from '../core/kinds/filled'
+import { addRecords } from '../core/kinds/newrecords'
 import { allBy, byId, put, whole } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
@@ -40,20 +41,29 @@ export const newItem = (company: Company): Item => ({
   bom: [],
 })
 
-/** Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. */
-export function storeItem(company: Company, draft: Item, changes: Partial<Item>) {
+/** What the opening stock is worth in the books. */
+export const openingValue = ({ track, openQty, cost }: Item) => (track ? num(openQty) * num(cost) : 0)
+
+/**
+ * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
+ * user is told when it has to wait.
+ */
+export function storeItem(company: Company, draft: Item, changes: Partial<Item>): string | undefined {
   const item = filledIn(company, 'items', draft, changes)
   item.openDate ||= today()
-  item.bom = item.bom?.filter(({ itemId, qty }) => itemId && num(qty) > 0)
-  whole(company, () => {
-    put(company, 'items', item)
+  if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
+  return whole(company, () => {
     audit(company, 'Item saved', item.name)
+    if (!byId(company.items, item.id)) return addRecords(company, { items: [item] })
+    put(company, 'items', item)
+    return undefined
   })
 }
 
 /** Refuses to delete what the value of the stock and the cost of sales follow from. */
 export function demandUnmoved(company: Company, id: string) {
   const item = byId(company.items, id)
-  if (item?.track && stockMoves(company, id).length)
+  // Opening stock alone leaves the books as it came.
+  if (item?.track && stockMoves(company, id).some(({ docId, adjId }) => docId ?? adjId))
     throw new Refusal(`${item.name} has moved in stock, and the books need it`)
 }

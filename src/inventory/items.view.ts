@@ -53,10 +53,18 @@ export const items = list<Item>({
     { key: 'stock', label: 'In stock', kind: 'number', value: ({ id, track }) => (track ? stockQty(CO(), id) : null) },
     { key: 'unit', label: 'Unit', value: ({ unit }) => unit, behind: 'stock' },
     { key: 'cost', label: 'Cost', kind: 'money', value: ({ id }) => avgCost(CO(), id), access: { right: 'cost' } },
-    { key: 'margin', label: 'Margin %', kind: 'number', value: margin, access: { right: 'cost' }, extra: true },
+    {
+      key: 'margin',
+      label: 'Margin %',
+      kind: 'number',
+      value: margin,
+      draw: (text, item) => html`<span class="${margin(item) < 0 && 'bad'}">${text}</span>`,
+      access: { right: 'cost' },
+      extra: true,
+    },
     { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => price },
   ],
-  badges: [shortage],
+  badges: [shortage, ({ tiers }) => Boolean(tiers) && html`<span class="pill">Volume prices</span>`],
   filters: [
     {
       key: 'category',

@@ -76,13 +76,13 @@ const offered = () => [...document.querySelectorAll('.matches li')].map(({ textC
 
 test('a record is chosen by what tells it apart; what was only typed is not saved', async () => {
   await run('rxEdit', 'items', 'it')
-  expect(field().value).toBe('gone')
+  expect(field().value).toBe('')
   type('bad')
   expect(offered()).toEqual(['Al Badr S-0', 'Badr S-1', 'Bader S-2'])
   await run('rxSave', 'items', 'it')
   expect([said(), field().value]).toEqual(['Nothing is chosen for “bad”: Supplier', 'bad'])
   key('Escape')
-  expect([field().value, offered()]).toEqual(['gone', []])
+  expect([field().value, offered()]).toEqual(['', []])
   type('s-')
   key('ArrowDown')
   key('Enter')

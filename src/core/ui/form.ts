@@ -1,5 +1,6 @@
 import { type Html, html } from '../html'
-import { action } from './actions'
+import { action, onEnter } from './actions'
+import { enter } from './cells'
 import { forgetTyped } from './choose'
 import { demandFilled, fill, type Input, inputDrawer, maySee, type Place } from './input'
 import { wordsOf } from './state'
@@ -13,6 +14,8 @@ export interface Field<Row> extends Input<Row> {
   headed?: true
   /** Small buttons at the end of the label: `<button class="link">`. */
   beside?: (draft: Row) => Html
+  /** The field that Enter leads on to, where that doesn't press the dialog's button. */
+  next?: keyof Row & string
   /** Where one input isn't enough. */
   draw?: (draft: Row) => Html
 }
@@ -20,11 +23,19 @@ export interface Field<Row> extends Input<Row> {
 const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
   fields.filter(field => maySee(field) && field.when?.(row) !== false)
 
-function drawField<Row extends object>(field: Field<Row>, row: Row, id: string, place: Place<[]>): Html {
-  const { kind, width, headed, beside, draw } = field
+const goOn = action('goOn', {}, (id: string) => enter(document.getElementById(id)))
+
+function drawField<Row extends object>(
+  field: Field<Row>,
+  row: Row,
+  idOf: (name: string) => string,
+  place: Place<[]>,
+): Html {
+  const { key, kind, width, headed, beside, next, draw } = field
+  const id = idOf(key)
   if (draw) return draw(row)
   const label = wordsOf(field.label)
-  const input = inputDrawer(field, place)(row, id)
+  const input = inputDrawer(field, { ...place, more: next && onEnter(goOn, idOf(next)) })(row, id)
   if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
   return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${beside && html`<span>${beside(row)}</span>`}${input}</div>`
 }
@@ -38,7 +49,7 @@ const drawFields = <Row extends object>(
 ) =>
   html`
     <div class="form">
-      ${shownIn(fields, row).map(field => field.part === part && drawField(field, row, idOf(field.key), place))}
+      ${shownIn(fields, row).map(field => field.part === part && drawField(field, row, idOf, place))}
     </div>`
 
 /** Draws the fields of a record and holds what is typed until it is saved. */

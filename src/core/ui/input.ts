@@ -101,14 +101,14 @@ export interface Place<Args extends unknown[]> {
   alone?: boolean
   /** The Tab key passes it by. */
   aside?: boolean
-  /** Hears when it is left with another text. */
-  left?: Html
+  /** What else it hears of. */
+  more?: Html
 }
 
 /** Draws what is typed into, ticked or chosen from. All that is the same for each record is made once. */
 export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
-  { set, args, late, alone, aside, left }: Place<Args>,
+  { set, args, late, alone, aside, more: heard }: Place<Args>,
 ): (draft: Row, id: string) => Html {
   const { key, kind = 'text', options, of, free, hint, label, shown, suggested } = input
   const name = alone ? wordsOf(label) : undefined
@@ -139,7 +139,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     }
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
-  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${left}`
+  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${heard}`
   if (kind === 'area')
     return (draft, id) => html`<textarea id="${id}" rows="3" dir="auto" ${more}>${textIn(input, draft)}</textarea>`
   // Only the field itself shows a password, and no browser fills in what it remembers for another user.

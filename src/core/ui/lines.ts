@@ -108,7 +108,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
           args: [ROW],
           alone: true,
           aside: field.aside,
-          left: field.left && onChange(left, ROW, field.key),
+          more: field.left && onChange(left, ROW, field.key),
         })
       : field.draw
     return line => {

@@ -27,12 +27,18 @@ export interface OpenFilter<Row> extends Filter<Row> {
   chosen: string
 }
 
+/** More chips than these would take the room of the list. */
+const MOST_CHIPS = 24
+
 /** What somebody chose and is no longer offered lets everything through. */
 export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): OpenFilter<Row>[] =>
   filters.map(filter => {
     const choices = filter.options?.() ?? []
     const value = stateOf(key).chosen[filter.key] ?? ''
-    return { ...filter, choices, chosen: filter.date || choices.some(([offered]) => offered === value) ? value : '' }
+    const chosen = filter.date || choices.some(([offered]) => offered === value) ? value : ''
+    if (!filter.chips || choices.length <= MOST_CHIPS) return { ...filter, choices, chosen }
+    const named = choices.map(([value, name]) => [value, value ? name : `${filter.label}: ${name}`] as const)
+    return { ...filter, chips: undefined, choices: named, chosen }
   })
 
 /** Limits the search to one column, where some offer it. */

@@ -1,0 +1,102 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
+import { newCompany } from '../core/company'
+import { byId, choose, put } from '../core/records'
+import type { Item } from '../core/stock/items'
+import { chooseMeta, openStore, storeWith } from '../core/store'
+import { closeAllModals } from '../core/ui/dialogs'
+import { listen, render } from '../core/ui/page'
+import { CO, S } from '../core/ui/state'
+import { run, said, texts } from '../core/ui/testing'
+import { install } from '../modules'
+
+/** As the production keeps it: more than the dialog shows. */
+const wheel = { itemId: 'wheel', qty: 2, stage: 'Assembly' }
+const bike: Item = {
+  ...{
+    id: 'bike',
+    code: 'P-1001',
+    name: 'Bike',
+    price: 900,
+    cost: 500,
+    track: true,
+    openQty: 4,
+    openDate: '2026-01-01',
+  },
+  ...{ batchTrack: true, openBatch: 'B1', serialTrack: true, bom: [wheel] },
+}
+const item = (id: string) => byId(CO().items, id)
+
+beforeAll(() => {
+  install()
+  listen()
+})
+beforeEach(() => {
+  openStore(storeWith(newCompany({ items: [bike, { id: 'wheel', name: 'Wheel', track: true }] })))
+  chooseMeta({ login: false, users: [] })
+  signInAs('')
+  closeAllModals()
+  S.view = 'items'
+  render()
+})
+
+test('saving an item changes what the user changed, and nothing that he can’t see', async () => {
+  choose(CO(), { features: { batch: false, serial: false, bom: false } })
+  const perms = { items: 'edit' } as const
+  chooseMeta({ login: true, users: [{ ...newUser('Custom role'), id: 'u', name: 'Sami', perms, rights: { cost: 0 } }] })
+  signInAs('u')
+  await run('itemModal', 'bike')
+  expect(texts('dialog label').join()).not.toMatch(/cost|batch|serial/i)
+  await run('imSet', 'name', ' Red bike ')
+  // Somebody else, meanwhile.
+  put(CO(), 'items', { ...bike, price: 950, photo: 'x' })
+  await run('saveItem')
+  expect(item('bike')).toEqual({ ...bike, name: 'Red bike', price: 950, photo: 'x' })
+})
+
+test('components can be added without losing what the production knows of the others', async () => {
+  choose(CO(), { features: { bom: true } })
+  await run('itemModal', 'bike')
+  const row = () => [...document.querySelectorAll<HTMLElement>('.lines [data-rid]')].at(-1)?.dataset.rid
+  await run('bomSet', row(), 'qty', '3')
+  await run('bomAdd')
+  await run('bomSet', row(), 'itemId', 'bike')
+  expect(said()).toBe('An item can’t be a component of itself')
+  await run('saveItem')
+  expect(item('bike')?.bom).toEqual([{ ...wheel, qty: 3 }])
+})
+
+test('a new item has a free code; a service isn’t kept in stock', async () => {
+  put(CO(), 'items', { id: 'taken', name: 'Taken', code: 'P-1004' })
+  await run('itemModal')
+  await run('saveItem')
+  expect(said()).toBe('Name is required')
+  await run('imSet', 'name', 'Repair')
+  await run('imSet', 'kind', 'S')
+  expect(texts('dialog h3')).toEqual(['Prices'])
+  await run('saveItem')
+  expect(CO().items.at(-1)).toMatchObject({ code: 'P-1005', name: 'Repair', kind: 'S', track: false, tax: 5 })
+})
+
+test('whoever changes the opening stock, its cost or its tracking is told what becomes of the books', async () => {
+  await run('itemModal', 'bike')
+  const told = () => texts('dialog .note')[0]
+  expect(told()).toBeUndefined()
+  await run('imSet', 'cost', '450')
+  expect(told()).toBe('Opening stock in the books changes from AED 2,000.00 to AED 1,800.00')
+  await run('imSet', 'track', false)
+  expect(told()).toBe('Stock in the books changes from AED 2,000.00 to AED 0.00')
+})
+
+test('an item with odd values is listed, and can be mended', async () => {
+  const odd = { id: 'odd', name: 'Odd', price: 'x', cost: null, category: 7, mode: 'x', bom: 'x', spec: 1, tiers: 5 }
+  put(CO(), 'items', odd as unknown as Item)
+  render()
+  expect(texts('#items-odd')[0]).toContain('Odd')
+  await run('itemModal', 'odd')
+  await run('imSet', 'price', '5')
+  await run('saveItem')
+  expect(said()).toBe('Saved Odd')
+  expect(item('odd')).toMatchObject({ ...odd, price: 5 })
+})
