@@ -120,6 +120,8 @@ function allocModal(side: Side, partyId: string) {
   begin(side, partyId || (first?.id ?? ''))
   openModal(side === 's' ? 'Pay supplier' : 'Receive payment from customer', drawAllocation, {
     wide: true,
+    // Whoever came from a party has chosen it.
+    start: partyId && 'py-amount',
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doAlloc)}>Save</button>`,
   })
 }
