@@ -1,3 +1,4 @@
+import { ahead } from '../core/ahead'
 import type { Company } from '../core/company'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
@@ -27,7 +28,7 @@ function listFor(side: Side) {
     rows: () => CO()[of],
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
-      { key: 'name', label: 'Name', value: ({ name }) => name, room: 5 },
+      { key: 'name', label: 'Name', value: ({ name }) => name, room: 7 },
       { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
       { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
       {
@@ -95,6 +96,8 @@ const partyView = (side: Side) => ({
 })
 
 export function install() {
+  ahead('customers', (company, { id }) => partyBalance(company, 'c', id))
+  ahead('suppliers', (company, { id }) => partyBalance(company, 's', id))
   NAV.push(
     {
       k: 'cust',
