@@ -7,9 +7,9 @@ import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
 import { demandOpen } from '../core/lock'
 import { allBy, byId, put, remove, whole } from '../core/records'
-import { avgCost } from '../core/stock/costing'
+import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
-import { batchList, type StockAdjustment, stockMoves, stockQty, whName } from '../core/stock/stock'
+import { batchList, type StockAdjustment, stockMoves, stockQty, TINY, whName } from '../core/stock/stock'
 import { type Figure, gid, num } from '../core/values'
 
 /** Where goods are while a company has only one godown. */
@@ -27,6 +27,13 @@ export const REASONS = [
   'Other',
 ] as const
 
+/** Refuses an item that has no stock to change. */
+export function demandTracked({ items }: Company, itemId: string) {
+  const item = byId(items, itemId)
+  if (!item) throw new Refusal('Choose an item')
+  if (!item.track) throw new Refusal(`${item.name} isn’t kept in stock`)
+}
+
 /** What somebody says of goods that came or went without a document. */
 export interface Correction {
   itemId: string
@@ -42,23 +49,23 @@ export interface Correction {
   exp: string
 }
 
-/** What the books say is there at the end of a day: in the godown and of the batch that was counted. */
-export const countedFrom = (company: Company, { itemId, date, wh, batch }: Correction) =>
-  stockMoves(company, itemId).reduce(
-    (sum, move) =>
-      move.date <= date && (!F(company, 'wh') || move.wh === wh) && (!batch || move.batch === batch)
-        ? sum + move.qty
-        : sum,
-    0,
-  )
+/** What was counted is compared with what should be there at the end of that day: in its godown, and of its batch. */
+export function expected(company: Company, { itemId, date, wh, batch }: Correction): number {
+  const [day, name] = [date || today(), batch.trim()]
+  return stockMoves(company, itemId)
+    .filter(move => move.date <= day && (!F(company, 'wh') || move.wh === wh) && (!name || move.batch === name))
+    .reduce((sum, { qty }) => sum + qty, 0)
+}
 
-export function adjustStock(company: Company, given: Correction): string | undefined {
-  const correction = { ...given, date: given.date || today(), batch: given.batch.trim() }
-  const { itemId, way, date, reason, cost, wh, batch, exp } = correction
+export function adjustStock(company: Company, correction: Correction): string | undefined {
+  const { itemId, way, reason, cost, wh, exp } = correction
+  demandTracked(company, itemId)
+  const date = correction.date || today()
   demandOpen(company, date)
-  const counted = num(correction.qty)
-  const qty = way === 'in' ? counted : way === 'out' ? -counted : counted - countedFrom(company, correction)
-  if (Math.abs(qty) < 1e-9) throw new Refusal('No change to save')
+  const given = num(correction.qty)
+  const qty = way === 'in' ? given : way === 'out' ? -given : given - expected(company, correction)
+  if (Math.abs(qty) < TINY) throw new Refusal('No change to save')
+  const batch = correction.batch.trim()
   const entry = { id: `sa${gid()}`, date, itemId, qty, reason, cost: qty > 0 ? cost : 0, wh: wh || FIRST, batch, exp }
   return whole(company, () => {
     audit(company, 'Stock adjusted', qty)
@@ -66,8 +73,11 @@ export function adjustStock(company: Company, given: Correction): string | undef
   })
 }
 
-/** Shared by all entries of one transfer or one assembly. */
-const newRef = (prefix: string) => `${prefix}-${gid().slice(0, 5).toUpperCase()}`
+/** Shared by all entries of one transfer or one assembly, and by no others: they are changed and deleted together. */
+function newRef(company: Company, prefix: string): string {
+  const ref = `${prefix}-${gid().slice(0, 5).toUpperCase()}`
+  return allBy(company.stockAdj, 'ref', ref).length ? newRef(company, prefix) : ref
+}
 
 export interface StockTransfer {
   itemId: string
@@ -81,6 +91,7 @@ export interface StockTransfer {
 
 export function transferStock(company: Company, { itemId, from, to, note, ...given }: StockTransfer) {
   const qty = num(given.qty)
+  demandTracked(company, itemId)
   if (from === to || !(qty > 0)) throw new Refusal('Pick two different godowns and a quantity')
   const date = given.date || today()
   demandOpen(company, date)
@@ -89,7 +100,7 @@ export function transferStock(company: Company, { itemId, from, to, note, ...giv
     date,
     itemId,
     kind: 'transfer',
-    ref: newRef('TRF'),
+    ref: newRef(company, 'TRF'),
     cost: avgCost(company, itemId),
     batch,
     exp: batchList(company, itemId).find(held => held.batch === batch)?.exp ?? '',
@@ -116,21 +127,9 @@ export interface Needed {
   qty: number
   /** What is there of it: in the godown where there are several. */
   left: number
-  /** Of all of it. */
+  /** What all of it costs on that day. */
   cost: number
 }
-
-export const needed = (company: Company, kit: Item, count: number, wh: string): Needed[] =>
-  (kit.bom ?? []).map(part => {
-    const qty = num(part.qty) * count
-    return {
-      part,
-      item: byId(company.items, part.itemId),
-      qty,
-      left: stockQty(company, part.itemId, undefined, F(company, 'wh') ? wh : undefined),
-      cost: qty * avgCost(company, part.itemId),
-    }
-  })
 
 export interface Assembly {
   itemId: string
@@ -139,14 +138,30 @@ export interface Assembly {
   date: string
 }
 
-export function assemble(company: Company, { itemId, wh, ...given }: Assembly) {
-  const kit = byId(company.items, itemId)
-  const count = num(given.qty)
-  if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
+export function needed(company: Company, { itemId, wh, ...given }: Assembly): Needed[] {
   const date = given.date || today()
+  return (byId(company.items, itemId)?.bom ?? []).map(part => {
+    const item = byId(company.items, part.itemId)
+    const qty = num(part.qty) * num(given.qty)
+    return {
+      part,
+      item,
+      qty,
+      left: stockQty(company, part.itemId, undefined, F(company, 'wh') ? wh : undefined),
+      cost: item?.track ? qty * costToTake(company, item.id, qty, date) : 0,
+    }
+  })
+}
+
+export function assemble(company: Company, assembly: Assembly) {
+  const { itemId, wh } = assembly
+  const kit = byId(company.items, itemId)
+  const count = num(assembly.qty)
+  if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
+  const date = assembly.date || today()
   demandOpen(company, date)
-  const parts = needed(company, kit, count, wh).filter(({ item }) => item)
-  const shared = { date, kind: 'bom', ref: newRef('BOM'), wh: wh || FIRST, batch: '', exp: '' }
+  const parts = needed(company, assembly).filter(({ item }) => item?.track)
+  const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST, batch: '', exp: '' }
   const used = parts.map(
     ({ part, qty, cost }): StockAdjustment => ({
       ...shared,

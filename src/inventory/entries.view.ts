@@ -4,7 +4,7 @@ import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { avgCost } from '../core/stock/costing'
-import { type StockAdjustment, stockQty } from '../core/stock/stock'
+import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
@@ -18,26 +18,37 @@ import {
   assembled,
   type Correction,
   changeEntry,
-  countedFrom,
   deleteEntry,
+  demandTracked,
+  expected,
   isGrouped,
   needed,
   REASONS,
   type StockTransfer,
   transferStock,
 } from './entries'
+import { godowns, shownGodown, whereabouts } from './godowns.view'
 
-const godowns = () => CO().warehouses.map(({ id, name }) => [id, name] as const)
-const firstGodown = () => CO().warehouses[0]?.id ?? 'wh1'
+const likelyGodown = () => shownGodown() ?? CO().warehouses[0]?.id ?? 'wh1'
 
-const unitOf = (itemId: string) => byId(CO().items, itemId)?.unit ?? ''
+export const signed = (qty: number) => `${qty > 0 ? '+' : ''}${qfmt(CO(), qty)}`
 
-function demandTracked({ itemId }: { itemId: string }) {
-  const item = byId(CO().items, itemId)
-  if (item && !item.track) throw new Refusal(`${item.name} isn’t kept in stock`)
+/** What an item has, with its unit. */
+const inUnits = (itemId: string, qty: number) => `${qfmt(CO(), qty)} ${byId(CO().items, itemId)?.unit ?? ''}`
+
+function itemChosen({ itemId }: { itemId: string }) {
+  // It may be empty until another one is chosen.
+  if (itemId) demandTracked(CO(), itemId)
 }
 
-const costNow = (itemId: string) => moneyRound(avgCost(CO(), itemId), curDec(CO()))
+/** Whole cents would change what cheap goods are worth. */
+function costNow(itemId: string): number {
+  const cost = avgCost(CO(), itemId)
+  return moneyRound(cost, curDec(CO()) + (cost < 1 ? 2 : 0))
+}
+
+/** The reason that is usual for a change. */
+const USUAL = { in: 'Stock received (no bill)', out: 'Damaged / expired', count: 'Count correction' } as const
 
 const adjustForm = form<Correction>('adj', [
   {
@@ -46,7 +57,7 @@ const adjustForm = form<Correction>('adj', [
     of: ['items'],
     width: 'wide',
     changed(draft, before) {
-      demandTracked(draft)
+      itemChosen(draft)
       // Unless somebody typed another cost.
       if (num(draft.cost) === costNow(String(before))) draft.cost = costNow(draft.itemId)
     },
@@ -59,6 +70,9 @@ const adjustForm = form<Correction>('adj', [
       ['out', 'Remove (−) stock out'],
       ['count', 'Set to counted quantity'],
     ],
+    changed(draft, before) {
+      if (draft.reason === USUAL[before as Correction['way']]) draft.reason = USUAL[draft.way]
+    },
   },
   { key: 'qty', label: 'Quantity', kind: 'number' },
   { key: 'date', label: 'Date', kind: 'date' },
@@ -83,10 +97,18 @@ const saveAdj = action('saveAdj', { edit: 'stock' }, () => {
 
 function drawAdjustment(): Html {
   const draft = adjustForm.draft()
-  const there = countedFrom(CO(), draft)
+  const { itemId, way, qty } = draft
+  const item = byId(CO().items, itemId)
+  const places = item && whereabouts(item)
+  const there = expected(CO(), draft)
+  const change = num(qty) - there
   return html`
     ${adjustForm.draw()}
-    <p class="muted">Now in stock: <b>${qfmt(CO(), there)} ${unitOf(draft.itemId)}</b></p>`
+    <p class="muted">Now in stock: <b>${inUnits(itemId, stockQty(CO(), itemId))}</b> ${places && `(${places})`}</p>
+    ${
+      way === 'count' &&
+      html`<p class="muted">This count replaces <b>${inUnits(itemId, there)}</b>: change <b>${signed(change)}</b></p>`
+    }`
 }
 
 /** `way` is -1 to take stock out. */
@@ -98,19 +120,20 @@ export const adjModal = action('adjModal', { edit: 'stock' }, (itemId = '', way 
     way: way < 0 ? 'out' : 'in',
     qty: 1,
     date: today(),
-    reason: REASONS[0],
+    reason: USUAL[way < 0 ? 'out' : 'in'],
     cost: costNow(item.id),
-    wh: firstGodown(),
+    wh: likelyGodown(),
     batch: '',
     exp: '',
   })
   openModal('Adjust stock', drawAdjustment, {
+    start: itemId && 'adj-qty',
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveAdj)}>Save</button>`,
   })
 })
 
 const transferForm = form<StockTransfer>('wt', [
-  { key: 'itemId', label: 'Item', of: ['items'], width: 'wide', changed: demandTracked },
+  { key: 'itemId', label: 'Item', of: ['items'], width: 'wide', changed: itemChosen },
   { key: 'qty', label: 'Quantity', kind: 'number' },
   { key: 'from', label: 'From', options: godowns },
   { key: 'to', label: 'To', options: godowns },
@@ -128,12 +151,12 @@ const saveWhTrf = action('saveWhTrf', { edit: 'stock' }, () => {
 export const whTrfModal = action('whTrfModal', { edit: 'stock' }, () => {
   const item = CO().items.find(({ track }) => track)
   if (!item) throw new Refusal('Tick “Track stock” on an item first')
-  const [first, second = first] = CO().warehouses
+  const from = likelyGodown()
   transferForm.start({
     itemId: item.id,
     qty: 1,
-    from: first?.id ?? '',
-    to: second?.id ?? '',
+    from,
+    to: CO().warehouses.find(({ id }) => id !== from)?.id ?? from,
     date: today(),
     batch: '',
     note: '',
@@ -141,7 +164,7 @@ export const whTrfModal = action('whTrfModal', { edit: 'stock' }, () => {
   const body = () => {
     const { itemId, from } = transferForm.draft()
     const there = stockQty(CO(), itemId, undefined, from)
-    return html`${transferForm.draw()}<p class="muted">There now: <b>${qfmt(CO(), there)} ${unitOf(itemId)}</b></p>`
+    return html`${transferForm.draw()}<p class="muted">In ${whName(CO(), from)}: <b>${inUnits(itemId, there)}</b></p>`
   }
   openModal('Godown transfer', body, {
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveWhTrf)}>Transfer</button>`,
@@ -168,13 +191,12 @@ const saveBom = action('saveBom', { edit: 'stock' }, () => {
 })
 
 function drawAssembly(): Html {
-  const { itemId, qty, wh } = assemblyForm.draft()
-  const kit = byId(CO().items, itemId)
-  const count = num(qty)
-  const parts = kit ? needed(CO(), kit, count, wh) : []
+  const count = num(assemblyForm.draft().qty)
+  const parts = needed(CO(), assemblyForm.draft())
   const total = parts.reduce((sum, { cost }) => sum + cost, 0)
   const seesCost = !refusal({ right: 'cost' })
   return html`
+    <div class="stack">
     ${assemblyForm.draw()}
     <div class="tbl">
       <table>
@@ -194,13 +216,14 @@ function drawAssembly(): Html {
         </tbody>
       </table>
     </div>
-    ${seesCost && html`<p class="muted">Kit cost: <b>${money(count ? total / count : 0)}</b> each · total <b>${money(total)}</b></p>`}`
+    ${seesCost && html`<p class="muted">Kit cost: <b>${money(count ? total / count : 0)}</b> each · total <b>${money(total)}</b></p>`}
+    </div>`
 }
 
 export const bomModal = action('bomModal', { edit: 'stock' }, () => {
   const [kit] = assembled(CO())
   if (!kit) throw new Refusal('Add components to an item first (Items → Edit → Kit components)')
-  assemblyForm.start({ itemId: kit.id, qty: 1, wh: firstGodown(), date: today() })
+  assemblyForm.start({ itemId: kit.id, qty: 1, wh: likelyGodown(), date: today() })
   openModal('Assemble kits', drawAssembly, {
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveBom)}>Assemble</button>`,
   })
@@ -208,7 +231,9 @@ export const bomModal = action('bomModal', { edit: 'stock' }, () => {
 
 export const delAdj = action('delAdj', { right: 'del', edit: 'stock' }, async (id: string) => {
   const company = CO()
-  if (await askConfirm('Delete this adjustment?')) deleteEntry(company, id)
+  const entry = byId(company.stockAdj, id)
+  const what = entry && isGrouped(entry) ? `every line of ${entry.ref}` : 'this adjustment'
+  if (await askConfirm(`Delete ${what}?`)) deleteEntry(company, id)
 })
 
 const isAlone = (entry: StockAdjustment) => !isGrouped(entry)

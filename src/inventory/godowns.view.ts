@@ -1,10 +1,15 @@
+import { Refusal } from '../core/access/access'
+import type { Company } from '../core/company'
 import { type Html, html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { byId, put } from '../core/records'
-import { stockQty, type Warehouse } from '../core/stock/stock'
-import { action, onChange, onClick, onInput, ROW, VALUE } from '../core/ui/actions'
+import type { Item } from '../core/stock/items'
+import { batchList, stockQty, type Warehouse, whName } from '../core/stock/stock'
+import { derived } from '../core/store'
+import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, openModal } from '../core/ui/dialogs'
-import { CO, S } from '../core/ui/state'
+import { stateOf } from '../core/ui/list/state'
+import { CO, F, fdate, S } from '../core/ui/state'
 import { gid } from '../core/values'
 
 declare module '../core/ui/state' {
@@ -14,10 +19,49 @@ declare module '../core/ui/state' {
   }
 }
 
-const setWh = action('setWh', { edit: 'stock' }, (id: string, field: 'name' | 'address', text: string) => {
+/** To choose from. */
+export const godowns = () => CO().warehouses.map(({ id }) => [id, whName(CO(), id)] as const)
+
+/** The godown whose stock is on the screen; none for all of them. */
+export const shownGodown = () => (F('wh') && byId(CO().warehouses, stateOf('stock').chosen.wh)?.id) || undefined
+
+/** Godowns by the first word of their name, unless another one begins with it too. */
+const shortNames = derived((company: Company): readonly (readonly [id: string, name: string])[] => {
+  const names = company.warehouses.map(({ id }) => whName(company, id))
+  const words = names.map(name => name.split(' ')[0] ?? '')
+  return company.warehouses.map(({ id }, at) => {
+    const word = words[at] ?? ''
+    return [id, words.indexOf(word) === words.lastIndexOf(word) ? word : (names[at] ?? '')]
+  })
+})
+
+/** What is there of an item in each godown, unless only one is meant, and of each batch. */
+export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): string {
+  const company = CO()
+  const places = F('wh') && !wh ? shortNames(company) : []
+  const batches = F('batch') && batchTrack ? batchList(company, itemId, wh) : []
+  return [
+    ...places.flatMap(([id, name]) => {
+      const qty = stockQty(company, itemId, undefined, id)
+      return qty ? [`${name} ${qfmt(company, qty)}`] : []
+    }),
+    ...batches.map(({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` (${fdate(exp)})`}`),
+  ].join(' · ')
+}
+
+/** Nobody could tell two godowns with one name apart. */
+function demandOwn(name: string, id?: string) {
+  if (!name) throw new Refusal('Name is required')
+  if (CO().warehouses.some(other => other.name === name && other.id !== id))
+    throw new Refusal(`There is a godown “${name}” already`)
+}
+
+const setWh = action('setWh', { edit: 'stock' }, (id: string, field: 'name' | 'address', typed: string) => {
   const godown = byId(CO().warehouses, id)
-  // Without a name, nobody could choose it.
-  if (godown && (text.trim() || field === 'address')) put(CO(), 'warehouses', { ...godown, [field]: text.trim() })
+  if (!godown) return
+  const text = typed.trim()
+  if (field === 'name') demandOwn(text, id)
+  put(CO(), 'warehouses', { ...godown, [field]: text })
 })
 
 const typeWh = action('typeWh', {}, (name: string) => {
@@ -27,29 +71,44 @@ const typeWh = action('typeWh', {}, (name: string) => {
 const addWh = action('addWh', { edit: 'stock' }, () => {
   const name = S.newGodown?.trim()
   if (!name) return
+  demandOwn(name)
   put(CO(), 'warehouses', { id: `wh${gid()}`, name, address: '' })
   S.newGodown = ''
 })
 
-function drawGodown({ id, name, address }: Warehouse): Html {
-  const units = CO().items.reduce((sum, item) => (item.track ? sum + stockQty(CO(), item.id, undefined, id) : sum), 0)
-  return html`
-    <tr id="wh-${id}" data-rid="${id}">
-      <td><input id="wh-${id}-name" aria-label="Name" value="${name}" ${onChange(setWh, ROW, 'name', VALUE)}></td>
-      <td><input id="wh-${id}-address" aria-label="Address" placeholder="Address" value="${address}" ${onChange(setWh, ROW, 'address', VALUE)}></td>
-      <td class="n">${qfmt(CO(), units)} units</td>
-    </tr>`
-}
+/** The units that each godown holds. */
+const held = derived(
+  (company: Company): ReadonlyMap<string, number> =>
+    new Map(
+      company.warehouses.map(({ id }) => [
+        id,
+        company.items.reduce((sum, item) => (item.track ? sum + stockQty(company, item.id, undefined, id) : sum), 0),
+      ]),
+    ),
+)
+
+const drawGodown = ({ id, name, address }: Warehouse): Html => html`
+  <div class="form" id="wh-${id}" data-rid="${id}">
+    <label>Name · ${qfmt(CO(), held(CO()).get(id))} units
+      <input id="wh-${id}-name" value="${name}" dir="auto" ${onChange(setWh, ROW, 'name', VALUE)}>
+    </label>
+    <label class="wide">Address
+      <input id="wh-${id}-address" placeholder="Address" value="${address}" dir="auto" ${onChange(setWh, ROW, 'address', VALUE)}>
+    </label>
+  </div>`
 
 export const whModal = action('whModal', { view: 'stock' }, () => {
   S.newGodown = ''
   openModal(
     'Godowns / warehouses',
     () => html`
-      <div class="tbl"><table class="lines"><tbody>${CO().warehouses.map(drawGodown)}</tbody></table></div>
-      <div class="row">
-        <input id="newGodown" placeholder="New godown name" aria-label="New godown name" value="${S.newGodown}" ${onInput(typeWh, VALUE)}>
-        <button class="btn" ${onClick(addWh)}>+ Add</button>
+      <div class="stack">
+        ${CO().warehouses.map(drawGodown)}
+        <div class="row">
+          <input id="newGodown" placeholder="New godown name" aria-label="New godown name" value="${S.newGodown}" dir="auto"
+            ${onInput(typeWh, VALUE)} ${onEnter(addWh)}>
+          <button class="btn" ${onClick(addWh)}>+ Add</button>
+        </div>
       </div>`,
     { footer: () => cancelButton('Done') },
   )

@@ -3,54 +3,34 @@ import type { Company } from '../core/company'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
-import { type StockSummaryRow, stockSummary } from '../core/stock/costing'
-import { batchList, type StockAdjustment, stockQty, whName } from '../core/stock/stock'
+import { storeLoaded } from '../core/saving/loading'
+import { inSteps } from '../core/saving/steps'
+import { avgCost, lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
+import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
 import { derived } from '../core/store'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
 import { list } from '../core/ui/list/list'
-import { stateOf } from '../core/ui/list/state'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
-import { CO, F, fdate, money, SET } from '../core/ui/state'
+import { render } from '../core/ui/page'
+import { CO, companyOpened, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { editRec } from '../finance/entries.view'
 import { NAV, VIEWS } from '../shell/menu.view'
-import { adjModal, bomModal, delAdj, whTrfModal } from './entries.view'
-import { whModal } from './godowns.view'
+import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
+import { godowns, shownGodown, whereabouts, whModal } from './godowns.view'
 
 const COST = { right: 'cost' } as const
-
-/** The godown whose stock is shown; none for all of them. */
-const godown = () => (F('wh') && stateOf('stock').chosen.wh) || undefined
 
 const summaries = derived((_: Company) => new Map<string | undefined, readonly StockSummaryRow[]>())
 
 /** What is in stock, in the chosen godown or altogether. */
 function shown(): readonly StockSummaryRow[] {
   const known = summaries(CO())
-  const rows = known.get(godown()) ?? stockSummary(CO(), godown())
-  known.set(godown(), rows)
+  const rows = known.get(shownGodown()) ?? stockSummary(CO(), shownGodown())
+  known.set(shownGodown(), rows)
   return rows
-}
-
-/** What is in each batch, or in each godown while all are shown. */
-function parts({ it }: StockSummaryRow): string {
-  const company = CO()
-  const batches =
-    F('batch') && it.batchTrack
-      ? batchList(company, it.id, godown()).map(
-          ({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` (${fdate(exp)})`}`,
-        )
-      : []
-  const places =
-    F('wh') && !godown()
-      ? company.warehouses.flatMap(({ id, name }) => {
-          const qty = stockQty(company, it.id, undefined, id)
-          return qty ? [`${name.split(' ')[0]} ${qfmt(company, qty)}`] : []
-        })
-      : []
-  return [...batches, ...places].join(' · ')
 }
 
 const levelOf = ({ qty, it: { reorder } }: StockSummaryRow) =>
@@ -64,11 +44,17 @@ const onHand = list<StockSummaryRow>({
   rows: shown,
   hint: 'Search item, code, barcode or category',
   columns: [
-    { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 3 },
+    { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 4 },
     { key: 'code', label: 'Code', value: ({ it }) => it.code, behind: 'name' },
     { key: 'sku', label: 'Barcode', value: ({ it }) => it.sku, behind: 'name' },
-    { key: 'parts', label: 'Where', value: parts, behind: 'name' },
-    { key: 'category', label: 'Category', value: ({ it }) => it.category, extra: true },
+    {
+      key: 'parts',
+      label: 'Where',
+      value: ({ it }) => whereabouts(it, shownGodown()),
+      room: 3,
+      when: () => F('batch') || (F('wh') && !shownGodown()),
+    },
+    { key: 'category', label: 'Category', value: ({ it }) => it.category, room: 2, extra: true },
     {
       key: 'qty',
       label: 'In stock',
@@ -95,8 +81,7 @@ const onHand = list<StockSummaryRow>({
       key: 'wh',
       label: 'Godown',
       chips: true,
-      options: () =>
-        F('wh') ? [['', 'All godowns'], ...CO().warehouses.map(({ id, name }) => [id, name] as const)] : [],
+      options: () => (F('wh') ? [['', 'All godowns'], ...godowns()] : []),
       // The rows are those of the chosen godown already.
       keeps: () => true,
     },
@@ -121,7 +106,7 @@ const entries = list<StockAdjustment>({
       label: 'Change',
       kind: 'number',
       value: ({ qty }) => qty,
-      text: ({ qty }) => `${num(qty) > 0 ? '+' : ''}${qfmt(CO(), qty)}`,
+      text: ({ qty }) => signed(num(qty)),
     },
     { key: 'unit', label: 'Unit', value: ({ itemId }) => byId(CO().items, itemId)?.unit, behind: 'qty' },
     { key: 'reason', label: 'Reason', value: ({ reason }) => reason, room: 2 },
@@ -168,7 +153,24 @@ function drawSums() {
   ])
 }
 
+/** The company whose stock is known. */
+let prepared: Company | undefined
+
+/** No screen should wait until the quantities and costs of thousands of items are worked out. */
+async function prepare() {
+  const company = CO()
+  for await (const { id, track } of inSteps(company.items)) {
+    if (!track) continue
+    stockQty(company, id)
+    avgCost(company, id)
+  }
+  prepared = company
+  render()
+}
+
 export function install() {
+  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void prepare())
+
   NAV.push({
     k: 'stock',
     n: 'Stock',
@@ -176,6 +178,7 @@ export function install() {
     c: '#0e7490',
     f: 'stock',
     sub: 'Quantity on hand by godown, value, batches and every movement',
+    count: () => (prepared === CO() ? lowItems(CO()) : 0),
   })
   VIEWS.stock = () => ({
     fill: true,

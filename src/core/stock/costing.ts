@@ -72,10 +72,9 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
   const item = byId(company.items, itemId)
   if (!item) return { events: [], avg: 0, gaps: [] }
   const gaps: ValueGap[] = []
-  const events = costEvents(company, item).sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
-  const method = costMethod(company) === 'fifo' ? byLayers : byAverage
+  const events = costEvents(company, item)
   let booked = 0
-  const now = method(num(item.cost), events, (event, cost, value) => {
+  const now = replay(company, item, events, (event, cost, value) => {
     const { date, q, addV, unbooked, docId, adjId } = event
     event.cost = cost
     if (!unbooked) booked += addV ?? q * cost
@@ -86,6 +85,23 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
   })
   return { events, ...now, gaps }
 })
+
+function replay(company: Company, { cost }: Item, events: CostEvent[], tell: Listener) {
+  events.sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
+  return (costMethod(company) === 'fifo' ? byLayers : byAverage)(num(cost), events, tell)
+}
+
+/** What one unit would cost if so many were taken out on a day, after all that moved then. */
+export function costToTake(company: Company, itemId: string, qty: number, date: string): number {
+  const item = byId(company.items, itemId)
+  if (!item) return 0
+  const taken: CostEvent = { date, o: 1, q: -qty }
+  let found = 0
+  replay(company, item, [...costEvents(company, item), taken], (event, cost) => {
+    if (event === taken) found = cost
+  })
+  return found
+}
 
 const keyOf = ({ docId, adjId }: StockCause) => docId ?? `a:${adjId}`
 
@@ -143,9 +159,18 @@ export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =
     .map(it => {
       const qty = stockQty(company, it.id, undefined, wh)
       const cost = avgCost(company, it.id)
-      const low = [it.reorder, it.safety].some(level => num(level) > 0 && qty <= num(level))
-      return { id: it.id, it, qty, cost, value: qty * cost, low }
+      return { id: it.id, it, qty, cost, value: qty * cost, low: isLow(it, qty) }
     })
+
+const isLow = ({ reorder, safety }: Item, qty: number) =>
+  [reorder, safety].some(level => num(level) > 0 && qty <= num(level))
+
+/** How many items it is time to order. */
+export const lowItems = derived(
+  (company: Company) =>
+    company.items.filter(item => item.track && (item.reorder || item.safety) && isLow(item, stockQty(company, item.id)))
+      .length,
+)
 
 function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] {
   const events: CostEvent[] = []

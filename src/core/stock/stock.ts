@@ -208,11 +208,19 @@ const held = derivedFrom(stockSources, (company, itemId) => {
 /** What is there of an item: at the end of a day, in a warehouse, or altogether. */
 export function stockQty(company: Company, itemId: string, upto?: string, wh?: string): number {
   if (upto)
-    return stockMoves(company, itemId)
-      .filter(move => move.date <= upto && (!wh || move.wh === wh))
-      .reduce((total, { qty }) => total + qty, 0)
+    return sumOf(
+      stockMoves(company, itemId)
+        .filter(move => move.date <= upto && (!wh || move.wh === wh))
+        .map(({ qty }) => qty),
+    )
   const quantities = held(company, itemId)
-  return wh ? (quantities.get(wh) ?? 0) : [...quantities.values()].reduce((total, qty) => total + qty, 0)
+  return sumOf(wh ? [quantities.get(wh) ?? 0] : [...quantities.values()])
+}
+
+/** Nothing is left of binary fractions: 0.1 and 0.2 less 0.3 is nothing. */
+function sumOf(quantities: number[]): number {
+  const total = quantities.reduce((sum, qty) => sum + qty, 0)
+  return Math.abs(total) < TINY ? 0 : total
 }
 
 /** The batches of an item that are left, the one that expires first in front. */
@@ -230,4 +238,4 @@ export function batchList(company: Company, itemId: string, wh?: string): BatchB
     .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
 }
 
-export const whName = ({ warehouses }: Company, id?: string) => (id ? (byId(warehouses, id)?.name ?? id) : '—')
+export const whName = ({ warehouses }: Company, id?: string) => (id ? byId(warehouses, id)?.name || id : '—')
