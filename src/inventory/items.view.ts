@@ -1,6 +1,6 @@
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
-import { avgCost } from '../core/stock/costing'
+import { avgCost, isLow } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { onClick, ROW } from '../core/ui/actions'
@@ -20,14 +20,11 @@ const margin = ({ id, price }: Item) =>
   num(price) ? Math.round(((num(price) - avgCost(CO(), id)) / num(price)) * 100) : 0
 
 /** Whether an item is used up, or soon will be. */
-function shortage({ id, track, reorder, safety }: Item) {
-  if (!track) return html`<span class="pill">Service</span>`
-  const left = stockQty(CO(), id)
+function shortage(item: Item) {
+  if (!item.track) return html`<span class="pill">Service</span>`
+  const left = stockQty(CO(), item.id)
   if (left <= 0) return html`<span class="pill st-overdue">Out of stock</span>`
-  return (
-    [reorder, safety].some(level => num(level) > 0 && left <= num(level)) &&
-    html`<span class="pill st-partial">Low</span>`
-  )
+  return isLow(item, left) && html`<span class="pill st-partial">Low</span>`
 }
 
 export const items = list<Item>({
