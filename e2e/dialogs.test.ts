@@ -14,7 +14,7 @@ test('only the user answers a question of the program, and then goes on where he
   const { page, host, ended } = await start(newHome().home)
   await page.getByRole('button', { name: 'Customers' }).click()
   await page.getByRole('button', { name: 'Edit' }).first().click()
-  await page.getByLabel('Address', { exact: true }).fill('Souk 4')
+  await page.getByLabel('Billing address').fill('Souk 4')
   host.kill()
   await asked(page)
   const seen = await question(page).evaluate(place => {
@@ -31,7 +31,7 @@ test('only the user answers a question of the program, and then goes on where he
   expect(seen).toEqual([null, '', 0])
   await page.keyboard.press('Escape')
   await answered(page)
-  expect(await focused(page)).toBe('record-address')
+  expect(await focused(page)).toBe('pm-address')
   expect(await page.evaluate('keys')).toEqual([])
 
   host.kill()
@@ -46,7 +46,7 @@ test('a page that is loaded again against its will asks once, and comes back', a
   await page.getByRole('button', { name: 'Customers' }).click()
   const edit = page.getByRole('button', { name: 'Edit' }).first()
   await edit.click()
-  await page.getByLabel('Address', { exact: true }).fill('Souk 4')
+  await page.getByLabel('Billing address').fill('Souk 4')
   await page.keyboard.press('Control+r')
   await asked(page)
   const loaded = page.waitForURL('**/index.html')

@@ -26,7 +26,7 @@ function begin(view: string) {
   openStore(freshState())
   chooseMeta({
     login: true,
-    users: ['Admin', 'Sales'].map((role, i) => ({ ...newUser(role), id: `u${i}`, name: role })),
+    users: ['Admin', 'Sales', 'Viewer'].map((role, i) => ({ ...newUser(role), id: `u${i}`, name: role })),
   })
   signInAs('u0')
   put(CO(), 'customers', { id: 'nobody', name: 'Nobody' })
@@ -49,28 +49,49 @@ function expectWhole(path: string) {
     }
 }
 
+/** Fills in what is empty, so that the dialog in front can be saved. */
+function fillIn() {
+  const fields = [...document.querySelectorAll('dialog')].at(-1)?.querySelectorAll('[data-oninput]:not([role])') ?? []
+  for (const field of fields as NodeListOf<HTMLInputElement>)
+    if (/^[0.]*$/.test(field.value)) {
+      field.value = '7'
+      trigger('input', field)
+    }
+}
+
+/** All that the company holds, apart from the notes of who did what. */
+const books = () => Object.values({ ...CO(), audit: undefined })
+
 // The longest way of all, and longer with each screen.
 test('every screen and dialog can be drawn, and its buttons do what they say', { timeout: 180_000 }, async () => {
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {})
   // These need a real page.
   const pressed = new Set(['loadAgain', 'listPrint', 'docPrint', 'docPDF', 'docHTML', 'addrLabel', 'stampReminder'])
-  /** Presses the buttons on the way to a dialog. */
-  async function goTo(view: string, path: string[]) {
+  /** Presses the buttons on the way to a dialog, the last one as somebody else. Answers whether that changed the books. */
+  async function goTo(view: string, path: string[], user = 'u0') {
     begin(view)
-    for (const call of path) {
+    let before = books()
+    for (const [at, call] of path.entries()) {
+      const isLast = at === path.length - 1
+      if (isLast) fillIn()
       const button = handlers('click').find(element => callOf(element, 'click') === call)
+      before = books()
+      if (isLast) signInAs(user)
       if (button) trigger('click', button)
       await new Promise(later => setTimeout(later))
     }
+    return books().some((list, at) => list !== before[at])
   }
   const paths = Object.keys(VIEWS).map((view): [string, ...string[]] => [view])
   // Grows on the way: the shortest way to each button comes first.
   for (const [view, ...path] of paths) {
-    await goTo(view, path)
+    const isChanged = await goTo(view, path)
     const name = [view, ...path].join(' > ')
     expectWhole(name)
     expect(failed.mock.calls, name).toEqual([])
-    for (const call of handlers('click').map(element => callOf(element, 'click'))) {
+    const calls = handlers('click').map(element => callOf(element, 'click'))
+    if (isChanged) expect(await goTo(view, path, 'u2'), `${name}, by somebody who may only look`).toBe(false)
+    for (const call of calls) {
       if (pressed.has(actionOf(call))) continue
       pressed.add(actionOf(call))
       paths.push([view, ...path, call])

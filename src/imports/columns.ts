@@ -17,7 +17,7 @@ import { newParty } from '../parties/parties'
 export interface SheetColumn<Row> {
   name: string
   key: keyof Row & string
-  kind?: 'number' | 'yes'
+  kind?: 'number' | 'yes' | 'lines'
   /** Another head that means the same. */
   also?: string
   /** What an empty cell means, where that isn't nothing. */
@@ -34,8 +34,8 @@ export interface SheetKind<Row> {
   example: readonly Cell[]
   /** What a new record has where the file says nothing. */
   blank: (company: Company) => Row
-  /** What follows from a row for the rest of its record. */
-  completed?: (company: Company, given: Partial<Row>, stored?: Row) => Partial<Row>
+  /** What follows for a record from what a row changes. */
+  completed?: (changes: Partial<Row>, record: Row) => Partial<Row>
 }
 
 const PARTY_COLUMNS: SheetColumn<Party>[] = [
@@ -49,9 +49,9 @@ const PARTY_COLUMNS: SheetColumn<Party>[] = [
   { name: 'Region', key: 'region' },
   { name: 'Terms', key: 'terms', kind: 'number' },
   { name: 'Discount', key: 'disc', kind: 'number' },
-  { name: 'Address', key: 'address' },
-  { name: 'Ship', key: 'ship' },
-  { name: 'Notes', key: 'notes' },
+  { name: 'Address', key: 'address', kind: 'lines' },
+  { name: 'Ship', key: 'ship', kind: 'lines' },
+  { name: 'Notes', key: 'notes', kind: 'lines' },
 ]
 const ONLY_CUSTOMERS: readonly string[] = ['disc', 'ship']
 
@@ -87,8 +87,8 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
       { name: 'Price', key: 'price', kind: 'number' },
       { name: 'Cost', key: 'cost', kind: 'number', access: COST },
       { name: 'Tax', key: 'tax', kind: 'number', empty: company => defaultTaxRate(company, today()) },
-      { name: 'Spec', key: 'spec' },
-      { name: 'Weight', key: 'weight' },
+      { name: 'Spec', key: 'spec', kind: 'lines' },
+      { name: 'Weight', key: 'weight', kind: 'number', empty: () => '' },
       { name: 'OpeningStock', key: 'openQty', kind: 'number' },
       { name: 'Reorder', key: 'reorder', kind: 'number' },
       { name: 'TrackStock', key: 'track', kind: 'yes' },
@@ -108,10 +108,9 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
       'yes',
     ],
     blank: company => ({ ...newItem(company), code: '', track: false }),
-    completed: (_, { openQty, track }, stored) => ({
-      track: Boolean(track ?? stored?.track) || num(openQty) > 0,
-      // Stock that was there before is no news.
-      ...(openQty !== undefined && num(openQty) !== num(stored?.openQty) && { openDate: today() }),
+    completed: ({ openQty, track }, item) => ({
+      ...((openQty ?? track) !== undefined && { track: item.track || num(item.openQty) > 0 }),
+      ...(openQty !== undefined && { openDate: today() }),
     }),
   } satisfies SheetKind<Item>,
 }

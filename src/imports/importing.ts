@@ -3,37 +3,43 @@ import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
 import type { Cell, Sheet } from '../core/output/sheets'
-import { put, whole } from '../core/records'
+import { grouped, put, whole } from '../core/records'
 import { inSteps } from '../core/saving/steps'
 import { num, readNumber } from '../core/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
 
 type AnyRow = Collections[SheetName]
+type Column = SheetColumn<AnyRow>
 const sheetKind = (name: SheetName) => IMPORT_COLS[name] as unknown as SheetKind<AnyRow>
 const seen = <Column extends { access?: Access }>(columns: readonly Column[]) =>
   columns.filter(({ access }) => !refusal(access ?? {}))
+
+/** What a record says in a column. */
+function cellOf(record: AnyRow, { key, kind }: Column): Cell {
+  const value = record[key as keyof AnyRow] as Cell
+  if (kind === 'yes') return value ? 'yes' : 'no'
+  return kind === 'number' && (value ?? '') !== '' ? num(value) : value
+}
 
 /** All records of a kind as a sheet that can be imported again. */
 export function sheetOf(company: Company, name: SheetName): Sheet {
   const columns = seen(sheetKind(name).columns)
   const figures = seen(sheetKind(name).figures)
-  const cellIn = (row: AnyRow, { key, kind }: SheetColumn<AnyRow>): Cell => {
-    const value = row[key as keyof AnyRow] as Cell
-    if (kind === 'yes') return value ? 'yes' : 'no'
-    return kind === 'number' ? num(value) : value
-  }
   const records: readonly AnyRow[] = company[name]
   return [
     kindOf(name).many,
     [
       [...columns, ...figures].map(({ name }) => name),
-      ...records.map(row => [
-        ...columns.map(column => cellIn(row, column)),
-        ...figures.map(({ value }) => value(company, row)),
+      ...records.map(record => [
+        ...columns.map(column => cellOf(record, column)),
+        ...figures.map(({ value }) => value(company, record)),
       ]),
     ],
   ]
 }
+
+/** The names of the columns that the user may fill. */
+export const columnsOf = (name: SheetName) => seen(sheetKind(name).columns).map(({ name }) => name)
 
 export const exampleOf = (name: SheetName): Sheet => {
   const { columns, example } = sheetKind(name)
@@ -43,102 +49,172 @@ export const exampleOf = (name: SheetName): Sheet => {
 export interface ImportResult {
   added: number
   updated: number
-  /** Rows that were left out, as numbered in the sheet, and why. */
-  skipped: { row: number; why: string }[]
+  skipped: SkippedRow[]
 }
+
+export interface SkippedRow {
+  id: string
+  /** As numbered in the sheet. */
+  row: number
+  name: string
+  why: string
+}
+
+/** As many as `put` takes. */
+const MOST_ROWS = 100_000
+
+/** What a cell takes: Excel cuts off the rest. */
+const LONGEST = 32_767
 
 const letters = (text: unknown) =>
   String(text ?? '')
     .toLowerCase()
     .replace(/[^a-z]/g, '')
 
-const textOf = (cell: Cell) => (cell instanceof Date ? cell.toISOString().slice(0, 10) : String(cell ?? '').trim())
+const textOf = (cell: Cell) => (cell instanceof Date ? (cell.toJSON() ?? '').slice(0, 10) : String(cell ?? '').trim())
 
-/** Reads a cell as what its column holds. */
-function read(company: Company, { name, kind, empty }: SheetColumn<AnyRow>, cell: Cell): string | number | boolean {
+const inOneLine = (text: unknown) =>
+  String(text ?? '')
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+    .join(' ')
+
+/** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
+function numberIn(cell: Cell): number {
+  if (typeof cell === 'number') return cell
+  const text = textOf(cell).replace(/^([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
+  return text.length < 40 ? readNumber(text) : Number.NaN
+}
+
+/** Why a cell can't be taken over. */
+function faultOf({ name, kind }: Column, cell: Cell): string | false {
+  const text = textOf(cell)
+  if (text.length >= LONGEST) return `${name} is too long`
+  if (/^#(N\/A|[A-Z/0]+[!?])$/.test(text)) return `${name} holds the error ${text}`
+  if (kind === 'number') return !Number.isFinite(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
+  return /^\d([.,]\d+)?E\+\d+$/.test(text) && `${name} “${text}” lost its digits – make its column a text in Excel`
+}
+
+function read(company: Company, { kind, empty }: Column, cell: Cell): string | number | boolean {
   const text = textOf(cell)
   if (!text && empty) return empty(company)
   if (kind === 'yes') return /^(y|yes|1|true)$/i.test(text)
-  if (kind !== 'number') return text
-  const value = typeof cell === 'number' ? cell : readNumber(text)
-  if (Number.isNaN(value)) throw new Refusal(`${name} “${text}” is no number`)
-  return value
+  if (kind === 'number') return numberIn(cell)
+  return kind === 'lines' ? text : inOneLine(text)
 }
 
-/** What the rows of a sheet say, each with its number there; only of the columns that the sheet has. */
+/** The columns that a sheet has, and where. */
+function placesIn(name: SheetName, rows: Sheet[1]) {
+  const [heads = [], ...others] = rows.slice(0, 20).map(row => row.map(letters))
+  if (!heads.includes('name')) {
+    const row = others.findIndex(cells => cells.includes('name')) + 2
+    throw new Refusal(
+      row > 1
+        ? `The headers are in row ${row}, but must be in the first – delete what stands above them`
+        : 'The first row has no column “Name” – it must hold the headers',
+    )
+  }
+  return seen(sheetKind(name).columns).flatMap(column => {
+    const place = [column.name, column.also ?? column.name]
+      .map(wanted => heads.indexOf(letters(wanted)))
+      .find(place => place >= 0)
+    return place === undefined ? [] : { column, place }
+  })
+}
+
+/** What a row of the sheet says, only of the columns that the sheet has. */
 interface GivenRow {
   row: number
   given: Partial<AnyRow>
 }
 
-/**
- * Takes over the rows of a sheet. What has the same code as a record, or the same name where there is none, is that
- * record: so a file can be read again after some of its rows were mended.
- */
+/** Takes over the rows of a sheet. The same sheet can be read again after some of its rows were mended. */
 export async function importRows(
   company: Company,
   name: SheetName,
-  [head = [], ...rows]: Sheet[1],
+  rows: Sheet[1],
   { overwrite, progress }: { overwrite: boolean; progress?: (done: number, all: number) => void },
 ): Promise<ImportResult> {
-  const heads = head.map(letters)
-  const places = seen(sheetKind(name).columns).flatMap(column => {
-    const at = [column.name, column.also ?? column.name].map(wanted => heads.indexOf(letters(wanted)))
-    const place = at.find(place => place >= 0)
-    return place === undefined ? [] : [{ column, place }]
-  })
-  if (!places.some(({ column }) => column.key === 'name'))
-    throw new Refusal('The first row has no column “Name” – it must hold the headers')
-
+  const places = placesIn(name, rows)
   const result: ImportResult = { added: 0, updated: 0, skipped: [] }
   const found: GivenRow[] = []
   for await (const [at, cells] of inSteps(rows.entries())) {
     progress?.(at + 1, rows.length)
-    const row = at + 2
-    if (!cells.some(cell => textOf(cell))) continue
-    try {
-      const given = Object.fromEntries(
-        places.map(({ column, place }) => [column.key, read(company, column, cells[place])]),
-      ) as Partial<AnyRow>
-      if (!given.name) throw new Refusal('No name')
-      found.push({ row, given })
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      result.skipped.push({ row, why: error.message })
-    }
+    if (!at || !cells.some(textOf)) continue
+    const given = Object.fromEntries(
+      places.map(({ column, place }) => [column.key, read(company, column, cells[place])]),
+    ) as Partial<AnyRow>
+    // A record that is known by its name keeps its code.
+    if (!given.code) delete given.code
+    const faults = places.map(({ column, place }) => faultOf(column, cells[place])).filter(Boolean)
+    if (!given.name) faults.unshift('No name')
+    if (faults.length) skip(result, { row: at + 1, given }, faults.join(' · '))
+    else found.push({ row: at + 1, given })
+    if (found.length > MOST_ROWS)
+      throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   }
-  whole(company, () => takeOver(company, name, found, overwrite, result))
+  const columns = places.map(({ column }) => column)
+  whole(company, () => takeOver(company, name, columns, found, overwrite, result))
   result.skipped.sort((a, b) => a.row - b.row)
   return result
 }
 
-/** Records by code and by name. Of several, the first counts. */
-function knownOf(records: readonly AnyRow[]) {
-  const known = new Map<string, AnyRow>()
-  const add = (record: AnyRow) => {
-    if (record.code) known.set(`code ${record.code}`, record)
-    known.set(`name ${record.name}`, record)
-  }
-  for (const record of records.toReversed()) add(record)
-  return { add, find: ({ code, name }: Partial<AnyRow>) => known.get(code ? `code ${code}` : `name ${name}`) }
-}
+const skip = ({ skipped }: ImportResult, { row, given }: GivenRow, why: string) =>
+  skipped.push({ id: String(row), row, name: given.name || given.code || '', why })
 
-function takeOver(company: Company, name: SheetName, rows: GivenRow[], overwrite: boolean, result: ImportResult) {
+const keysOf = ({ code, name }: AnyRow) => [`code ${inOneLine(code)}`, `name ${inOneLine(name)}`]
+const knownAs = grouped<AnyRow>(keysOf)
+
+function takeOver(
+  company: Company,
+  name: SheetName,
+  columns: Column[],
+  rows: GivenRow[],
+  overwrite: boolean,
+  result: ImportResult,
+) {
   const { blank, completed } = sheetKind(name)
-  const known = knownOf(company[name])
   const changed = new Map<string, AnyRow>()
+  const added = new Map<string, AnyRow>()
   for (const { row, given } of rows) {
-    const stored = known.find(given)
-    if (stored && !overwrite) {
-      result.skipped.push({ row, why: `${given.code || given.name} is already there` })
+    // What has no code is known by its name.
+    const key = given.code ? `code ${given.code}` : `name ${given.name}`
+    const known = knownAs(company[name], key)
+    const before = added.get(key)
+    if (!known.length && before) known.push(before)
+    if (known.length && !overwrite) {
+      skip(result, { row, given }, `${given.code || given.name} is already there`)
       continue
     }
-    const record = { ...(stored ?? blank(company)), ...given, ...completed?.(company, given, stored) } as AnyRow
-    known.add(record)
-    changed.set(record.id, record)
+    const [stored, another] = known.length > 1 ? known.filter(({ name }) => inOneLine(name) === given.name) : known
+    if (another || (known.length && !stored)) {
+      skip(result, { row, given }, `Several ${name} have the ${key}`)
+      continue
+    }
+    const last = stored && (changed.get(stored.id) ?? stored)
+    const changes = last ? changesOf(company, columns, last, given) : given
+    const record = { ...(last ?? blank(company)), ...changes } as AnyRow
+    Object.assign(record, completed?.(changes, record))
+    if (Object.keys(changes).length) changed.set(record.id, record)
     if (stored) result.updated++
-    else result.added++
+    else {
+      result.added++
+      for (const key of keysOf(record)) added.set(key, record)
+    }
   }
+  if (!changed.size) return
   put(company, name, ...([...changed.values()] as never[]))
   audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
 }
+
+/** What a row says otherwise than the record: a file that was exported changes nothing. */
+const changesOf = (company: Company, columns: Column[], record: AnyRow, given: Partial<AnyRow>) =>
+  Object.fromEntries(
+    columns
+      .filter(
+        column =>
+          column.key in given && read(company, column, cellOf(record, column)) !== given[column.key as keyof AnyRow],
+      )
+      .map(({ key }) => [key, given[key as keyof AnyRow]]),
+  ) as Partial<AnyRow>

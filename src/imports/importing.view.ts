@@ -1,14 +1,14 @@
-import { Refusal } from '../core/access/access'
 import { type Html, html } from '../core/html'
 import { qfmt } from '../core/money/money'
-import { readSheets, type Sheet, xlsxBlob } from '../core/output/sheets'
+import { readSheets, xlsxBlob } from '../core/output/sheets'
 import { action, FILES, onChange, onClick, VALUE } from '../core/ui/actions'
 import { openModal, toast } from '../core/ui/dialogs'
+import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
 import { renderSoon } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
-import { IMPORT_COLS, type SheetName } from './columns'
-import { exampleOf, type ImportResult, importRows, sheetOf } from './importing'
+import type { SheetName } from './columns'
+import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf } from './importing'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -33,14 +33,6 @@ const impMode = action('impMode', {}, (mode: string) => {
   if (S.importing) S.importing.overwrite = mode === 'overwrite'
 })
 
-/** Reads the first sheet of a file. */
-async function readFirst(file: File): Promise<Sheet[1]> {
-  const [sheet] = await readSheets(file).catch(error => {
-    throw error instanceof Refusal ? error : new Refusal('Could not read that file')
-  })
-  return sheet?.[1] ?? []
-}
-
 const impRead = action(
   'impRead',
   (name: SheetName) => ({ right: 'import', edit: MODULES[name] }),
@@ -50,7 +42,8 @@ const impRead = action(
     if (!file || !importing) return
     Object.assign(importing, { result: undefined, progress: { done: 0, all: 0 } })
     try {
-      importing.result = await importRows(company, name, await readFirst(file), {
+      const [sheet] = await readSheets(file)
+      importing.result = await importRows(company, name, sheet?.[1] ?? [], {
         overwrite: importing.overwrite,
         progress(done, all) {
           importing.progress = { done, all }
@@ -65,45 +58,52 @@ const impRead = action(
 )
 
 function drawProgress(name: SheetName, { done, all }: { done: number; all: number }): Html {
-  const share = all ? (100 * done) / all : 0
+  if (!all) return html`<p>Reading the file…</p><div class="progress"><i class="going"></i></div>`
   return html`
-    <p>Importing ${name} <span class="muted">${all > 0 && html`· ${qfmt(CO(), done)} of ${qfmt(CO(), all)}`}</span></p>
-    <div class="progress"><i style="width: ${share}%"></i></div>`
+    <p>Importing ${name} <span class="muted">· ${qfmt(CO(), done)} of ${qfmt(CO(), all)}</span></p>
+    <div class="progress"><i style="width: ${(100 * done) / all}%"></i></div>`
 }
 
-const drawResult = ({ added, updated, skipped }: ImportResult): Html => html`
-  <p><b>${qfmt(CO(), added)}</b> added · <b>${qfmt(CO(), updated)}</b> updated · <b>${qfmt(CO(), skipped.length)}</b> skipped</p>
-  ${
-    skipped.length > 0 &&
-    html`
-      <div class="tbl">
-        <table>
-          <thead><tr><th class="n">Row</th><th>Why it was skipped</th></tr></thead>
-          <tbody>${skipped.slice(0, 200).map(({ row, why }) => html`<tr><td class="n">${row}</td><td dir="auto">${why}</td></tr>`)}</tbody>
-        </table>
-      </div>`
-  }`
+const skippedList = list<SkippedRow>({
+  key: 'impSkipped',
+  title: 'Skipped rows',
+  rows: () => S.importing?.result?.skipped ?? [],
+  columns: [
+    { key: 'row', label: 'Row', kind: 'number', value: ({ row }) => row },
+    { key: 'name', label: 'Name', value: ({ name }) => name },
+    { key: 'why', label: 'Why it was skipped', value: ({ why }) => why, room: 2 },
+  ],
+  summary: () => drawCounts(),
+  empty: 'No row was skipped',
+})
+
+function drawCounts(): Html {
+  const { added = 0, updated = 0, skipped = [] } = S.importing?.result ?? {}
+  const count = (n: number) => html`<b>${qfmt(CO(), n)}</b>`
+  return html`${count(added)} added · ${count(updated)} updated · ${count(skipped.length)} skipped`
+}
 
 function drawImport(): Html {
   if (!S.importing) return html``
   const { name, overwrite, progress, result } = S.importing
-  const columns = IMPORT_COLS[name].columns.map(({ name }) => name)
   return html`
-    <p>First row must be headers. Columns we read: ${columns.join(', ')}. Missing columns are fine.</p>
-    <div class="row">
-      <button class="btn" ${onClick(impSample, name)}>Download sample file</button>
-      <label class="btn pri">Choose file
-        <input class="said" type="file" accept=".xlsx,.xls,.csv" ${onChange(impRead, name, FILES)}>
-      </label>
-      <label class="push">If the code already exists
-        <select id="impMode" ${onChange(impMode, VALUE)}>
-          <option value="skip">Skip it</option>
-          <option value="overwrite" ${overwrite && 'selected'}>Overwrite it</option>
-        </select>
-      </label>
-    </div>
-    ${progress && drawProgress(name, progress)}
-    ${result && drawResult(result)}`
+    <div class="stack">
+      <p>First row must be headers. Columns we read: ${columnsOf(name).join(', ')}. Missing columns are fine.</p>
+      <div class="row">
+        <button class="btn" ${onClick(impSample, name)}>Download sample file</button>
+        <label class="btn pri">Choose file
+          <input class="said" type="file" accept=".xlsx,.xls,.csv" ${onChange(impRead, name, FILES)}>
+        </label>
+        <label class="push">If the code already exists
+          <select id="impMode" ${onChange(impMode, VALUE)}>
+            <option value="skip">Skip it</option>
+            <option value="overwrite" ${overwrite && 'selected'}>Overwrite it</option>
+          </select>
+        </label>
+      </div>
+      ${progress && html`<div>${drawProgress(name, progress)}</div>`}
+      ${result && (result.skipped.length ? skippedList.draw() : html`<p>${drawCounts()}</p>`)}
+    </div>`
 }
 
 export const importModal = action(

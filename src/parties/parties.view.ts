@@ -1,6 +1,8 @@
 import type { Company } from '../core/company'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
+import { storeLoaded } from '../core/saving/loading'
+import { inSteps } from '../core/saving/steps'
 import { derived } from '../core/store'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
@@ -27,7 +29,7 @@ function listFor(side: Side) {
     rows: () => CO()[of],
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
-      { key: 'name', label: 'Name', value: ({ name }) => name, room: 5 },
+      { key: 'name', label: 'Name', value: ({ name }) => name, room: 7 },
       { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
       { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
       {
@@ -94,7 +96,15 @@ const partyView = (side: Side) => ({
   html: lists[side].draw(),
 })
 
+/** The first list shouldn't wait until thousands of documents and payments are added up. */
+async function prepare() {
+  const company = CO()
+  for (const side of ['c', 's'] as const)
+    for await (const { id } of inSteps(company[partyList(side)])) partyBalance(company, side, id)
+}
+
 export function install() {
+  storeLoaded.push(() => void prepare())
   NAV.push(
     {
       k: 'cust',

@@ -4,30 +4,51 @@ import { Refusal } from '../access/access'
 import type { Cell, ReadSheet } from './sheets'
 
 const MOST_UNPACKED = 100 * 1024 * 1024
+/** As many as Excel takes. */
+const MOST_ROWS = 1_048_576
+const MOST_COLUMNS = 16_384
 const ZIP = [0x50, 0x4b]
 const OLD_OFFICE = [0xd0, 0xcf, 0x11, 0xe0]
 const startsWith = (bytes: Uint8Array, mark: number[]) => mark.every((byte, at) => bytes[at] === byte)
 
 /** Reads a file of which nothing is known. */
 export async function parseSheets(bytes: Uint8Array): Promise<ReadSheet[]> {
-  // A few kilobytes can unpack to more than the computer holds. What lies about its size is refused on the way.
-  if (startsWith(bytes, ZIP) && unpackedSize(bytes) > MOST_UNPACKED)
-    throw new Refusal('This file unpacks to more than 100 MB – split it into smaller files')
   const isBook = startsWith(bytes, ZIP) || startsWith(bytes, OLD_OFFICE)
   const sheets = isBook ? await readBook(bytes) : [readText(bytes)]
+  // The page gets them at once.
+  if (sheets.some(({ rows }) => rows.length > MOST_ROWS || rows.some(({ length }) => length > MOST_COLUMNS)))
+    throw new Refusal('This file has more rows or columns than a sheet can hold')
   return sheets.map(({ name, rows }) => [name, rows.slice(0, rows.findLastIndex(row => row.some(isFilled)) + 1)])
 }
 
 async function readBook(bytes: Uint8Array) {
   try {
-    return (await read(bytes)).sheets
+    // A few kilobytes can unpack to more than the computer holds. What lies about its size is refused on the way.
+    if (startsWith(bytes, ZIP) && unpackedSize(bytes) > MOST_UNPACKED)
+      throw new Refusal('This file unpacks to more than 100 MB – split it into smaller files')
+    const { sheets } = await read(bytes, { readStyles: true })
+    return sheets.map(({ name, rows, cells }) => {
+      for (const [place, { value, style }] of cells ?? []) {
+        const [row = 0, column = 0] = place.split(',').map(Number)
+        if (typeof value === 'number' && rows[row]) rows[row][column] = asShown(value, style?.numFmt)
+      }
+      return { name, rows }
+    })
   } catch (error) {
-    if (!(error instanceof EncryptedFileError)) throw error
-    throw new Refusal('This file is protected by a password – save it without one first')
+    if (error instanceof Refusal) throw error
+    if (error instanceof EncryptedFileError)
+      throw new Refusal('This file is damaged or protected by a password – save it without one first')
+    throw new Refusal('Could not read that file', { cause: error })
   }
 }
 
-const isFilled = (cell: Cell) => cell !== null && cell !== ''
+/** Some numbers are meant as they are shown: the code 00042, and 5%, which is stored as 0.05. */
+function asShown(value: number, format = ''): string | number {
+  if (/^0{2,30}$/.test(format)) return String(value).padStart(format.length, '0')
+  return /^[0#.,]+%$/.test(format) ? `${Number((value * 100).toPrecision(15))}%` : value
+}
+
+const isFilled = (cell: Cell) => String(cell ?? '').trim() !== ''
 
 function unpackedSize(zip: Uint8Array): number {
   let size = 0
@@ -44,7 +65,14 @@ function readText(bytes: Uint8Array) {
   const text = decode(bytes)
   if (text.includes('\0')) throw new Refusal('This file is no spreadsheet')
   // Some banks send a web page and call it xls.
-  return /^\s*</.test(text) ? fromHtml(text) : { name: 'Sheet1', rows: parseCsv(text) }
+  if (/^\s*</.test(text)) return fromHtml(text)
+  // Excel's own way to name the delimiter.
+  const [line = '', delimiter] = /^sep=(.)\r?\n/i.exec(text) ?? []
+  const rows = parseCsv(text.slice(line.length), { delimiter })
+  // It would take all that follows into one cell.
+  if (String(rows.at(-1)?.at(-1)).includes('\n') && !/"\s*$/.test(text))
+    throw new Refusal(`A quotation mark in row ${rows.length} isn’t closed`)
+  return { name: 'Sheet1', rows }
 }
 
 function decode(bytes: Uint8Array): string {
@@ -52,7 +80,9 @@ function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    // What older programs write in Arabic countries.
-    return new TextDecoder('windows-1256').decode(bytes)
+    // What older programs write in Arabic countries, and in western ones: no word has letters of both.
+    const text = new TextDecoder('windows-1256').decode(bytes)
+    const isWestern = /[a-z]\p{Script=Arabic}|\p{Script=Arabic}[a-z]/iu.test(text)
+    return isWestern ? new TextDecoder('windows-1252').decode(bytes) : text
   }
 }

@@ -1,5 +1,5 @@
 import { unzipSync, zipSync } from 'fflate'
-import { readXlsx } from 'hucre'
+import { readXlsx, writeXlsx } from 'hucre'
 import { expect, test } from 'vitest'
 import { readSheets, type Sheet, xlsxBlob } from './sheets'
 
@@ -17,6 +17,13 @@ test('codes, figures and dates come back as what they are', async () => {
   // A code that somebody changes in the sheet is still text.
   const { sheets } = await readXlsx(new Uint8Array(await book.arrayBuffer()), { readStyles: true })
   expect(['1,0', '1,1', '1,3'].map(cell => sheets[0]?.cells?.get(cell)?.style?.numFmt)).toEqual(['@', '@', undefined])
+})
+
+test('numbers are what Excel shows where their format changes what they say', async () => {
+  const formats = ['00000', '0.0%', '0.00']
+  const cells = new Map(formats.map((numFmt, column) => [`0,${column}`, { style: { numFmt } }]))
+  const book = await writeXlsx({ sheets: [{ name: 'A', rows: [[42, 0.07, 1.5]], cells }] })
+  expect(await readSheets(new Blob([book as Uint8Array<ArrayBuffer>]))).toEqual([['A', [['00042', '7%', 1.5]]]])
 })
 
 test('Excel accepts every name and every text', async () => {
@@ -63,6 +70,10 @@ test.each([
     ],
   ],
   ['a list from an old Arabic program', Uint8Array.of(0xc7, 0xe1, 0x2c, 0x35), [['ال', '5']]],
+  ['a list from an old western program', Uint8Array.of(0x4d, 0xfc, 0x6c, 0xdf, 0x2c, 0x35), [['Mülß', '5']]],
+  ['a list that names its delimiter', text('sep=;\r\nName, first;5'), [['Name, first', '5']]],
+  ['a list with an open quotation mark', text('a,b\n"c,d\ne,f\n'), /quotation mark in row 2/],
+  ['a book that was cut off', text('PK\x03\x04 '), /Could not read that file/],
   ['a web page called xls', text('<table><tr><td>007<td>1,234.50</table>'), [['007', 1234.5]]],
   ['a small file that unpacks to more than 100 MB', bomb, /more than 100 MB/],
   ['another kind of file', text('%PDF-1.7\0'), /no spreadsheet/],

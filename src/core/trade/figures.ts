@@ -19,6 +19,9 @@ const totals = derivedFrom(
 /** Only for stored documents, as all others here. */
 export const totalsOf = (company: Company, { id }: Doc) => totals(company, id)
 
+/** The total in the company's currency. */
+export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).total * rate(company, doc)
+
 const paid = derived((_: Company) => new Map<string, number>())
 
 export function paidOf(company: Company, doc: Doc): number {

@@ -3,8 +3,9 @@ import { allBy, byId } from '../records'
 import { derivedFrom } from '../store'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
-import { baseTotal, type Doc, live } from './documents'
+import { type Doc, live } from './documents'
 import { expPaid, expTotals } from './expenses'
+import { baseTotalOf } from './figures'
 import { payBase, payDir, payFor, payOk } from './payments'
 
 declare module '../company' {
@@ -104,7 +105,7 @@ const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
   return owed - onAccount(company, id, 's')
 })
 
-const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotal(company, doc) : 0)
+const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotalOf(company, doc) : 0)
 
 /** Money that came in for a document, less what went out. It moved even if the document was cancelled. */
 const received = (company: Company, doc: Doc) =>

@@ -6,8 +6,8 @@ import { allBy, byId, grouped } from '../../core/records'
 import { storeLoaded } from '../../core/saving/loading'
 import { inSteps } from '../../core/saving/steps'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
-import { type Doc, rate } from '../../core/trade/documents'
-import { balanceOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
+import type { Doc } from '../../core/trade/documents'
+import { balanceOf, baseTotalOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
@@ -38,7 +38,7 @@ const ofSide = grouped((doc: Doc) => [isSale(doc)])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
 const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (hasPrices(doc) ? totalsOf(CO(), doc).total * rate(CO(), doc) : 0), 0)
+  found.reduce((sum, doc) => sum + (hasPrices(doc) ? baseTotalOf(CO(), doc) : 0), 0)
 
 /** The types of which there are documents. */
 function typeChoices() {
