@@ -1,3 +1,4 @@
+import { ahead } from '../core/ahead'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { avgCost, isLow } from '../core/stock/costing'
@@ -95,6 +96,7 @@ export const items = list<Item>({
 })
 
 export function install() {
+  ahead('items', (company, { id }) => [stockQty(company, id), avgCost(company, id)])
   NAV.push({
     k: 'items',
     n: 'Items',
