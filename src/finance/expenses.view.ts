@@ -26,6 +26,8 @@ function colorOf(category: string): string {
   return CAT_COLORS.at(at < 0 ? -1 : at % CAT_COLORS.length) ?? ''
 }
 
+const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorOf(name)}">${name}</span>`
+
 const whatFor = ({ lines }: Expense) =>
   lines.map(line => (expQty(line) === 1 ? line.desc : `${qfmt(CO(), line.qty)} × ${line.desc}`)).join(', ')
 
@@ -44,7 +46,7 @@ const expenses = list<Expense>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
-      draw: name => html`<span class="kind" style="--c: ${colorOf(name)}">${name}</span>`,
+      draw: drawCategory,
     },
     { key: 'lines', label: 'What was bought', value: whatFor, room: 2, extra: true },
     { key: 'ref', label: 'Bill no.', value: ({ ref }) => ref, hidden: true },
@@ -64,6 +66,7 @@ const expenses = list<Expense>({
       label: 'Category',
       chips: true,
       options: () => [['', 'All categories'], ...SET().expCats.map(name => [name, name] as const)],
+      draw: drawCategory,
       keeps: ({ category }, chosen) => category === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
