@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { addMonths, MONTHS, today } from '../core/dates'
 import { type Html, html } from '../core/html'
-import { curDec, moneyRound, qfmt } from '../core/money/money'
+import { curDec, isOwed, moneyRound, qfmt } from '../core/money/money'
 import { type Sheet, xlsxBlob } from '../core/output/sheets'
 import { derived } from '../core/store'
 import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTotals } from '../core/trade/expenses'
@@ -176,7 +176,7 @@ export const expenseTabs: ListTab[] = [
 const unpaid = derived((company: Company) =>
   company.expenses
     .map(expense => ({ due: expense.due, left: expBalance(company, expense) }))
-    .filter(({ left }) => left > 0.005),
+    .filter(({ left }) => isOwed(company, left)),
 )
 
 function drawSums(): Html {
