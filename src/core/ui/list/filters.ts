@@ -65,7 +65,7 @@ export function drawFilter<Row>(
       </select>`
   const drawChip = ([value, name, count]: Choice) => html`
     <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
-      ${value && draw ? draw(name) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
+      ${value && draw ? draw(String(name)) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
     </button>`
   return html`<div class="listline" role="group" aria-label="${label}">${choices.map(drawChip)}</div>`
 }
