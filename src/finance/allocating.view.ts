@@ -80,7 +80,7 @@ function drawItem(item: OpenItem, paid: number): Html {
 
 function drawAllocation(): Html {
   const { side, partyId } = allocating()
-  const list = partyList(side)
+  const balance = (id: string) => money(partyBalance(CO(), side, id))
   const items = openNow()
   const { payments, advance } = allocate(CO(), { side, partyId }, tickedNow(), payForm.draft())
   const paid = new Map(payments.map(payment => [payment.docId ?? payment.expId, payCash(CO(), payment)]))
@@ -88,8 +88,8 @@ function drawAllocation(): Html {
     <div class="form">
       <div class="field wide">
         <label for="alP">${side === 's' ? 'Supplier' : 'Customer'}</label>
-        <span class="muted">${partyId && html`Balance ${money(partyBalance(CO(), side, partyId))}`}</span>
-        ${choose({ id: 'alP', of: [list], chosen: partyId }, alParty)}
+        <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
+        ${choose({ id: 'alP', of: [partyList(side)], chosen: partyId, note: balance }, alParty)}
       </div>
     </div>
     ${payForm.draw()}
