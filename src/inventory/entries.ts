@@ -162,7 +162,7 @@ export function assemble(company: Company, assembly: Assembly) {
   if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
   const date = assembly.date || today()
   demandOpen(company, date)
-  const parts = needed(company, assembly).filter(({ item }) => item?.track)
+  const parts = needed(company, assembly).filter(({ item, qty }) => item?.track && qty)
   const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST, batch: '', exp: '' }
   const used = parts.map(
     ({ part, qty, cost }): StockAdjustment => ({
