@@ -28,7 +28,7 @@ export const REASONS = [
 ] as const
 
 /** Refuses an item that has no stock to change. */
-export function demandTracked({ items }: Company, itemId: string) {
+function demandTracked({ items }: Company, itemId: string) {
   const item = byId(items, itemId)
   if (!item) throw new Refusal('Choose an item')
   if (!item.track) throw new Refusal(`${item.name} isn’t kept in stock`)
