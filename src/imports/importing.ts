@@ -49,6 +49,7 @@ export const exampleOf = (name: SheetName): Sheet => {
 export interface ImportResult {
   added: number
   updated: number
+  /** Those that have to be mended come first. */
   skipped: SkippedRow[]
 }
 
@@ -156,7 +157,6 @@ export async function importRows(
   }
   const columns = places.map(({ column }) => column)
   whole(company, () => takeOver(company, name, columns, found, overwrite, result))
-  result.skipped.sort((a, b) => a.row - b.row)
   return result
 }
 
