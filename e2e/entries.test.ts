@@ -213,8 +213,8 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await open('Items')
   await press('+ Add item')
   await dialog.getByLabel('Name', { exact: true }).fill('Tool bag')
-  await press('+ Component', dialog)
   for (const [at, part] of ['Item 0001', 'Item 0003'].entries()) {
+    await press('+ Component', dialog)
     await dialog.getByLabel('Component').nth(at).fill(part)
     await page.keyboard.press('Enter')
     await dialog.getByLabel('Quantity').nth(at).fill('2')

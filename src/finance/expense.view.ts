@@ -1,22 +1,23 @@
-import { addDays } from '../core/dates'
 import { type Html, html } from '../core/html'
 import { plain } from '../core/money/money'
 import { byId } from '../core/records'
-import { type Expense, type ExpenseLine, expBalance, expTotals } from '../core/trade/expenses'
+import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
 import type { Party } from '../core/trade/parties'
 import { action, FILES, onChange, onClick } from '../core/ui/actions'
 import { askConfirm, askText, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
+import { perform } from '../core/ui/page'
 import { CO, F, money, SET } from '../core/ui/state'
-import { num } from '../core/values'
 import { newParty, storeParty } from '../parties/parties'
 import {
   addCategory,
   blankExpenseLine,
   copyExpense,
   deleteExpense,
+  expenseDue,
+  expenseRedated,
   newExpense,
   payExpense,
   storeExpense,
@@ -31,8 +32,7 @@ interface ExpenseDraft extends Expense {
 const isNew = ({ id }: Expense) => !byId(CO().expenses, id)
 const paysNow = (draft: ExpenseDraft) => isNew(draft) && draft.paidNow
 
-/** By when a supplier wants his money. */
-const dueOf = ({ date, supplierId }: Expense) => addDays(date, num(byId(CO().suppliers, supplierId)?.terms) || 15)
+const NEW_CATEGORY = '+ New category…'
 
 const newCat = action('newCat', { edit: 'exp' }, async () => {
   const draft = xForm.draft()
@@ -75,7 +75,7 @@ const drawReceipt = ({ receipt }: Expense): Html => html`
   <div class="field">
     <span>Receipt photo</span>
     <div class="row">
-      ${receipt && html`<img class="thumb" src="${receipt}" alt="">`}
+      ${receipt && html`<button class="thumb" aria-label="View receipt" ${onClick(viewReceipt)}><img src="${receipt}" alt=""></button>`}
       <label class="btn">${receipt ? 'Change' : 'Attach'}
         <input type="file" class="said" id="x-photo" accept="image/*" ${onChange(expRcp, FILES)}>
       </label>
@@ -85,13 +85,21 @@ const drawReceipt = ({ receipt }: Expense): Html => html`
 
 /** In the order of the dialog; the part "more" stands below what was bought. */
 export const expenseFields: Field<ExpenseDraft>[] = [
-  { key: 'number', label: 'Number' },
-  { key: 'date', label: 'Date', kind: 'date' },
+  {
+    key: 'date',
+    label: 'Date',
+    kind: 'date',
+    changed: (draft, before) => isNew(draft) && expenseRedated(CO(), draft, String(before)),
+  },
   {
     key: 'category',
     label: 'Category',
-    options: () => SET().expCats.map(name => [name, name] as const),
-    beside: () => html`<button class="link" tabindex="-1" ${onClick(newCat)}>+ new</button>`,
+    options: () => [...SET().expCats, NEW_CATEGORY].map(name => [name, name] as const),
+    changed(draft, before) {
+      if (draft.category !== NEW_CATEGORY) return
+      draft.category = String(before)
+      perform(newCat)
+    },
   },
   {
     key: 'supplierId',
@@ -101,12 +109,14 @@ export const expenseFields: Field<ExpenseDraft>[] = [
     beside: () => html`<button class="link" tabindex="-1" ${onClick(expNewSupp)}>+ new</button>`,
     changed(draft) {
       const supplier = byId(CO().suppliers, draft.supplierId)
-      if (supplier) Object.assign(draft, { payee: supplier.name, due: dueOf(draft) })
+      if (supplier) Object.assign(draft, { payee: supplier.name, due: expenseDue(CO(), draft) })
     },
   },
   { key: 'payee', label: 'Paid to (who)', hint: 'Shop, person, company' },
   { key: 'ref', label: 'Bill / receipt no.' },
   { key: 'desc', label: 'Short description', width: 'wide', hint: 'e.g. Office rent for November' },
+  // Seldom typed: whoever enters one receipt after another begins with the date.
+  { key: 'number', label: 'Number' },
   {
     key: 'paidNow',
     label: 'Paid now',
@@ -114,7 +124,7 @@ export const expenseFields: Field<ExpenseDraft>[] = [
     part: 'more',
     when: isNew,
     changed(draft) {
-      if (!draft.paidNow) draft.due ||= dueOf(draft)
+      if (!draft.paidNow) draft.due ||= expenseDue(CO(), draft)
     },
   },
   {
@@ -136,8 +146,6 @@ export const expenseFields: Field<ExpenseDraft>[] = [
 ]
 export const xForm = form('x', expenseFields)
 
-const lineAmount = ({ qty, price }: ExpenseLine) => num(qty || 1) * num(price)
-
 const expenseLines = lines<ExpenseLine>({
   key: 'xl',
   lines: () => xForm.draft().lines,
@@ -152,13 +160,14 @@ const expenseLines = lines<ExpenseLine>({
       label: 'Amount',
       kind: 'money',
       letters: 14,
-      draw: line => html`${plain(CO(), lineAmount(line))}`,
+      draw: line => html`<b>${plain(CO(), expAmount(line))}</b>`,
     },
   ],
 })
 
 function drawExpense(): Html {
   const { net, tax, total } = expTotals(CO(), xForm.draft())
+  const paid = expPaid(CO(), xForm.draft())
   return html`
     <div class="stack">
       ${xForm.draw()}
@@ -171,6 +180,7 @@ function drawExpense(): Html {
             <dt>Net</dt><dd>${money(net)}</dd>
             <dt>${SET().taxLabel}</dt><dd>${money(tax)}</dd>
             <dt class="total">Total</dt><dd class="total">${money(total)}</dd>
+            ${paid !== 0 && html`<dt>Paid</dt><dd>${money(paid)}</dd><dt>Still to pay</dt><dd>${money(total - paid)}</dd>`}
           </dl>
         </div>
       </section>
@@ -195,7 +205,8 @@ export function openExpense(expense: Expense) {
   openModal(began ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
     key: 'expense',
     wide: true,
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveExp)}>Save expense</button>`,
+    footer: () =>
+      html`${cancelButton()}<button class="btn pri" title="Ctrl+S" ${onClick(saveExp)}>Save expense</button>`,
   })
 }
 
@@ -212,8 +223,7 @@ export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id:
 
 const saveExpPay = action('saveExpPay', { edit: 'pay' }, (id: string) => {
   const { receipt, ...entry } = payForm.read()
-  const expense = byId(CO().expenses, id)
-  const held = expense && payExpense(CO(), expense, entry)
+  const held = payExpense(CO(), id, entry)
   closeModal(true)
   toast(held ?? 'Paid', 'ok')
 })
@@ -232,10 +242,8 @@ export const expPayModal = action('expPayModal', { edit: 'pay' }, (id: string) =
   )
 })
 
-export const viewReceipt = action('viewReceipt', { view: 'exp' }, (id: string) => {
-  const expense = byId(CO().expenses, id)
-  if (expense?.receipt)
-    openModal(`Receipt · ${expense.number}`, () => html`<img src="${expense.receipt}" alt="Receipt">`, {
-      nofocus: true,
-    })
+/** Of a stored expense, else of the one that is being entered. */
+export const viewReceipt = action('viewReceipt', { view: 'exp' }, (id = '') => {
+  const { number, receipt } = byId(CO().expenses, id) ?? xForm.draft()
+  openModal(`Receipt · ${number}`, () => html`<img src="${receipt}" alt="Receipt">`, { nofocus: true, wide: true })
 })

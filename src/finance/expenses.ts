@@ -1,7 +1,7 @@
 import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { addDays, daysBetween, today } from '../core/dates'
+import { addDays, today } from '../core/dates'
 import { addRecords } from '../core/kinds/newrecords'
 import { demandOpen } from '../core/lock'
 import { curDec, money, moneyRound } from '../core/money/money'
@@ -33,22 +33,36 @@ export const newExpense = (company: Company): Expense => ({
   lines: [{ ...blankExpenseLine(company, today()), qty: 1 }],
 })
 
-/** The same spent again today. It is due as many days later as the first one was. */
-export const copyExpense = (company: Company, expense: Expense): Expense => ({
+/** The same spent again today. When it is due follows from its supplier, as for a new one. */
+export const copyExpense = (company: Company, { due, ...expense }: Expense): Expense => ({
   ...structuredClone(expense),
   ...numbered(company),
-  due: expense.due && addDays(today(), daysBetween(expense.date, expense.due)),
 })
+
+/** By when an expense that isn't paid at once has to be. */
+export const expenseDue = (company: Company, { date, supplierId }: Expense) =>
+  addDays(date || today(), num(byId(company.suppliers, supplierId)?.terms) || 15)
+
+/** The number and due date of a new expense follow its date, unless the user gave it others. */
+export function expenseRedated(company: Company, draft: Expense, before: string) {
+  if (draft.number === nextNumber(company, 'EXP', before)) draft.number = nextNumber(company, 'EXP', draft.date)
+  if (draft.due === expenseDue(company, { ...draft, date: before })) draft.due = expenseDue(company, draft)
+}
 
 /** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
   const date = draft.date || today()
   demandOpen(company, date, previous?.date)
-  const lines = draft.lines.filter(({ desc, price }) => desc?.trim() || num(price))
+  const lines = draft.lines
+    .filter(({ desc, price }) => desc?.trim() || num(price))
+    .map(line => ({ ...line, qty: line.qty || 1 }))
   if (!lines.length) throw new Refusal('Add what was bought and the price')
-  const payee = draft.payee?.trim() || (draft.supplierId ? '' : draft.category)
-  const expense: Expense = { ...draft, date, lines, payee, due: draft.due || date }
+  const number = draft.number.trim() || nextNumber(company, 'EXP', date)
+  if (number !== previous?.number && allBy(company.expenses, 'number', number).length)
+    throw new Refusal(`Number ${number} is already used. Change it.`)
+  const payee = draft.payee?.trim() || byId(company.suppliers, draft.supplierId)?.name || draft.category
+  const expense: Expense = { ...draft, number, date, lines, payee, due: draft.due || date }
   return whole(company, () => {
     audit(company, 'Expense saved', expense.number)
     if (previous) {
@@ -68,9 +82,10 @@ function atOnce(company: Company, expense: Expense): Payment[] {
   return amount ? [paymentFor(entry, { expId: expense.id, amount })] : []
 }
 
-export function payExpense(company: Company, expense: Expense, entry: PayEntry): string | undefined {
+export function payExpense(company: Company, id: string, entry: PayEntry): string | undefined {
+  if (!byId(company.expenses, id)) throw new Refusal('Expense not found')
   demandPayable(company, entry)
-  const payment = paymentFor(entry, { expId: expense.id, amount: num(entry.amount) })
+  const payment = paymentFor(entry, { expId: id, amount: num(entry.amount) })
   return storePayments(company, [payment], { action: 'Payment', amount: money(company, entry.amount) })
 }
 

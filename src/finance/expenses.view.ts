@@ -4,15 +4,16 @@ import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { type Sheet, xlsxBlob } from '../core/output/sheets'
 import { derived } from '../core/store'
-import { type Expense, expBalance, expPaid, expStatus, expTotals } from '../core/trade/expenses'
+import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTotals } from '../core/trade/expenses'
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
+import { openDialogs } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { list, listPrint } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { saveFile } from '../core/ui/output/save'
 import { dashRange, inPeriod } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
-import { CO, money, SET } from '../core/ui/state'
+import { CO, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { barChart, CAT_COLORS, donut } from '../printing/charts'
 import { SHORTCUTS } from '../shell/keys.view'
@@ -26,7 +27,7 @@ function colorOf(category: string): string {
 }
 
 const whatFor = ({ lines }: Expense) =>
-  lines.map(({ desc, qty }) => (num(qty || 1) === 1 ? desc : `${qfmt(CO(), qty)} × ${desc}`)).join(', ')
+  lines.map(line => (expQty(line) === 1 ? line.desc : `${qfmt(CO(), line.qty)} × ${line.desc}`)).join(', ')
 
 const expenses = list<Expense>({
   key: 'expenses',
@@ -97,17 +98,16 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
   const company = CO()
   const round = (amount: number) => moneyRound(amount, curDec(company))
   const rows = company.expenses.flatMap(expense =>
-    expense.lines.map(({ desc, qty, price, tax }, at) => {
-      const amount = num(qty || 1) * num(price)
-      const { date, number, payee, category, ref, desc: about } = expense
+    expense.lines.map((line, at) => {
+      const { date, number, payee, category, ref, desc } = expense
       const sums = [
         round(expTotals(company, expense).total),
         round(expPaid(company, expense)),
         expStatus(company, expense),
       ]
       return [
-        ...[date, number, payee, category, ref, about, desc],
-        ...[num(qty || 1), num(price), num(tax), round(amount * (1 + num(tax) / 100))],
+        ...[date, number, payee, category, ref, desc, line.desc],
+        ...[expQty(line), num(line.price), num(line.tax), round(expAmount(line) * (1 + num(line.tax) / 100))],
         ...(at ? [] : sums),
       ]
     }),
@@ -170,10 +170,11 @@ export const expenseTabs: ListTab[] = [
   { key: 'charts', title: 'Charts', list: charts },
 ]
 
-const unpaid = derived((company: Company) => {
-  const open = company.expenses.map(expense => expBalance(company, expense)).filter(left => left > 0.005)
-  return { count: open.length, sum: open.reduce((sum, left) => sum + left, 0) }
-})
+const unpaid = derived((company: Company) =>
+  company.expenses
+    .map(expense => ({ due: expense.due, left: expBalance(company, expense) }))
+    .filter(({ left }) => left > 0.005),
+)
 
 function drawSums(): Html {
   const company = CO()
@@ -192,16 +193,12 @@ function drawSums(): Html {
     },
     {
       label: 'Unpaid expenses',
-      value: money(open.sum),
-      note: `${qfmt(company, open.count)} not fully paid`,
+      value: money(open.reduce((sum, { left }) => sum + left, 0)),
+      note: `${qfmt(company, open.length)} not fully paid`,
       color: '#b45309',
     },
   ])
 }
-
-const overdue = derived(
-  (company: Company) => company.expenses.filter(expense => expStatus(company, expense) === 'overdue').length,
-)
 
 export function install() {
   NAV.push({
@@ -211,7 +208,7 @@ export function install() {
     c: '#db2777',
     f: 'exp',
     sub: 'What you spent, on what, with whom and when',
-    count: () => overdue(CO()),
+    count: () => unpaid(CO()).filter(({ due }) => due && due < today()).length,
   })
   VIEWS.exp = () => ({
     fill: true,
@@ -222,5 +219,10 @@ export function install() {
     ],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,
   })
-  SHORTCUTS.push({ keys: 'Alt+E', run: () => expModal() })
+  SHORTCUTS.push({
+    keys: 'Alt+E',
+    // Also over another dialog, which stays as it is.
+    when: () => F('exp') && !openDialogs().some(({ key }) => key === 'expense'),
+    run: () => expModal(),
+  })
 }

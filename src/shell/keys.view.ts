@@ -14,11 +14,11 @@ export interface Shortcut {
 
 const noDialog = () => !openDialogs().length
 
-/** What Enter in a dialog's field presses. Buttons that only leave or delete are pressed on purpose. */
-function mainButton(field: Element) {
-  if (!field.matches('dialog input') || field.closest('.lines')) return
-  return [...(field.closest('dialog')?.querySelectorAll<HTMLElement>('footer .btn.pri') ?? [])].at(-1)
-}
+/** What a dialog is for. Buttons that only leave or delete are pressed on purpose. */
+const mainButton = (target: Element) =>
+  [...(target.closest('dialog')?.querySelectorAll<HTMLElement>('footer .btn.pri') ?? [])].at(-1)
+
+const isField = (target: Element) => target.matches('dialog input') && !target.closest('.lines')
 
 const searchBox = () => document.querySelector<HTMLElement>('#main [type="search"]')
 
@@ -26,7 +26,13 @@ const searchBox = () => document.querySelector<HTMLElement>('#main [type="search
 export const SHORTCUTS: Shortcut[] = [
   // An open menu closes by itself, and nothing else with it.
   { keys: 'Escape', when: () => !noDialog() && !document.querySelector('.menu:popover-open'), run: leaveFront },
-  { keys: 'Enter', when: field => Boolean(mainButton(field)), run: field => mainButton(field)?.click() },
+  {
+    keys: 'Enter',
+    when: target => isField(target) && Boolean(mainButton(target)),
+    run: field => mainButton(field)?.click(),
+  },
+  // From anywhere in it: Enter on a line leads to the next one.
+  { keys: 'Ctrl+S', when: () => !noDialog(), run: target => mainButton(target)?.click() },
   { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 

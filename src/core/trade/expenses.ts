@@ -43,10 +43,15 @@ export interface ExpenseTotals {
   total: number
 }
 
+export const expQty = ({ qty }: ExpenseLine) => num(qty || 1)
+
+/** What a line costs before tax. */
+export const expAmount = (line: ExpenseLine) => expQty(line) * num(line.price)
+
 export function expTotals(company: Company, { lines }: Expense): ExpenseTotals {
   let [net, tax] = [0, 0]
   for (const line of lines) {
-    const amount = num(line.qty || 1) * num(line.price)
+    const amount = expAmount(line)
     net += amount
     tax += (amount * num(line.tax)) / 100
   }

@@ -15,7 +15,7 @@ export const drawFigures = (figures: readonly (Figures | false)[]): Html => html
         figure &&
         html`
           <div class="kpi" style="${figure.color && `--c: ${figure.color}`}">
-            <span>${figure.label}</span><b class="v">${figure.value}</b><span>${figure.note}</span>
+            <span>${figure.label}</span><b class="v">${figure.value}</b><span><bdi>${figure.note}</bdi></span>
           </div>`,
     )}
   </div>`
