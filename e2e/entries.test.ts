@@ -111,7 +111,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await open('Items')
   await importSheet('items', items)
   await dialog.getByText('2,000 added · 0 updated · 1 skipped').waitFor()
-  await dialog.getByRole('row', { name: '1202 Price “ask Omar” is no number' }).waitFor()
+  await dialog.getByRole('row', { name: /^1202 .*Price “ask Omar” is no number/ }).waitFor()
   await page.keyboard.press('Escape')
   await open('Customers')
   await importSheet('customers', customers)

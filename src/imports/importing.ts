@@ -141,7 +141,7 @@ export async function importRows(
   const result: ImportResult = { added: 0, updated: 0, skipped: [] }
   const found: GivenRow[] = []
   for await (const [at, cells] of inSteps(rows.entries())) {
-    progress?.(at + 1, rows.length)
+    progress?.(at, rows.length - 1)
     if (!at || !cells.some(textOf)) continue
     const given = Object.fromEntries(
       places.map(({ column, place }) => [column.key, read(company, column, cells[place])]),
