@@ -25,7 +25,7 @@ import { preview, previewButtons } from '../documents/output/preview.view'
 import { go, NAV, VIEWS } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { paySuppModal, receiveModal } from './allocating.view'
-import { creditLeft } from './crediting'
+import { hasCredit } from './crediting'
 import { applyCN } from './crediting.view'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions, payModal } from './payment.view'
@@ -164,6 +164,13 @@ export const payTabs: ListTab[] = [
   { key: 'all', title: 'All payments', list: all },
 ]
 
+const openOf = (fits: (doc: Doc) => boolean) =>
+  derived((company: Company) => {
+    const found = openDocs(company).filter(fits)
+    return { count: found.length, sum: openSum(found) }
+  })
+const [invoices, bills] = [openOf(isSale), openOf(isBill)]
+
 function drawSums() {
   const company = CO()
   const period = dashRange()
@@ -172,20 +179,19 @@ function drawSums() {
     .map(cash)
   const received = moved.reduce((sum, amount) => sum + Math.max(amount, 0), 0)
   const paid = moved.reduce((sum, amount) => sum + Math.max(-amount, 0), 0)
-  const [invoices, bills] = [openDocs(company).filter(isSale), openDocs(company).filter(isBill)]
   const when = period.lbl.toLowerCase()
   return drawFigures([
     { label: `Received · ${when}`, value: money(received), color: '#15803d' },
     { label: `Paid out · ${when}`, value: money(paid), color: '#b91c1c' },
     {
       label: 'Still to collect',
-      value: money(openSum(invoices)),
-      note: `${qfmt(company, invoices.length)} open invoices`,
+      value: money(invoices(company).sum),
+      note: `${qfmt(company, invoices(company).count)} open invoices`,
     },
     {
       label: 'Bills to pay',
-      value: money(openSum(bills)),
-      note: `${qfmt(company, bills.length)} open bills`,
+      value: money(bills(company).sum),
+      note: `${qfmt(company, bills(company).count)} open bills`,
       color: '#7c3aed',
     },
   ])
@@ -238,12 +244,12 @@ export function install() {
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
   const isDue = (doc: Doc) => isOpen(CO(), doc)
-  const hasCredit = (doc: Doc) => doc.type === 'CN' && creditLeft(CO(), doc) > 0.005
+  const canCredit = (doc: Doc) => hasCredit(CO(), doc)
   addAfter(
     docs.actions,
     'edit',
     { key: 'pay', label: 'Pay', icon: 'banknote', on: onClick(payModal, ROW), when: isDue },
-    { key: 'credit', label: 'Apply to invoice', icon: 'receipt', on: onClick(applyCN, ROW), when: hasCredit },
+    { key: 'credit', label: 'Apply to invoice', icon: 'receipt', on: onClick(applyCN, ROW), when: canCredit },
   )
   const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
   addAfter(
@@ -251,7 +257,7 @@ export function install() {
     'edit',
     { key: 'pay', label: 'Record payment', ...paying, when: doc => isDue(doc) && isSale(doc) },
     { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && !isSale(doc) },
-    { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: hasCredit },
+    { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: canCredit },
   )
   bandActs.push(
     { view: 'sales', act: () => F('pay') && { label: 'Receive payment', on: onClick(receiveModal) } },

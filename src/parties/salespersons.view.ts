@@ -46,9 +46,16 @@ const salespersons = list<Salesperson>({
   rows: () => CO().salespersons,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 2 },
-    { key: 'phone', label: 'Phone', kind: 'code', value: ({ phone }) => phone },
+    { key: 'phone', label: 'Phone', kind: 'code', value: ({ phone }) => phone, extra: true },
     { key: 'email', label: 'Email', value: ({ email }) => email, room: 2, extra: true },
-    { key: 'docs', label: 'Documents', kind: 'number', value: ({ id }) => soldBy(CO(), id).docs, total: true },
+    {
+      key: 'docs',
+      label: 'Documents',
+      kind: 'number',
+      value: ({ id }) => soldBy(CO(), id).docs,
+      total: true,
+      extra: true,
+    },
     { key: 'sales', label: 'Sales', kind: 'money', value: ({ id }) => soldBy(CO(), id).sales, total: true },
     { key: 'rate', label: 'Commission %', kind: 'number', value: ({ commission }) => commission },
     { key: 'commission', label: 'Commission', kind: 'money', value: sp => commissionOf(CO(), sp), total: true },

@@ -1,6 +1,7 @@
 import { type Access, Refusal, refusal } from '../access/access'
 import { type Html, html } from '../html'
-import type { Name } from '../kinds/collections'
+import { inText, kindOf, type Name } from '../kinds/collections'
+import { targetsOf } from '../kinds/references'
 import { curDec } from '../money/money'
 import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
@@ -91,6 +92,12 @@ export function demandFilled<Row extends object>(
   }
 }
 
+/** What people read of a choice that is gone: the id of a deleted record tells them nothing. */
+function heldText(field: string, value: string): string {
+  const [kind] = targetsOf(field)
+  return value && kind ? `Deleted ${inText(kindOf(kind).one)}` : value
+}
+
 /** The action that hears of an input, and how the input stands there. */
 export interface Place<Args extends unknown[]> {
   set: Action<(...args: [...Args, name: string, given: string | boolean]) => unknown>
@@ -131,7 +138,9 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
       const text = textIn(input, draft)
       const offered = options(draft)
       // What is no longer offered still shows: the record holds it.
-      const choices = offered.some(([value]) => value === text) ? offered : [[text, text] as const, ...offered]
+      const choices = offered.some(([value]) => value === text)
+        ? offered
+        : [[text, heldText(key, text)] as const, ...offered]
       return html`
         <select id="${id}" ${more}>
           ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
