@@ -13,7 +13,7 @@ import { custBalance, suppBalance } from '../core/trade/parties'
 import { docBalance, docStatus, payCash, payDir, payOk } from '../core/trade/payments'
 import { openItems, payItems } from '../finance/allocating'
 import { applyCredit, creditable, creditFor } from '../finance/crediting'
-import { deletePayment, newEntry } from '../finance/payments'
+import { deletePayment, newEntry, payDocument } from '../finance/payments'
 import { binDocument, restoreDocument } from './binning'
 import { convert, duplicate } from './copying'
 import { makeDocument } from './making'
@@ -52,7 +52,7 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
     }
     const stored = () => company.docs.at(-draw(1, 9))
 
-    const steps: Record<string, (id: string) => void> = {
+    const steps: Record<string, () => void> = {
       make() {
         const cur = pick(['AED', 'KWD', 'USD', 'INR'] as const)
         const content = { cur, rate: WORTH[cur] / WORTH[currency], lines: [{ ...line(), tax: 5 }, line()] }
@@ -60,7 +60,8 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       },
       edit() {
         const doc = stored()
-        if (doc) storeDocument(company, { ...doc, lines: [line()], discount: draw(0, 3) })
+        if (doc)
+          storeDocument(company, { ...doc, lines: [line()], discount: draw(0, 3), rate: rate(company, doc) * 1.03 })
       },
       copy() {
         const doc = stored()
@@ -68,14 +69,13 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
         const next = pick([duplicate, convert])(company, doc, 'TI')
         storeDocument(company, next.partyId ? next : withParty(next))
       },
-      pay(id) {
+      pay() {
         const doc = stored()
         if (!doc || !live(doc)) return
-        const own = pick([undefined, rate(company, doc) * 1.03])
-        const payment = { id, docId: doc.id, date: doc.date, amount: draw(1, 9999) / 100, rate: own }
-        put(company, 'payments', { ...payment, accountId: pick(['acCash', 'acBank']) })
-        const worth = doc.cur !== currency && own ? own : rate(company, doc)
-        moved.set(id, payment.amount * worth * (['TI', 'QT', 'PR'].includes(doc.type) ? 1 : -1))
+        const amount = draw(1, 9999) / 100
+        payDocument(company, doc, { ...newEntry(company, amount), accountId: pick(['acCash', 'acBank']) })
+        const sign = ['TI', 'QT', 'PR'].includes(doc.type) ? 1 : -1
+        moved.set(company.payments.at(-1)?.id ?? '', sign * amount * rate(company, doc))
       },
       payAtOnce() {
         const side = pick(['c', 's'] as const)
@@ -147,7 +147,7 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
 
     for (let i = 0; i < 400; i++) {
       const name = pick(['make', 'make', 'pay', 'pay', ...Object.keys(steps)])
-      steps[name]?.(`p${i}`)
+      steps[name]?.()
       const ledgers = balances(company)
       const ledger = (id: string) => ledgers.get(id) ?? 0
       const money = company.payments.reduce(

@@ -1,6 +1,6 @@
 import { Refusal } from '../core/access/access'
 import { type Html, html } from '../core/html'
-import { curDec, moneyRound } from '../core/money/money'
+import { curDec, isOwed, moneyRound } from '../core/money/money'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { partyBalance } from '../core/trade/parties'
 import { payCash } from '../core/trade/payments'
@@ -116,7 +116,7 @@ function drawAllocation(): Html {
 /** Opens the dialog for a party, or for the first with which something is open. */
 function allocModal(side: Side, partyId: string) {
   const parties = CO()[partyList(side)]
-  const first = parties.find(({ id }) => partyBalance(CO(), side, id) > 0.005) ?? parties[0]
+  const first = parties.find(({ id }) => isOwed(CO(), partyBalance(CO(), side, id))) ?? parties[0]
   begin(side, partyId || (first?.id ?? ''))
   openModal(side === 's' ? 'Pay supplier' : 'Receive payment from customer', drawAllocation, {
     wide: true,

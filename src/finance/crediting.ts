@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { demandOpen } from '../core/lock'
-import { curDec, moneyRound } from '../core/money/money'
+import { curDec, isOwed, moneyRound } from '../core/money/money'
 import { allBy, put, whole } from '../core/records'
 import { T } from '../core/trade/doctypes'
 import { type Doc, live } from '../core/trade/documents'
@@ -13,6 +13,9 @@ import { gid } from '../core/values'
 
 /** What a credit note can still pay: nothing of it was given back in money or taken off an invoice. */
 export const creditLeft = (company: Company, note: Doc) => (live(note) ? docBalance(company, note) : 0)
+
+export const hasCredit = (company: Company, note: Doc) =>
+  note.type === 'CN' && isOwed(company, creditLeft(company, note), note.cur)
 
 /** The invoices that a credit note can be taken off. */
 export function creditable(company: Company, { partyId, cur }: Doc): Doc[] {

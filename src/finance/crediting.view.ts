@@ -5,7 +5,7 @@ import { action, onClick } from '../core/ui/actions'
 import { closeModal, openModal, toast } from '../core/ui/dialogs'
 import { CO, fdate, money } from '../core/ui/state'
 import { getD, viewing } from '../documents/access.view'
-import { applyCredit, creditable, creditFor, creditLeft } from './crediting'
+import { applyCredit, creditable, creditFor, creditLeft, hasCredit } from './crediting'
 
 const crediting = (id: string) => ({ ...viewing(id), edit: 'pay' })
 
@@ -25,11 +25,10 @@ const drawInvoice = (note: Doc, invoice: Doc) => html`
 export const applyCN = action('applyCN', crediting, (id: string) => {
   const body = () => {
     const note = getD(id)
-    const left = creditLeft(CO(), note)
-    if (left <= 0.005) return html`<p>This credit note is fully used</p>`
+    if (!hasCredit(CO(), note)) return html`<p>This credit note is fully used</p>`
     const invoices = creditable(CO(), note)
     return html`
-      <p>Credit left: <b>${money(left, note.cur)}</b>. Pick the invoice to reduce.</p>
+      <p>Credit left: <b>${money(creditLeft(CO(), note), note.cur)}</b>. Pick the invoice to reduce.</p>
       ${
         invoices.length
           ? html`<ul class="rows">${invoices.map(invoice => drawInvoice(note, invoice))}</ul>`

@@ -5,10 +5,10 @@ import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
 import { demandOpen } from '../core/lock'
-import { money } from '../core/money/money'
+import { isForeign, money } from '../core/money/money'
 import { allBy, byId, remove, whole } from '../core/records'
 import { partyList, typeName } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
+import { type Doc, rate } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
 import { type Figure, gid, num } from '../core/values'
 import { makeReceipt } from './receipts'
@@ -76,7 +76,9 @@ export function payDocument(company: Company, doc: Doc, entry: PayEntry, receipt
   demandPosted(doc)
   demandPayable(company, entry)
   const amount = money(company, entry.amount, doc.cur)
-  const payment = paymentFor(entry, { docId: doc.id, amount: num(entry.amount) })
+  // The money that moved stays the same when somebody corrects the rate of the document.
+  const own = isForeign(company, doc.cur) && { rate: rate(company, doc) }
+  const payment = paymentFor(entry, { docId: doc.id, amount: num(entry.amount), ...own })
   return storePayments(company, [payment], { action: 'Payment', amount, receipt })
 }
 

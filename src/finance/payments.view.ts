@@ -25,7 +25,7 @@ import { preview, previewButtons } from '../documents/output/preview.view'
 import { go, NAV, VIEWS } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { paySuppModal, receiveModal } from './allocating.view'
-import { creditLeft } from './crediting'
+import { hasCredit } from './crediting'
 import { applyCN } from './crediting.view'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions, payModal } from './payment.view'
@@ -238,12 +238,12 @@ export function install() {
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
   const isDue = (doc: Doc) => isOpen(CO(), doc)
-  const hasCredit = (doc: Doc) => doc.type === 'CN' && creditLeft(CO(), doc) > 0.005
+  const canCredit = (doc: Doc) => hasCredit(CO(), doc)
   addAfter(
     docs.actions,
     'edit',
     { key: 'pay', label: 'Pay', icon: 'banknote', on: onClick(payModal, ROW), when: isDue },
-    { key: 'credit', label: 'Apply to invoice', icon: 'receipt', on: onClick(applyCN, ROW), when: hasCredit },
+    { key: 'credit', label: 'Apply to invoice', icon: 'receipt', on: onClick(applyCN, ROW), when: canCredit },
   )
   const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
   addAfter(
@@ -251,7 +251,7 @@ export function install() {
     'edit',
     { key: 'pay', label: 'Record payment', ...paying, when: doc => isDue(doc) && isSale(doc) },
     { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && !isSale(doc) },
-    { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: hasCredit },
+    { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: canCredit },
   )
   bandActs.push(
     { view: 'sales', act: () => F('pay') && { label: 'Receive payment', on: onClick(receiveModal) } },
