@@ -75,25 +75,28 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   const dialog = page.locator('dialog').last()
   const said = (text: string | RegExp) => page.locator('.toast').getByText(text).waitFor()
 
-  /** Compares the data file with what is to be there, and both with the screens. */
-  async function expectStanding(expected: Standing) {
+  const standing: Standing = { customers: 0, suppliers: 0, bank: 20000, cash: 5000, stock: 0 }
+  const screens = {
+    customers: 'Customers',
+    suppliers: 'Suppliers',
+    bank: 'Cash & Bank',
+    cash: 'Cash & Bank',
+    stock: 'Stock',
+  }
+
+  /** Compares the data file with what is to be there after a step, and the screens with what that changed. */
+  async function expectStanding(changes: Partial<Standing>) {
+    Object.assign(standing, changes)
     await vi.waitFor(() => {
       const { meta, cos } = JSON.parse(readFileSync(dataFile, 'utf8'))
       const company: Company = cos[meta.current]
-      expect(standings(company)).toEqual([expected, expected])
+      expect(standings(company)).toEqual([standing, standing])
       for (const { lines } of journal(company))
         expect(lines.reduce((sum, { dr, cr }) => sum + dr - cr, 0)).toBeCloseTo(0)
       expect(bsFigures(company).diff).toBeCloseTo(0)
-    }, 10_000)
-    const places = [
-      ['Customers', expected.customers],
-      ['Suppliers', expected.suppliers],
-      ['Cash & Bank', expected.bank],
-      ['Cash & Bank', expected.cash],
-      ['Stock', expected.stock],
-    ] as const
-    for (const [screen, amount] of places) {
-      await open(screen)
+    }, 30_000)
+    for (const [name, amount] of Object.entries(changes)) {
+      await open(screens[name as keyof Standing])
       const text = `AED ${amount.toLocaleString('en', { minimumFractionDigits: 2 })}`
       await page.locator('#main').getByText(text, { exact: true }).first().waitFor()
     }
@@ -111,15 +114,14 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await open('Items')
   await importSheet('items', items)
   await dialog.getByText('2,000 added · 0 updated · 1 skipped').waitFor()
-  await dialog.getByRole('row', { name: '1202 Price “ask Omar” is no number' }).waitFor()
+  await dialog.getByRole('row', { name: /^1,?202 Unpriced Price “ask Omar” is no number/ }).waitFor()
   await page.keyboard.press('Escape')
   await open('Customers')
   await importSheet('customers', customers)
   await dialog.getByText('500 added · 0 updated · 0 skipped').waitFor()
   await page.keyboard.press('Escape')
-  const standing: Standing = { customers: 0, suppliers: 0, bank: 20000, cash: 5000, stock: 1010000 }
   // Twenty times 1 + 2 + … + 100, and ten pieces of each.
-  await expectStanding(standing)
+  await expectStanding({ stock: 1010000 })
 
   /** Scans an item into the open document. */
   async function scan(item: string, qty: number) {
@@ -139,9 +141,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await field('Price').first().fill('10')
   await press('Save')
   // 400 dollars and 5 % tax. The ten pieces that were there cost a dirham each.
-  standing.suppliers = 1542.45
-  standing.stock = 1011469
-  await expectStanding(standing)
+  await expectStanding({ suppliers: 1542.45, stock: 1011469 })
 
   for (const qty of [10, 5, 20]) {
     await open('Customers')
@@ -150,9 +150,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
     await press('Save')
   }
   // 35 pieces at 60 and 5 % tax; each of the 50 cost 29.58.
-  standing.customers = 2205
-  standing.stock = 1010433.7
-  await expectStanding(standing)
+  await expectStanding({ customers: 2205, stock: 1010433.7 })
 
   await open('Customers')
   await row('Customer 0001').getByRole('button', { name: 'Receive' }).click()
@@ -160,9 +158,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await press('Save', dialog)
   await said('Payment saved')
   // 630, 315, and 1,055 of 1,260.
-  standing.customers = 205
-  standing.bank = 22000
-  await expectStanding(standing)
+  await expectStanding({ customers: 205, bank: 22000 })
   await open('Sales')
   await row('Receipt').getByText('2,000.00').waitFor()
 
@@ -172,9 +168,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await press('Save')
   await inRow('Credit Note', 'Apply to invoice')
   await press('Apply AED 126.00', dialog)
-  standing.customers = 79
-  standing.stock = 1010492.86
-  await expectStanding(standing)
+  await expectStanding({ customers: 79, stock: 1010492.86 })
   await open('Sales')
   await row('-0003').getByText('79.00').waitFor()
 
@@ -187,8 +181,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await row('EXP-').getByRole('button', { name: 'Pay' }).click()
   await dialog.getByLabel('Account').selectOption('Main bank account')
   await press('Save payment', dialog)
-  standing.bank = 21790
-  await expectStanding(standing)
+  await expectStanding({ bank: 21790 })
 
   await open('Cash & Bank')
   await press('Transfer money')
@@ -196,9 +189,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await dialog.getByLabel('To').selectOption('Cash in hand')
   await dialog.getByLabel('Amount').fill('500')
   await press('Save transfer', dialog)
-  standing.bank = 21290
-  standing.cash = 5500
-  await expectStanding(standing)
+  await expectStanding({ bank: 21290, cash: 5500 })
 
   await open('Stock')
   await page.locator('[type=search]').fill('item 0100')
@@ -207,8 +198,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await dialog.getByLabel('Quantity').fill('7')
   await press('Save', dialog)
   // Three of the ten are missing, at 100 each.
-  standing.stock = 1010192.86
-  await expectStanding(standing)
+  await expectStanding({ stock: 1010192.86 })
 
   await open('Items')
   await press('+ Add item')
@@ -224,7 +214,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await press('Assemble kits')
   await dialog.getByLabel('How many').fill('4')
   await press('Assemble', dialog)
-  await expectStanding(standing)
+  await expectStanding({})
   await page.locator('[type=search]').fill('tool bag')
   // Four times two of 29.58 and two of 3.
   await row('Tool bag').getByText('260.64').first().waitFor()

@@ -24,7 +24,7 @@ const entrySources = (company: Company, id: string) => {
   return [doc, byId(company.customers, doc?.partyId) !== undefined, bookedStock(company).get(id)]
 }
 
-const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
+export const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
   const doc = byId(company.docs, id) as Doc
   const type = T[doc.type]
   if (!type || !live(doc)) return []

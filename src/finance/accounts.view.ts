@@ -1,4 +1,6 @@
 import { accBalance, amountIn, entriesOf } from '../books/balances'
+import { docEntries } from '../books/trade'
+import { ahead } from '../core/ahead'
 import { today } from '../core/dates'
 import { type Html, html } from '../core/html'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
@@ -145,6 +147,7 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
 }
 
 export function install() {
+  ahead('docs', (company, { id }) => docEntries(company, id))
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => {
     const { accounts } = CO()

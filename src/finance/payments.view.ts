@@ -164,6 +164,13 @@ export const payTabs: ListTab[] = [
   { key: 'all', title: 'All payments', list: all },
 ]
 
+const openOf = (fits: (doc: Doc) => boolean) =>
+  derived((company: Company) => {
+    const found = openDocs(company).filter(fits)
+    return { count: found.length, sum: openSum(found) }
+  })
+const [invoices, bills] = [openOf(isSale), openOf(isBill)]
+
 function drawSums() {
   const company = CO()
   const period = dashRange()
@@ -172,20 +179,19 @@ function drawSums() {
     .map(cash)
   const received = moved.reduce((sum, amount) => sum + Math.max(amount, 0), 0)
   const paid = moved.reduce((sum, amount) => sum + Math.max(-amount, 0), 0)
-  const [invoices, bills] = [openDocs(company).filter(isSale), openDocs(company).filter(isBill)]
   const when = period.lbl.toLowerCase()
   return drawFigures([
     { label: `Received · ${when}`, value: money(received), color: '#15803d' },
     { label: `Paid out · ${when}`, value: money(paid), color: '#b91c1c' },
     {
       label: 'Still to collect',
-      value: money(openSum(invoices)),
-      note: `${qfmt(company, invoices.length)} open invoices`,
+      value: money(invoices(company).sum),
+      note: `${qfmt(company, invoices(company).count)} open invoices`,
     },
     {
       label: 'Bills to pay',
-      value: money(openSum(bills)),
-      note: `${qfmt(company, bills.length)} open bills`,
+      value: money(bills(company).sum),
+      note: `${qfmt(company, bills(company).count)} open bills`,
       color: '#7c3aed',
     },
   ])

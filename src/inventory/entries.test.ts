@@ -95,6 +95,7 @@ test.each<[string, Partial<Correction>, number]>([
   ['a count takes the place of what is in the godown', { qty: 80 }, -10],
   ['what came later was not there to be counted', { qty: 80, date: day(5) }, -10],
   ['elsewhere there was nothing', { qty: 4, wh: 'wh2' }, 4],
+  ['no binary fractions are left', { qty: 89.9 }, -0.1],
   ['a batch is counted for itself', { qty: 4, batch: ' B ' }, 4],
 ])('%s', (_, given, change) => {
   put(company, 'stockAdj', { id: 'later', itemId: 'pen', date: day(25), qty: 33 })

@@ -9,7 +9,7 @@ import { demandOpen } from '../core/lock'
 import { allBy, byId, put, remove, whole } from '../core/records'
 import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
-import { batchList, type StockAdjustment, stockMoves, stockQty, TINY, whName } from '../core/stock/stock'
+import { batchList, type StockAdjustment, stockMoves, stockQty, whName } from '../core/stock/stock'
 import { type Figure, gid, num } from '../core/values'
 
 /** Where goods are while a company has only one godown. */
@@ -63,8 +63,10 @@ export function adjustStock(company: Company, correction: Correction): string | 
   const date = correction.date || today()
   demandOpen(company, date)
   const given = num(correction.qty)
-  const qty = way === 'in' ? given : way === 'out' ? -given : given - expected(company, correction)
-  if (Math.abs(qty) < TINY) throw new Refusal('No change to save')
+  const change = way === 'in' ? given : way === 'out' ? -given : given - expected(company, correction)
+  // 0.3 less 0.1 is 0.2, and not 0.19999999999999998.
+  const qty = Number(change.toFixed(9))
+  if (!qty) throw new Refusal('No change to save')
   const batch = correction.batch.trim()
   const entry = { id: `sa${gid()}`, date, itemId, qty, reason, cost: qty > 0 ? cost : 0, wh: wh || FIRST, batch, exp }
   return whole(company, () => {

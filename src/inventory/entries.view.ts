@@ -4,6 +4,7 @@ import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { avgCost } from '../core/stock/costing'
+import type { Item } from '../core/stock/items'
 import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
@@ -97,17 +98,20 @@ const saveAdj = action('saveAdj', { edit: 'stock' }, () => {
 
 function drawAdjustment(): Html {
   const draft = adjustForm.draft()
-  const { itemId, way, qty } = draft
-  const item = byId(CO().items, itemId)
-  const places = item && whereabouts(item)
+  const item = byId(CO().items, draft.itemId)
+  return html`${adjustForm.draw()}${item && drawStock(item, draft)}`
+}
+
+/** What is there, and what a count would change. */
+function drawStock(item: Item, draft: Correction): Html {
+  const places = whereabouts(item)
   const there = expected(CO(), draft)
-  const change = num(qty) - there
+  const change = signed(num(draft.qty) - there)
   return html`
-    ${adjustForm.draw()}
-    <p class="muted">Now in stock: <b>${inUnits(itemId, stockQty(CO(), itemId))}</b> ${places && `(${places})`}</p>
+    <p class="muted">Now in stock: <b>${inUnits(item.id, stockQty(CO(), item.id))}</b> ${places && `(${places})`}</p>
     ${
-      way === 'count' &&
-      html`<p class="muted">This count replaces <b>${inUnits(itemId, there)}</b>: change <b>${signed(change)}</b></p>`
+      draft.way === 'count' &&
+      html`<p class="muted">This count replaces <b>${inUnits(item.id, there)}</b>: change <b>${change}</b></p>`
     }`
 }
 

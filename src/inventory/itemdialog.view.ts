@@ -193,8 +193,6 @@ export const itemModal = action('itemModal', { edit: 'items' }, (id = '') => {
   openModal(item ? 'Edit item' : 'New item', drawItem, {
     key: 'item',
     wide: true,
-    // A new one has its code already.
-    start: item ? undefined : 'im-name',
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveItem)}>Save item</button>`,
   })
 })

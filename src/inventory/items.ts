@@ -8,7 +8,7 @@ import { allBy, byId, put, whole } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
 import { derived } from '../core/store'
-import { gid, num } from '../core/values'
+import { gid, num, readNumber } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
 
 /** The categories that items have, in the order in which items first name them. */
@@ -44,12 +44,20 @@ export const newItem = (company: Company): Item => ({
 /** What the opening stock is worth in the books. */
 export const openingValue = ({ track, openQty, cost }: Item) => (track ? num(openQty) * num(cost) : 0)
 
+/** Refuses volume prices that would be read as others: "10:19,5" sells at 19. */
+function demandTiers(tiers = '') {
+  const steps = tiers.split(',').filter(step => step.trim())
+  const isStep = (step: string) => /^[^:]+:[^:]+$/.test(step) && step.split(':').every(part => readNumber(part) > 0)
+  if (!steps.every(isStep)) throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5')
+}
+
 /**
  * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
  * user is told when it has to wait.
  */
 export function storeItem(company: Company, draft: Item, changes: Partial<Item>): string | undefined {
   const item = filledIn(company, 'items', draft, changes)
+  demandTiers(changes.tiers)
   item.openDate ||= today()
   if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
   return whole(company, () => {

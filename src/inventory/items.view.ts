@@ -1,6 +1,7 @@
+import { ahead } from '../core/ahead'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
-import { avgCost } from '../core/stock/costing'
+import { avgCost, isLow } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { onClick, ROW } from '../core/ui/actions'
@@ -20,14 +21,11 @@ const margin = ({ id, price }: Item) =>
   num(price) ? Math.round(((num(price) - avgCost(CO(), id)) / num(price)) * 100) : 0
 
 /** Whether an item is used up, or soon will be. */
-function shortage({ id, track, reorder, safety }: Item) {
-  if (!track) return html`<span class="pill">Service</span>`
-  const left = stockQty(CO(), id)
+function shortage(item: Item) {
+  if (!item.track) return html`<span class="pill">Service</span>`
+  const left = stockQty(CO(), item.id)
   if (left <= 0) return html`<span class="pill st-overdue">Out of stock</span>`
-  return (
-    [reorder, safety].some(level => num(level) > 0 && left <= num(level)) &&
-    html`<span class="pill st-partial">Low</span>`
-  )
+  return isLow(item, left) && html`<span class="pill st-partial">Low</span>`
 }
 
 export const items = list<Item>({
@@ -50,15 +48,29 @@ export const items = list<Item>({
       extra: true,
     },
     { key: 'mode', label: 'Price by', value: ({ mode = 'qty' }) => MEASURES[mode], behind: 'category' },
-    { key: 'stock', label: 'In stock', kind: 'number', value: ({ id, track }) => (track ? stockQty(CO(), id) : null) },
+    {
+      key: 'stock',
+      label: 'In stock',
+      kind: 'number',
+      value: ({ id, track }) => (track ? stockQty(CO(), id) : null),
+      unsought: true,
+    },
     { key: 'unit', label: 'Unit', value: ({ unit }) => unit, behind: 'stock' },
-    { key: 'cost', label: 'Cost', kind: 'money', value: ({ id }) => avgCost(CO(), id), access: { right: 'cost' } },
+    {
+      key: 'cost',
+      label: 'Cost',
+      kind: 'money',
+      value: ({ id }) => avgCost(CO(), id),
+      unsought: true,
+      access: { right: 'cost' },
+    },
     {
       key: 'margin',
       label: 'Margin %',
       kind: 'number',
       value: margin,
       draw: (text, item) => html`<span class="${margin(item) < 0 && 'bad'}">${text}</span>`,
+      unsought: true,
       access: { right: 'cost' },
       extra: true,
     },
@@ -84,6 +96,7 @@ export const items = list<Item>({
 })
 
 export function install() {
+  ahead('items', (company, { id }) => [stockQty(company, id), avgCost(company, id)])
   NAV.push({
     k: 'items',
     n: 'Items',

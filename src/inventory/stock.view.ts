@@ -3,17 +3,14 @@ import type { Company } from '../core/company'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
-import { storeLoaded } from '../core/saving/loading'
-import { inSteps } from '../core/saving/steps'
-import { avgCost, lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
-import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
+import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
+import { type StockAdjustment, whName } from '../core/stock/stock'
 import { derived } from '../core/store'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
 import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
-import { render } from '../core/ui/page'
-import { CO, companyOpened, F, money, SET } from '../core/ui/state'
+import { CO, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { editRec } from '../finance/entries.view'
@@ -153,24 +150,7 @@ function drawSums() {
   ])
 }
 
-/** The company whose stock is known. */
-let prepared: Company | undefined
-
-/** No screen should wait until the quantities and costs of thousands of items are worked out. */
-async function prepare() {
-  const company = CO()
-  for await (const { id, track } of inSteps(company.items)) {
-    if (!track) continue
-    stockQty(company, id)
-    avgCost(company, id)
-  }
-  prepared = company
-  render()
-}
-
 export function install() {
-  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void prepare())
-
   NAV.push({
     k: 'stock',
     n: 'Stock',
@@ -178,7 +158,7 @@ export function install() {
     c: '#0e7490',
     f: 'stock',
     sub: 'Quantity on hand by godown, value, batches and every movement',
-    count: () => (prepared === CO() ? lowItems(CO()) : 0),
+    count: () => lowItems(CO()),
   })
   VIEWS.stock = () => ({
     fill: true,

@@ -1,8 +1,7 @@
+import { ahead } from '../core/ahead'
 import type { Company } from '../core/company'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
-import { storeLoaded } from '../core/saving/loading'
-import { inSteps } from '../core/saving/steps'
 import { derived } from '../core/store'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
@@ -96,15 +95,9 @@ const partyView = (side: Side) => ({
   html: lists[side].draw(),
 })
 
-/** The first list shouldn't wait until thousands of documents and payments are added up. */
-async function prepare() {
-  const company = CO()
-  for (const side of ['c', 's'] as const)
-    for await (const { id } of inSteps(company[partyList(side)])) partyBalance(company, side, id)
-}
-
 export function install() {
-  storeLoaded.push(() => void prepare())
+  ahead('customers', (company, { id }) => partyBalance(company, 'c', id))
+  ahead('suppliers', (company, { id }) => partyBalance(company, 's', id))
   NAV.push(
     {
       k: 'cust',

@@ -1,4 +1,5 @@
 import { firstCompany } from '../core/access/signin'
+import { workAhead } from '../core/ahead'
 import { type DesktopBridge, isDesktop } from '../core/host'
 import { type Html, html } from '../core/html'
 import { runJobs } from '../core/jobs'
@@ -16,9 +17,9 @@ import { claimData } from '../core/saving/tab'
 import { openStore, ST, type Store } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
-import { gates, listen, render } from '../core/ui/page'
+import { gates, listen, render, renderSoon } from '../core/ui/page'
 import { applyUI } from '../core/ui/prefs'
-import { forgetScreen, openCompany, S } from '../core/ui/state'
+import { CO, companyOpened, forgetScreen, openCompany, S } from '../core/ui/state'
 import { unfinished } from '../core/ui/unfinished'
 import { startScreen } from './menu.view'
 import { brand } from './window.view'
@@ -92,6 +93,7 @@ export async function boot() {
   card = drawWait()
   gates.unshift(() => card)
   saveMessages.push(toast)
+  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void workAhead(CO()).then(renderSoon))
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
     if (rest.now() && !isTyping()) return

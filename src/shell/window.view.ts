@@ -1,4 +1,5 @@
 import { coAllowed } from '../core/access/access'
+import { isPrepared } from '../core/ahead'
 import { APP_NAME } from '../core/features'
 import { Html, html } from '../core/html'
 import { saveState, saveStateChanged } from '../core/saving/state'
@@ -7,7 +8,7 @@ import { action, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
-import { openCompany, S, SET } from '../core/ui/state'
+import { CO, openCompany, S, SET } from '../core/ui/state'
 import { mayDrop } from '../core/ui/unfinished'
 import {
   type Act,
@@ -56,7 +57,7 @@ const drawSaved = () => html`
   <div class="saved row muted small"><i id="syncDot" class="${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
 
 function drawEntry({ k, n, ic, c, count }: NavEntry) {
-  const waiting = (count && attempt(count)) ?? 0
+  const waiting = (count && isPrepared(CO()) && attempt(count)) || 0
   return html`
     <button class="entry" title="${n}" style="--c: ${c}" ${k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, k)}>
       <i aria-hidden="true">${ic}</i><span dir="auto">${n}</span>${waiting > 0 && html` <span class="count">${waiting}</span>`}

@@ -162,7 +162,7 @@ export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =
       return { id: it.id, it, qty, cost, value: qty * cost, low: isLow(it, qty) }
     })
 
-const isLow = ({ reorder, safety }: Item, qty: number) =>
+export const isLow = ({ reorder, safety }: Item, qty: number) =>
   [reorder, safety].some(level => num(level) > 0 && qty <= num(level))
 
 /** How many items it is time to order. */

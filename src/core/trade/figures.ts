@@ -2,9 +2,10 @@ import type { Company } from '../company'
 import { isOwed } from '../money/money'
 import { byId } from '../records'
 import { derived, derivedFrom } from '../store'
+import { num } from '../values'
 import { isPayable } from './doctypes'
 import { type Doc, docTotals, live, rate } from './documents'
-import { docStatus, paidFor } from './payments'
+import { docStatus, paysFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
 
@@ -22,15 +23,17 @@ export const totalsOf = (company: Company, { id }: Doc) => totals(company, id)
 /** The total in the company's currency. */
 export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).total * rate(company, doc)
 
-const paid = derived((_: Company) => new Map<string, number>())
+/** What was paid for each document. To go through all payments takes less than to ask for those of thousands. */
+const paid = derived((company: Company): ReadonlyMap<string, number> => {
+  const sums = new Map<string, number>()
+  for (const payment of company.payments) {
+    const doc = byId(company.docs, payment.docId)
+    if (doc && paysFor(company, doc, payment)) sums.set(doc.id, (sums.get(doc.id) ?? 0) + num(payment.amount))
+  }
+  return sums
+})
 
-export function paidOf(company: Company, doc: Doc): number {
-  if (!isPayable(doc)) return 0
-  const known = paid(company)
-  const amount = known.get(doc.id) ?? paidFor(company, doc)
-  known.set(doc.id, amount)
-  return amount
-}
+export const paidOf = (company: Company, doc: Doc) => (isPayable(doc) && paid(company).get(doc.id)) || 0
 
 export const balanceOf = (company: Company, doc: Doc) => totalsOf(company, doc).total - paidOf(company, doc)
 

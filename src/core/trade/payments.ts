@@ -51,13 +51,13 @@ export function appliedTo({ docs }: Company, doc: Doc, { cnApp }: Payment): Doc 
   if (sign(doc) * sign(other) === -1) return other
 }
 
+/** Whether one of a document's payments counts. */
+export const paysFor = (company: Company, doc: Doc, payment: Payment) =>
+  payOk(payment) && (!payment.cnApp || appliedTo(company, doc, payment) !== undefined)
+
 /** A draft without an id has none: money on account isn't paid for it. */
 export const payFor = (company: Company, doc: Doc) =>
-  doc.id
-    ? allBy(company.payments, 'docId', doc.id).filter(
-        payment => payOk(payment) && (!payment.cnApp || appliedTo(company, doc, payment)),
-      )
-    : []
+  doc.id ? allBy(company.payments, 'docId', doc.id).filter(payment => paysFor(company, doc, payment)) : []
 
 export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, doc))
 

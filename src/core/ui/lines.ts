@@ -86,6 +86,10 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
       // Where it leads depends on what was written.
       document.getElementById(id)?.blur()
     }
+    // In a dialog, an empty line at the end leads on to its button.
+    const isDone = here === lines().length - 1 && JSON.stringify(line) === JSON.stringify(blank())
+    const button = isDone && document.getElementById(id)?.closest('dialog')?.querySelector('footer .btn.pri')
+    if (button) return enter(button)
     const more = field.next?.(line)
     if (more) return enter(document.getElementById(`${rowOf(line)}-${more}`))
     const following = lines()[here + 1]

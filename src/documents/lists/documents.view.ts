@@ -1,10 +1,9 @@
 import { refusal } from '../../core/access/access'
+import { ahead } from '../../core/ahead'
 import { html } from '../../core/html'
 import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
-import { allBy, byId, grouped } from '../../core/records'
-import { storeLoaded } from '../../core/saving/loading'
-import { inSteps } from '../../core/saving/steps'
+import { allBy, grouped } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { balanceOf, baseTotalOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
@@ -159,15 +158,8 @@ const docsView = (side: Side) => ({
   html: docs.draw(),
 })
 
-/** The first list shouldn't wait until the amounts of thousands of documents are worked out. */
-async function prepare() {
-  const company = CO()
-  // A document may be deleted meanwhile.
-  for await (const doc of inSteps(company.docs)) if (byId(company.docs, doc.id)) totalsOf(company, doc)
-}
-
 export function install() {
-  storeLoaded.push(() => void prepare())
+  ahead('docs', totalsOf)
   NAV.push(
     { k: 'sales', n: 'Sales', ic: '≡', c: '#2563eb', sub: 'Quotations, invoices, credit notes and delivery papers' },
     {

@@ -26,6 +26,8 @@ export interface Column<Row> {
   behind?: string
   /** Lets the search be limited to this column, under this name. */
   seekBy?: string
+  /** The search passes it by: it follows from many other records, and nobody looks for it. */
+  unsought?: true
   /** Only sought, and written to spreadsheets. */
   hidden?: true
   /** Left out where the window is narrow. */

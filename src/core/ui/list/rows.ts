@@ -40,7 +40,7 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
     entry.texts ??= {}
     entry.texts[only] ??= plainLetters(
       columns
-        .filter(({ key }) => !only || key === only)
+        .filter(({ key, unsought }) => (only ? key === only : !unsought))
         .map(column => soughtIn(column, entry.row))
         .join('\n'),
     )

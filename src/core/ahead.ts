@@ -1,0 +1,27 @@
+import type { Collections, Company } from './company'
+import { byId } from './records'
+import { inSteps } from './saving/steps'
+
+type Name = keyof Collections
+const figures: [name: Name, work: (company: Company, record: never) => unknown][] = []
+
+/** Has a figure of each record worked out when its company opens: no screen should wait for those of thousands. */
+export const ahead = <N extends Name>(name: N, work: (company: Company, record: Collections[N]) => unknown) =>
+  figures.push([name, work])
+
+const begun = new Set<Company>()
+
+/** Whatever may wait for the figures of all records does so until this is true. */
+export const isPrepared = (company: Company) => !begun.has(company)
+
+/** Works all of them out, a little at a time. */
+export async function workAhead(company: Company) {
+  begun.add(company)
+  for (const [name, work] of figures)
+    for await (const { id } of inSteps<{ id: string }>(company[name])) {
+      // It may be deleted meanwhile.
+      const record = byId<{ id: string }>(company[name], id)
+      if (record) work(company, record as never)
+    }
+  begun.delete(company)
+}
