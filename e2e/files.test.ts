@@ -21,7 +21,7 @@ await page.locator('#wsSel').waitFor()
 test('a list is saved where the user wants it, and shown there', async () => {
   await page.getByText('Customers', { exact: true }).first().click()
   await page.getByRole('button', { name: 'Export Excel' }).click()
-  await page.getByText('Saved customers.xlsx').waitFor()
+  await page.getByText(/^Saved customers\.xlsx/).waitFor()
   expect(readdirSync(path('Documents'))).toContain('customers.xlsx')
   await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`${path('Documents')}\n`)
   rmSync(opened)
