@@ -20,9 +20,9 @@ await page.locator('#wsSel').waitFor()
 
 test('a list is saved where the user wants it, and shown there', async () => {
   await page.getByText('Customers', { exact: true }).first().click()
-  await page.getByRole('button', { name: 'Excel' }).first().click()
-  await page.getByText(/^Saved Customers_.*\.xlsx/).waitFor()
-  expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^Customers_.*\.xlsx$/))
+  await page.getByRole('button', { name: 'Export Excel' }).click()
+  await page.getByText(/^Saved customers\.xlsx/).waitFor()
+  expect(readdirSync(path('Documents'))).toContain('customers.xlsx')
   await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`${path('Documents')}\n`)
   rmSync(opened)
 })

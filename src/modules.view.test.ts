@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { signInAs } from './core/access/access'
+import { refusal, signInAs } from './core/access/access'
 import { PERM_MODULES } from './core/access/roles'
 import { newUser } from './core/access/users'
 import { binRecord } from './core/kinds/recordbin'
@@ -106,4 +106,25 @@ test('whoever may not see or change something is told the names of real modules'
     typeof access === 'function' ? [] : [access.edit ?? [], access.view ?? []].flat(),
   )
   expect([...asked, ...NAV.map(({ k, perm }) => perm ?? k)].filter(key => !known.includes(key))).toEqual([])
+})
+
+test.each([
+  [
+    'Sales',
+    'saveParty c, saveItem, exportList customers',
+    'saveParty s, delParty c, savePay, saveExp, importModal items',
+  ],
+  ['Store', 'saveParty s, saveItem, saveAdj, saveWhTrf', 'saveParty c, delAdj, saveSp, editRec transfers'],
+  ['Finance Manager', 'doAlloc, savePay, delPay, saveExp, saveTrf, editRec payments', 'saveParty s, saveAdj, delItem'],
+  ['Sales Manager', 'saveSp, importModal customers', 'delSp, importModal suppliers, doApplyCN'],
+  ['Cashier', 'exportList items', 'saveParty c, exportList suppliers, doAlloc, viewReceipt'],
+])('%s: %s, but not %s', (role, allowed, others) => {
+  begin('cust')
+  chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
+  const refused = `${allowed}, ${others}`.split(', ').filter(call => {
+    const [key = '', ...args] = call.split(' ')
+    const access = A[key]?.access ?? {}
+    return refusal(typeof access === 'function' ? access(...(args as never[])) : access)
+  })
+  expect(refused.join(', ')).toBe(others)
 })

@@ -49,6 +49,7 @@ export const exampleOf = (name: SheetName): Sheet => {
 export interface ImportResult {
   added: number
   updated: number
+  /** Those that have to be mended come first. */
   skipped: SkippedRow[]
 }
 
@@ -140,7 +141,7 @@ export async function importRows(
   const result: ImportResult = { added: 0, updated: 0, skipped: [] }
   const found: GivenRow[] = []
   for await (const [at, cells] of inSteps(rows.entries())) {
-    progress?.(at + 1, rows.length)
+    progress?.(at, rows.length - 1)
     if (!at || !cells.some(textOf)) continue
     const given = Object.fromEntries(
       places.map(({ column, place }) => [column.key, read(company, column, cells[place])]),
@@ -156,7 +157,6 @@ export async function importRows(
   }
   const columns = places.map(({ column }) => column)
   whole(company, () => takeOver(company, name, columns, found, overwrite, result))
-  result.skipped.sort((a, b) => a.row - b.row)
   return result
 }
 

@@ -12,7 +12,7 @@ import { type Field, form } from '../core/ui/form'
 import { render } from '../core/ui/page'
 import { CO, F, S, SET } from '../core/ui/state'
 import { docForm } from '../documents/editor/fields.view'
-import { typedParty } from '../documents/parties'
+import { partyOf, typedParty } from '../documents/parties'
 import { newParty, storeParty } from './parties'
 
 /** Whose dialog is open. */
@@ -94,7 +94,7 @@ const waiting = (of: Side) =>
 function known(doc: Doc): Partial<Party> {
   const sought = unchosen(PARTY_FIELD)
   if (sought) return { name: sought }
-  return doc.partyId ? {} : typedParty(doc)
+  return partyOf(CO(), doc) ? {} : typedParty(doc)
 }
 
 function takeOver(id: string) {
