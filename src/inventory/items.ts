@@ -59,7 +59,8 @@ function demandTiers(tiers = '') {
 export function storeItem(company: Company, draft: Item, changes: Partial<Item>): string | undefined {
   const item = filledIn(company, 'items', draft, changes)
   demandTiers(changes.tiers)
-  item.openDate ||= today()
+  // Older items have opening stock without a date. It stays where it was when something else changes.
+  if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
   if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
   return keepClosed(company, 'items', [item.id], () => {
     audit(company, 'Item saved', item.name)
