@@ -50,6 +50,7 @@ export const exampleOf = (name: SheetName): Sheet => {
 export interface ImportResult {
   added: number
   updated: number
+  /** Those that have to be mended come first. */
   skipped: SkippedRow[]
 }
 
@@ -141,7 +142,7 @@ export async function importRows(
   const result: ImportResult = { added: 0, updated: 0, skipped: [] }
   const found: GivenRow[] = []
   for await (const [at, cells] of inSteps(rows.entries())) {
-    progress?.(at + 1, rows.length)
+    progress?.(at, rows.length - 1)
     if (!at || !cells.some(textOf)) continue
     const given = Object.fromEntries(
       places.map(({ column, place }) => [column.key, read(company, column, cells[place])]),
@@ -157,7 +158,6 @@ export async function importRows(
   }
   const columns = places.map(({ column }) => column)
   takeOver(company, name, columns, found, overwrite, result)
-  result.skipped.sort((a, b) => a.row - b.row)
   return result
 }
 

@@ -69,7 +69,7 @@ const skippedList = list<SkippedRow>({
   title: 'Skipped rows',
   rows: () => S.importing?.result?.skipped ?? [],
   columns: [
-    { key: 'row', label: 'Row', kind: 'number', value: ({ row }) => row },
+    { key: 'row', label: 'Row', kind: 'code', value: ({ row }) => row },
     { key: 'name', label: 'Name', value: ({ name }) => name },
     { key: 'why', label: 'Why it was skipped', value: ({ why }) => why, room: 2 },
   ],

@@ -28,7 +28,7 @@ export const REASONS = [
 ] as const
 
 /** Refuses an item that has no stock to change. */
-export function demandTracked({ items }: Company, itemId: string) {
+function demandTracked({ items }: Company, itemId: string) {
   const item = byId(items, itemId)
   if (!item) throw new Refusal('Choose an item')
   if (!item.track) throw new Refusal(`${item.name} isn’t kept in stock`)
@@ -162,7 +162,7 @@ export function assemble(company: Company, assembly: Assembly) {
   if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
   const date = assembly.date || today()
   demandOpen(company, date)
-  const parts = needed(company, assembly).filter(({ item }) => item?.track)
+  const parts = needed(company, assembly).filter(({ item, qty }) => item?.track && qty)
   const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST, batch: '', exp: '' }
   const used = parts.map(
     ({ part, qty, cost }): StockAdjustment => ({

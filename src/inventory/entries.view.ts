@@ -20,7 +20,6 @@ import {
   type Correction,
   changeEntry,
   deleteEntry,
-  demandTracked,
   expected,
   isGrouped,
   needed,
@@ -37,10 +36,14 @@ export const signed = (qty: number) => `${qty > 0 ? '+' : ''}${qfmt(CO(), qty)}`
 /** What an item has, with its unit. */
 const inUnits = (itemId: string, qty: number) => `${qfmt(CO(), qty)} ${byId(CO().items, itemId)?.unit ?? ''}`
 
-function itemChosen({ itemId }: { itemId: string }) {
-  // It may be empty until another one is chosen.
-  if (itemId) demandTracked(CO(), itemId)
-}
+/** The search box for an item whose stock changes. */
+const TRACKED = {
+  key: 'itemId',
+  label: 'Item',
+  of: ['items'],
+  only: ({ track }) => track === true,
+  width: 'wide',
+} satisfies Field<{ itemId: string }>
 
 /** Whole cents would change what cheap goods are worth. */
 function costNow(itemId: string): number {
@@ -53,12 +56,8 @@ const USUAL = { in: 'Stock received (no bill)', out: 'Damaged / expired', count:
 
 const adjustForm = form<Correction>('adj', [
   {
-    key: 'itemId',
-    label: 'Item',
-    of: ['items'],
-    width: 'wide',
+    ...TRACKED,
     changed(draft, before) {
-      itemChosen(draft)
       // Unless somebody typed another cost.
       if (num(draft.cost) === costNow(String(before))) draft.cost = costNow(draft.itemId)
     },
@@ -137,7 +136,7 @@ export const adjModal = action('adjModal', { edit: 'stock' }, (itemId = '', way 
 })
 
 const transferForm = form<StockTransfer>('wt', [
-  { key: 'itemId', label: 'Item', of: ['items'], width: 'wide', changed: itemChosen },
+  TRACKED,
   { key: 'qty', label: 'Quantity', kind: 'number' },
   { key: 'from', label: 'From', options: godowns },
   { key: 'to', label: 'To', options: godowns },

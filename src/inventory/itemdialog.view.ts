@@ -1,4 +1,4 @@
-import { Refusal, refusal } from '../core/access/access'
+import { refusal } from '../core/access/access'
 import { type Html, html } from '../core/html'
 import { moveToBin } from '../core/kinds/recordbin'
 import { qfmt } from '../core/money/money'
@@ -110,12 +110,8 @@ const itemParts = lines<ItemPart>({
       key: 'itemId',
       label: 'Component',
       of: ['items'],
+      only: ({ id, track }) => track === true && id !== itemForm.draft().id,
       next: () => 'qty',
-      changed({ itemId }) {
-        const part = byId(CO().items, itemId)
-        if (itemId === itemForm.draft().id) throw new Refusal('An item can’t be a component of itself')
-        if (part && !part.track) throw new Refusal(`${part.name} isn’t kept in stock`)
-      },
     },
     { key: 'qty', label: 'Quantity', kind: 'number', letters: 10 },
   ],

@@ -61,8 +61,8 @@ test('components can be added without losing what the production knows of the ot
   const row = () => [...document.querySelectorAll<HTMLElement>('.lines [data-rid]')].at(-1)?.dataset.rid
   await run('bomSet', row(), 'qty', '3')
   await run('bomAdd')
-  await run('bomSet', row(), 'itemId', 'bike')
-  expect(said()).toBe('An item can’t be a component of itself')
+  await run('openChoice', `bom-${row()}-itemId`)
+  expect(texts('dialog [role=option]')).toEqual(['Wheel'])
   await run('saveItem')
   expect(item('bike')?.bom).toEqual([{ ...wheel, qty: 3 }])
 })

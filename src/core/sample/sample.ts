@@ -30,8 +30,8 @@ export function sampleCo(): Company {
     salespersons: salespersons(),
     items: items(),
     warehouses: [
-      { id: 'wh1', name: 'Main warehouse', address: settings.address },
-      { id: 'wh2', name: 'Showroom', address: 'Shop 4, Tamra Street\nSharjah, United Arab Emirates' },
+      { id: 'wh1', name: 'Main warehouse', address: settings.address.replace('\n', ', ') },
+      { id: 'wh2', name: 'Showroom', address: 'Shop 4, Tamra Street, Sharjah, United Arab Emirates' },
     ],
   })
   const { docs, payments } = trade(company, number)

@@ -38,7 +38,7 @@ interface Match {
 }
 
 /** The records that fit best: what is called so comes first, then names with a word that begins so, then other texts. */
-export function matches(names: readonly Name[], text: string, most = MOST): Match[] {
+export function matches(names: readonly Name[], text: string, most = MOST, only?: Choice['only']): Match[] {
   const typed = plainLetters(text.trim())
   const fits = seeker(typed)
   const ranks: Match[][] = [[], [], [], []]
@@ -47,7 +47,7 @@ export function matches(names: readonly Name[], text: string, most = MOST): Matc
     const sought = textsOf(name, records)
     for (const [at, record] of records.entries()) {
       const known = sought[at] ?? ''
-      if (!fits(known)) continue
+      if (!fits(known) || only?.(record) === false) continue
       const found = ranks[typed ? rankOf(known, typed) : 0]
       if (found && found.length < most) found.push({ name, record })
       if (!typed && found?.length === most) return found
@@ -144,6 +144,8 @@ export interface Choice {
   /** Of the field. */
   id: string
   of: readonly Name[]
+  /** Which of them are offered, where not all are. */
+  only?: (record: AnyRecord) => boolean
   /** Id of the chosen record. */
   chosen: string | undefined
   hint?: string
@@ -155,7 +157,7 @@ export interface Choice {
 
 /** A search box that chooses a record. The action gets its id, and an empty text for none. */
 export function choose<Args extends unknown[]>(
-  { id, of, chosen, hint, label, free }: Choice,
+  { id, of, only, chosen, hint, label, free }: Choice,
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html {
@@ -163,7 +165,7 @@ export function choose<Args extends unknown[]>(
   const record = of.map(name => byId(recordsOf(CO(), name), chosen)).find(Boolean)
   const shown = typed ?? (record ? recordName(record) : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
-  const found = open ? matches(of, typed ?? '') : []
+  const found = open ? matches(of, typed ?? '', MOST, only) : []
   const first = open && found[open.at]
   const options = found.map(
     (match, at) => html`

@@ -6,7 +6,7 @@ import { curDec } from '../money/money'
 import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { enter } from './cells'
-import { choose, unchosen } from './choose'
+import { type Choice, choose, unchosen } from './choose'
 import { CO, fdate, S, wordsOf } from './state'
 
 /** Something of a record that a user fills in, in a form or on a line. */
@@ -18,6 +18,7 @@ export interface Input<Row> {
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
   of?: readonly Name[] | ((draft: Row) => readonly Name[])
+  only?: Choice['only']
   /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
   free?: true
   hint?: string
@@ -125,17 +126,14 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   { set, args, late, alone, aside, more: heard }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, free, hint, label, shown, suggested } = input
+  const { key, kind = 'text', options, of, only, free, hint, label, shown, suggested } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
-  if (of)
-    return (draft, id) =>
-      choose(
-        { id, of: typeof of === 'function' ? of(draft) : of, chosen: textIn(input, draft), hint, label: name, free },
-        set,
-        ...args,
-        key,
-      )
+  if (of) {
+    const choice = { only, hint, label: name, free }
+    const kindsOf = (draft: Row) => (typeof of === 'function' ? of(draft) : of)
+    return (draft, id) => choose({ ...choice, id, of: kindsOf(draft), chosen: textIn(input, draft) }, set, ...args, key)
+  }
   if (kind === 'checkbox') {
     const more = html`type="checkbox" ${named} ${onChange(set, ...args, key, CHECKED)}`
     return (draft, id) => html`<input id="${id}" ${more} ${draft[key] === true && 'checked'}>`
