@@ -87,7 +87,7 @@ function drawItem(item: OpenItem, paid: number): Html {
 
 function drawAllocation(): Html {
   const { side, partyId } = allocating()
-  const list = partyList(side)
+  const balance = (id: string) => money(partyBalance(CO(), side, id))
   const items = openNow()
   const { payments, advance } = allocate(CO(), { side, partyId }, tickedNow(), payForm.draft())
   const paid = new Map(payments.map(payment => [payment.docId ?? payment.expId, payCash(CO(), payment)]))
@@ -95,8 +95,8 @@ function drawAllocation(): Html {
     <div class="form">
       <div class="field wide">
         <label for="${PARTY_FIELD}">${side === 's' ? 'Supplier' : 'Customer'}</label>
-        <span class="muted">${partyId && html`Balance ${money(partyBalance(CO(), side, partyId))}`}</span>
-        ${choose({ id: PARTY_FIELD, of: [list], chosen: partyId }, alParty)}
+        <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
+        ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance }, alParty)}
       </div>
     </div>
     ${payForm.draw()}

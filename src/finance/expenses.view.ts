@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { addMonths, MONTHS, today } from '../core/dates'
 import { type Html, html } from '../core/html'
-import { curDec, moneyRound, qfmt } from '../core/money/money'
+import { curDec, isOwed, moneyRound, qfmt } from '../core/money/money'
 import { type Sheet, xlsxBlob } from '../core/output/sheets'
 import { derived } from '../core/store'
 import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTotals } from '../core/trade/expenses'
@@ -26,6 +26,8 @@ function colorOf(category: string): string {
   return CAT_COLORS.at(at < 0 ? -1 : at % CAT_COLORS.length) ?? ''
 }
 
+const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorOf(name)}">${name}</span>`
+
 const whatFor = ({ lines }: Expense) =>
   lines.map(line => (expQty(line) === 1 ? line.desc : `${qfmt(CO(), line.qty)} × ${line.desc}`)).join(', ')
 
@@ -44,7 +46,7 @@ const expenses = list<Expense>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
-      draw: name => html`<span class="kind" style="--c: ${colorOf(name)}">${name}</span>`,
+      draw: drawCategory,
     },
     { key: 'lines', label: 'What was bought', value: whatFor, room: 2, extra: true },
     { key: 'ref', label: 'Bill no.', value: ({ ref }) => ref, hidden: true },
@@ -64,6 +66,7 @@ const expenses = list<Expense>({
       label: 'Category',
       chips: true,
       options: () => [['', 'All categories'], ...SET().expCats.map(name => [name, name] as const)],
+      draw: drawCategory,
       keeps: ({ category }, chosen) => category === chosen,
     },
     { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
@@ -173,7 +176,7 @@ export const expenseTabs: ListTab[] = [
 const unpaid = derived((company: Company) =>
   company.expenses
     .map(expense => ({ due: expense.due, left: expBalance(company, expense) }))
-    .filter(({ left }) => left > 0.005),
+    .filter(({ left }) => isOwed(company, left)),
 )
 
 function drawSums(): Html {

@@ -20,6 +20,8 @@ const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'b
 const margin = ({ id, price }: Item) =>
   num(price) ? Math.round(((num(price) - avgCost(CO(), id)) / num(price)) * 100) : 0
 
+const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorFor(name)}">${name}</span>`
+
 /** Whether an item is used up, or soon will be. */
 function shortage(item: Item) {
   if (!item.track) return html`<span class="pill">Service</span>`
@@ -43,7 +45,7 @@ export const items = list<Item>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
-      draw: name => html`<span class="kind" style="--c: ${colorFor(name)}">${name}</span>`,
+      draw: drawCategory,
       room: 2,
       extra: true,
     },
@@ -83,6 +85,7 @@ export const items = list<Item>({
       label: 'Category',
       chips: true,
       options: () => [['', 'All'], ...itemCategories(CO()).map(name => [name, name] as const)],
+      draw: drawCategory,
       keeps: ({ category }, chosen) => category === chosen,
     },
   ],

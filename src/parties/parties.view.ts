@@ -1,7 +1,7 @@
 import { ahead } from '../core/ahead'
 import type { Company } from '../core/company'
 import { html } from '../core/html'
-import { qfmt } from '../core/money/money'
+import { isOwed, qfmt } from '../core/money/money'
 import { derived } from '../core/store'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
@@ -20,6 +20,7 @@ function listFor(side: Side) {
   const of = partyList(side)
   const selling = side === 'c'
   const balance = (company: Company, id: string) => partyBalance(company, side, id)
+  const owes = ({ id }: Party) => isOwed(CO(), balance(CO(), id))
   const total = derived((company: Company) => company[of].reduce((sum, { id }) => sum + balance(company, id), 0))
   return list<Party>({
     key: of,
@@ -49,6 +50,7 @@ function listFor(side: Side) {
         label: selling ? 'They owe' : 'You owe',
         kind: 'money',
         value: ({ id }) => balance(CO(), id),
+        draw: (text, party) => (owes(party) ? html`<b>${text}</b>` : html`${text}`),
         total: true,
       },
     ],
@@ -62,7 +64,7 @@ function listFor(side: Side) {
         label: selling ? 'Receive' : 'Pay',
         icon: 'banknote',
         on: onClick(selling ? receiveModal : paySuppModal, ROW),
-        when: ({ id }) => balance(CO(), id) > 0.005,
+        when: owes,
       },
     ],
     empty: 'No records yet. Add your first one or import from Excel.',

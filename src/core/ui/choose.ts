@@ -153,11 +153,13 @@ export interface Choice {
   label?: string
   /** Whether a text that isn't in the list will do as well. */
   free?: boolean
+  /** What else is told of each match. */
+  note?: (record: string) => string
 }
 
 /** A search box that chooses a record. The action gets its id, and an empty text for none. */
 export function choose<Args extends unknown[]>(
-  { id, of, only, chosen, hint, label, free }: Choice,
+  { id, of, only, chosen, hint, label, free, note }: Choice,
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html {
@@ -171,7 +173,7 @@ export function choose<Args extends unknown[]>(
     (match, at) => html`
       <li role="option" id="${id}-${match.record.id}" tabindex="-1" aria-selected="${String(at === open?.at)}"
         ${onClick(pickChoice, id, match.record.id, run.key, ...args)}>
-        <span dir="auto">${recordName(match.record)}</span> <span class="muted small">${noteOn(match)}</span>
+        <span dir="auto">${recordName(match.record)}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
   return html`

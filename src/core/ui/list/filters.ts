@@ -15,6 +15,8 @@ export interface Filter<Row> {
   options?: () => readonly Choice[]
   /** Shows the options side by side. */
   chips?: true
+  /** Dresses the names on chips up, as their column does. */
+  draw?: (name: string) => Html
   /** Asks for a day in place of options. */
   date?: true
   /** Which rows a choice lets through. Without options or a day it always works, and may follow from anything. */
@@ -50,7 +52,7 @@ export function seekBy<Row>(columns: readonly Column<Row>[]): Filter<Row>[] {
 
 export function drawFilter<Row>(
   list: string,
-  { key, label, choices, chips, date, chosen }: OpenFilter<Row>,
+  { key, label, choices, chips, draw, date, chosen }: OpenFilter<Row>,
 ): Html | false {
   const id = `${list}-${key}`
   const change = onChange(listFilter, list, key, VALUE)
@@ -63,7 +65,7 @@ export function drawFilter<Row>(
       </select>`
   const drawChip = ([value, name, count]: Choice) => html`
     <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
-      ${name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
+      ${value && draw ? draw(String(name)) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
     </button>`
   return html`<div class="listline" role="group" aria-label="${label}">${choices.map(drawChip)}</div>`
 }
