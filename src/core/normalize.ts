@@ -13,7 +13,7 @@ const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {
 export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
   docs: DOC,
   bin: { ...DOC, _payments: [] },
-  expenses: { lines: [] },
+  expenses: { number: '', date: '', category: '', lines: [] },
   landCosts: { alloc: [] },
   payruns: { rows: [] },
   vouchers: { lines: [] },

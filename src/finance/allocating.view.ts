@@ -5,8 +5,9 @@ import { partyList, type Side } from '../core/trade/doctypes'
 import { partyBalance } from '../core/trade/parties'
 import { payCash } from '../core/trade/payments'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
-import { choose } from '../core/ui/choose'
+import { choose, forgetTyped } from '../core/ui/choose'
 import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { demandFilled } from '../core/ui/input'
 import { tPill } from '../core/ui/pills'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
 import { num } from '../core/values'
@@ -32,9 +33,12 @@ function dueNow() {
   return moneyRound(due, curDec(CO()))
 }
 
+const PARTY_FIELD = 'alP'
+
 /** Begins with all that is open with a party. */
 function begin(side: Side, partyId: string) {
   S.allocating = { side, partyId, skipped: new Set() }
+  forgetTyped(PARTY_FIELD)
   const called = {
     amount: `Amount received / paid (${SET().currency})`,
     receipt: side === 'c' ? 'Create one Receipt covering these invoices' : undefined,
@@ -55,8 +59,11 @@ const alTick = action('alTick', {}, (id: string, on: boolean) => {
 
 const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
   const { side, partyId } = allocating()
+  const who = side === 's' ? 'Supplier' : 'Customer'
+  // Else a name that was only typed would leave the payment with whoever was chosen before.
+  demandFilled([{ key: 'partyId', label: who }], { partyId }, () => PARTY_FIELD)
   const { receipt, ...entry } = payForm.read()
-  if (!partyId) throw new Refusal(`Choose the ${side === 's' ? 'supplier' : 'customer'} first`)
+  if (!partyId) throw new Refusal(`Choose the ${who.toLowerCase()} first`)
   const { advance, held } = payItems(CO(), { side, partyId }, tickedNow(), entry, receipt)
   closeModal(true)
   const rest = advance ? ` · ${money(advance)} kept as advance on account` : ''
@@ -87,9 +94,9 @@ function drawAllocation(): Html {
   return html`
     <div class="form">
       <div class="field wide">
-        <label for="alP">${side === 's' ? 'Supplier' : 'Customer'}</label>
+        <label for="${PARTY_FIELD}">${side === 's' ? 'Supplier' : 'Customer'}</label>
         <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
-        ${choose({ id: 'alP', of: [partyList(side)], chosen: partyId, note: balance }, alParty)}
+        ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance }, alParty)}
       </div>
     </div>
     ${payForm.draw()}

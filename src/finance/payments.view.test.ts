@@ -52,6 +52,18 @@ test('the amount follows what is ticked until somebody types it, and what is too
   expect(custBalance(CO(), 'amal')).toBe(70)
 })
 
+test('a name that was only typed leaves the payment with nobody', async () => {
+  await run('receiveModal', 'amal')
+  await run('typeChoice', 'alP', 'Badr', 'alParty')
+  await run('doAlloc')
+  expect(said()).toBe('Nothing is chosen for “Badr”: Customer')
+  expect(CO().payments).toEqual([])
+  closeAllModals()
+  await run('receiveModal', 'amal')
+  await run('doAlloc')
+  expect(CO().payments.length).toBe(2)
+})
+
 test('a document is paid in parts', async () => {
   await run('payModal', 'first')
   await run('pySet', 'amount', '0')

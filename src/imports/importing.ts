@@ -2,8 +2,9 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
+import { keepClosed } from '../core/kinds/openings'
 import type { Cell, Sheet } from '../core/output/sheets'
-import { grouped, put, whole } from '../core/records'
+import { grouped, put } from '../core/records'
 import { inSteps } from '../core/saving/steps'
 import { num, readNumber } from '../core/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
@@ -156,7 +157,7 @@ export async function importRows(
       throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   }
   const columns = places.map(({ column }) => column)
-  whole(company, () => takeOver(company, name, columns, found, overwrite, result))
+  takeOver(company, name, columns, found, overwrite, result)
   return result
 }
 
@@ -204,8 +205,10 @@ function takeOver(
     }
   }
   if (!changed.size) return
-  put(company, name, ...([...changed.values()] as never[]))
-  audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
+  keepClosed(company, name, [...changed.keys()], () => {
+    put(company, name, ...([...changed.values()] as never[]))
+    audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
+  })
 }
 
 /** What a row says otherwise than the record: a file that was exported changes nothing. */

@@ -102,5 +102,5 @@ test('an item with odd values is listed, and can be mended', async () => {
   await run('imSet', 'price', '5')
   await run('saveItem')
   expect(said()).toBe('Saved Odd')
-  expect(item('odd')).toMatchObject({ ...odd, price: 5 })
+  expect(item('odd')).toEqual({ ...odd, price: 5 })
 })

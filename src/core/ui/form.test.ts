@@ -15,6 +15,7 @@ test('what is stored changes field by field, with all that follows, and takes no
     [
       { key: 'country', label: 'Country', changed: row => Object.assign(row, { taxRate: 18 }) },
       { key: 'taxRate', label: 'Default tax %', kind: 'number' },
+      { key: 'lockDate', label: 'Locked up to', kind: 'date' },
     ],
     SET,
     save,
@@ -34,4 +35,6 @@ test('what is stored changes field by field, with all that follows, and takes no
   await leave('taxRate', 'none')
   expect(save.mock.calls).toEqual([[{ country: 'PK', taxRate: 18 }], [{ taxRate: 17.5 }]])
   expect(told()).toBe('“none” is no number: Default tax %')
+  await leave('lockDate', '0026-05-31')
+  expect(SET().lockDate).toBe('')
 })

@@ -7,7 +7,7 @@ import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { enter } from './cells'
 import { type Choice, choose, unchosen } from './choose'
-import { CO, S, wordsOf } from './state'
+import { CO, fdate, S, wordsOf } from './state'
 
 /** Something of a record that a user fills in, in a form or on a line. */
 export interface Input<Row> {
@@ -72,6 +72,15 @@ function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): stri
   return num(amount) === num(value) ? amount : String(value)
 }
 
+/** Why a field can't be saved as it was filled in. */
+function faultIn<Row extends object>(input: Input<Row>, draft: Row): string | undefined {
+  const value = draft[input.key]
+  if (isNumber(input) && Number.isNaN(value)) return `“${textIn(input, draft)}” is no number`
+  // Whoever types only "26" gets the year 26, and would find his record among the oldest.
+  if (input.kind === 'date' && value && !/^(19|[2-9]\d)\d\d-/.test(String(value)))
+    return `“${fdate(value)}” needs a year like 2026`
+}
+
 /** Refuses what was typed but means nothing, and leads the user there. */
 export function demandFilled<Row extends object>(
   inputs: readonly Input<Row>[],
@@ -81,14 +90,13 @@ export function demandFilled<Row extends object>(
   for (const input of inputs) {
     const id = idOf(input.key)
     const sought = unchosen(id)
-    const isWrong = isNumber(input) && Number.isNaN(draft[input.key])
-    if (!sought && !isWrong) continue
+    const fault = sought ? `Nothing is chosen for “${sought}”` : faultIn(input, draft)
+    if (!fault) continue
     const field = document.getElementById(id)
     field?.closest('details')?.toggleAttribute('open', true)
     enter(field)
     // What fits is shown again, and Enter takes the first.
     if (sought) S.choosing = { id, at: 0 }
-    const fault = sought ? `Nothing is chosen for “${sought}”` : `“${textIn(input, draft)}” is no number`
     throw new Refusal(`${fault}: ${wordsOf(input.label)}`)
   }
 }
@@ -154,7 +162,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     return (_, id) => html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
   const look = isNumber(input)
     ? html`class="n" inputmode="decimal" autocomplete="off" ${more}`
-    : html`type="${kind}" dir="auto" ${more}`
+    : html`type="${kind}" ${kind === 'date' && html`max="9999-12-31"`} dir="auto" ${more}`
   return (draft, id) => {
     const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
     const list = suggested && html`list="${id}-texts" autocomplete="off"`
