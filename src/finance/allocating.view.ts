@@ -98,8 +98,8 @@ function drawAllocation(): Html {
         <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
         ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance }, alParty)}
       </div>
+      ${payForm.draw()}
     </div>
-    ${payForm.draw()}
     ${
       items.length
         ? html`
