@@ -93,7 +93,7 @@ const drawGodown = ({ id, name, address }: Warehouse): Html => html`
       <input id="wh-${id}-name" value="${name}" dir="auto" ${onChange(setWh, ROW, 'name', VALUE)}>
     </label>
     <label class="wide">Address
-      <input id="wh-${id}-address" placeholder="Address" value="${address}" dir="auto" ${onChange(setWh, ROW, 'address', VALUE)}>
+      <input id="wh-${id}-address" placeholder="Address" value="${address.replace(/\n/g, ', ')}" dir="auto" ${onChange(setWh, ROW, 'address', VALUE)}>
     </label>
   </div>`
 
