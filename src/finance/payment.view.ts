@@ -29,7 +29,14 @@ export const payFields: Field<PayDraft>[] = [
   { key: 'method', label: 'Method', options: () => METHODS.map(name => [name, name] as const) },
   { key: 'accountId', label: 'Account', options: accountOptions },
   { key: 'note', label: 'Note / transfer ref.', width: 'wide' },
-  { key: 'chqNo', label: 'Cheque no.', when: mayBeCheque },
+  {
+    key: 'chqNo',
+    label: 'Cheque no.',
+    when: mayBeCheque,
+    changed(draft) {
+      if (draft.chqNo) draft.method = 'Cheque'
+    },
+  },
   { key: 'chqDate', label: 'Cheque date (future = post-dated)', kind: 'date', when: mayBeCheque },
   { key: 'bank', label: 'Cheque bank', when: mayBeCheque },
   {
