@@ -29,7 +29,7 @@ function listFor(side: Side) {
     rows: () => CO()[of],
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
-      { key: 'name', label: 'Name', value: ({ name }) => name, room: 7 },
+      { key: 'name', label: 'Name', value: ({ name }) => name, room: 10 },
       { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
       { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
       {
@@ -37,14 +37,14 @@ function listFor(side: Side) {
         label: 'Group',
         value: ({ group }) => group,
         draw: name => html`<span class="pill">${name}</span>`,
-        room: 2,
+        room: 4,
         extra: true,
       },
-      { key: 'contact', label: 'Contact', value: ({ contact }) => contact, room: 3 },
+      { key: 'contact', label: 'Contact', value: ({ contact }) => contact, room: 5 },
       { key: 'email', label: 'Email', value: ({ email }) => email, behind: 'contact' },
       { key: 'phone', label: 'Phone', kind: 'code', value: ({ phone }) => phone },
       { key: 'taxId', label: () => SET().trnLabel, kind: 'code', value: ({ taxId }) => taxId, extra: true },
-      { key: 'address', label: 'Address', value: ({ address }) => address, room: 3, extra: true },
+      { key: 'address', label: 'Address', value: ({ address }) => address, room: 5, extra: true },
       {
         key: 'balance',
         label: selling ? 'They owe' : 'You owe',

@@ -65,7 +65,8 @@ export const partyFields: Field<Party>[] = [
   { key: 'ship', label: 'Shipping address 1', kind: 'area', width: 'wide', when: isCustomer },
   { key: 'ship2', label: 'Shipping address 2', kind: 'area', width: 'wide', when: isCustomer },
   { key: 'ship3', label: 'Shipping address 3', kind: 'area', width: 'wide', when: isCustomer },
-  { key: 'notes', label: 'Notes', kind: 'area', width: 'wide' },
+  { key: 'notes', label: 'Notes', kind: 'area', width: 'wide', when: () => !isCustomer() },
+  { key: 'notes', label: 'Notes', kind: 'area', width: 'full', when: isCustomer },
 ]
 export const partyForm = form('pm', partyFields)
 
