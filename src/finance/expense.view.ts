@@ -8,7 +8,7 @@ import { askConfirm, askText, cancelButton, closeModal, openModal, toast } from 
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
-import { perform } from '../core/ui/page'
+import { perform, render } from '../core/ui/page'
 import { CO, F, money, SET } from '../core/ui/state'
 import { newParty, storeParty } from '../parties/parties'
 import {
@@ -51,6 +51,8 @@ const expNewSuppSave = action('expNewSuppSave', { edit: 'supp' }, () => {
   const held = storeParty(CO(), 's', supplier, {})
   closeModal(true)
   if (!held) xForm.set('supplierId', supplier.id)
+  render()
+  document.getElementById('x-ref')?.focus()
   toast(held ?? 'Supplier added', 'ok')
 })
 

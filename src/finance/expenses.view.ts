@@ -40,7 +40,7 @@ const expenses = list<Expense>({
   hint: 'Search payee, item bought, bill no.',
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
+    { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number, extra: true },
     { key: 'payee', label: 'Paid to', value: ({ payee }) => payee, badged: true },
     {
       key: 'category',

@@ -165,9 +165,9 @@ export const whTrfModal = action('whTrfModal', { edit: 'stock' }, () => {
     note: '',
   })
   const body = () => {
-    const { itemId, from } = transferForm.draft()
+    const { itemId, from, qty } = transferForm.draft()
     const there = stockQty(CO(), itemId, undefined, from)
-    return html`${transferForm.draw()}<p class="muted">In ${whName(CO(), from)}: <b>${inUnits(itemId, there)}</b></p>`
+    return html`${transferForm.draw()}<p class="muted">In ${whName(CO(), from)}: <b class="${there < num(qty) && 'bad'}">${inUnits(itemId, there)}</b></p>`
   }
   openModal('Godown transfer', body, {
     footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveWhTrf)}>Transfer</button>`,
