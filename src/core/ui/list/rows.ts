@@ -80,7 +80,10 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
     const { by, down, sought } = state
     const order = seen.find(({ key }) => key === by)
     const inOrder = ordered([entries, order, down], () =>
-      order ? sortedBy(entries, ({ row }) => valueIn(order, row), down) : entries,
+      // An invoice without a due date isn't the last to be paid.
+      order
+        ? sortedBy(entries, ({ row }) => valueIn(order, row) ?? (order.kind === 'date' ? '' : undefined), down)
+        : entries,
     )
     const choices = filters.filter(({ chosen }) => chosen)
     const left = chosen([inOrder, choices.map(({ key, chosen }) => [key, chosen]).join()], () => pass(inOrder, choices))
