@@ -6,7 +6,7 @@ import { keepClosed } from '../core/kinds/openings'
 import type { Cell, Sheet } from '../core/output/sheets'
 import { grouped, put } from '../core/records'
 import { inSteps } from '../core/saving/steps'
-import { num, readNumber } from '../core/values'
+import { likely, num, readNumber } from '../core/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
 
 type AnyRow = Collections[SheetName]
@@ -84,7 +84,7 @@ const inOneLine = (text: unknown) =>
 
 /** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
 function numberIn(cell: Cell): number {
-  if (typeof cell === 'number') return cell
+  if (typeof cell === 'number') return likely(cell)
   const text = textOf(cell).replace(/^([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
   return text.length < 40 ? readNumber(text) : Number.NaN
 }
@@ -94,7 +94,7 @@ function faultOf({ name, kind }: Column, cell: Cell): string | false {
   const text = textOf(cell)
   if (text.length >= LONGEST) return `${name} is too long`
   if (/^#(N\/A|[A-Z/0]+[!?])$/.test(text)) return `${name} holds the error ${text}`
-  if (kind === 'number') return !Number.isFinite(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
+  if (kind === 'number') return Number.isNaN(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
   return /^\d([.,]\d+)?E\+\d+$/.test(text) && `${name} “${text}” lost its digits – make its column a text in Excel`
 }
 
