@@ -24,7 +24,7 @@ function open(lockDate: string) {
 
 test('closed books keep their opening balances, their stock and what it cost', () => {
   const company = open('2026-01-31')
-  const refused = 'This would change closed books'
+  const refused = 'would change closed books'
   expect(() => changeRecord(company, 'customers', 'amal', { openBal: 0 })).toThrow(refused)
   expect(() => changeRecord(company, 'accounts', 'cash', { opening: 20 })).toThrow(refused)
   for (const changes of [{ cost: 6 }, { track: false }, { openQty: 3 }])

@@ -5,7 +5,7 @@ import { byId, whole } from '../records'
 import { costTimeline } from '../stock/costing'
 import { num } from '../values'
 import type { Name } from './collections'
-import { recordsOf } from './references'
+import { recordName, recordsOf } from './references'
 
 /** Before every entry: there the books begin. */
 const FIRST_DAY = '0001-01-01'
@@ -28,10 +28,13 @@ export function keepClosed<Result>(company: Company, name: Name, ids: string[], 
   const before = opened()
   return whole(company, () => {
     const result = steps()
-    if (opened().some((value, at) => value !== before[at]))
-      throw new Refusal(
-        'This would change closed books: they begin with opening balances, opening stock and its cost. Change the lock date first.',
-      )
-    return result
+    const after = opened()
+    const changed = ids.find((_, at) => after[at] !== before[at])
+    if (changed === undefined) return result
+    const record = byId(recordsOf(company, name), changed)
+    throw new Refusal(
+      `${record ? `“${recordName(record)}”` : 'This'} would change closed books: they begin with opening balances, ` +
+        'opening stock and its cost. Change the lock date first.',
+    )
   })
 }
