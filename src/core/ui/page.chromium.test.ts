@@ -52,12 +52,14 @@ test.each(['name', 'text'] as const)('no letter gets lost while the page is draw
     17,
   ])
 })
-test('a date is typed over, part by part', async () => {
+test('a date is typed over, part by part, and half of one isn’t taken for none', async () => {
   note.start({ name: '', text: '', day: '2026-12-31' })
   render()
   field('note-day').focus()
   await userEvent.keyboard('02152027')
   expect(note.draft().day).toBe('2027-02-15')
+  await userEvent.keyboard('{Backspace}')
+  expect(() => note.read()).toThrow('The date isn’t complete: Day')
 })
 
 test('what was refused goes back', async () => {
