@@ -2,9 +2,8 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
-import { keepClosed } from '../core/kinds/openings'
 import type { Cell, Sheet } from '../core/output/sheets'
-import { grouped, put } from '../core/records'
+import { grouped, put, whole } from '../core/records'
 import { inSteps } from '../core/saving/steps'
 import { likely, num, readNumber } from '../core/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
@@ -157,7 +156,7 @@ export async function importRows(
       throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   }
   const columns = places.map(({ column }) => column)
-  takeOver(company, name, columns, found, overwrite, result)
+  whole(company, () => takeOver(company, name, columns, found, overwrite, result))
   return result
 }
 
@@ -205,10 +204,8 @@ function takeOver(
     }
   }
   if (!changed.size) return
-  keepClosed(company, name, [...changed.keys()], () => {
-    put(company, name, ...([...changed.values()] as never[]))
-    audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
-  })
+  put(company, name, ...([...changed.values()] as never[]))
+  audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
 }
 
 /** What a row says otherwise than the record: a file that was exported changes nothing. */
