@@ -113,6 +113,7 @@ test('a typed number is read with the separators of its country, and nonsense is
     ['−3', -3],
     ['١٢٫٥', 12.5],
     ['', 0],
+    ['6290000000000', Number.NaN],
     ['12 pcs', Number.NaN],
     ['1-2', Number.NaN],
     ['-', Number.NaN],

@@ -11,6 +11,9 @@ export function num(value: unknown): number {
 const POINTS = /(?<=\d)\.(?=(\d{2,3}\.)*\d{3}(?![\d.]))/g
 const COMMAS = /(?<=\d),(?=(\d{2,3},)*\d{3}(?![\d,]))/g
 
+/** No price and no quantity has 13 digits: a barcode was scanned into the wrong field. */
+export const likely = (value: number) => (Math.abs(value) < 1e12 ? value : Number.NaN)
+
 /**
  * The number that a user typed, with or without separators: "1,234.50", "12,34,567", "1.234,50" or "١٢٫٥".
  * NaN when it is none, 0 when nothing was typed.
@@ -26,7 +29,7 @@ export function readNumber(typed: unknown): number {
   const comma =
     commas === 1 && (points ? text.indexOf(',') > text.lastIndexOf('.') : !/^-?[1-9]\d{0,2},\d{3}$/.test(text))
   const plain = text.replace(comma || points > 1 ? POINTS : COMMAS, '').replace(',', '.')
-  return /^-?(\d+\.?\d*|\.\d+)?$/.test(plain) && plain !== '-' ? Number(plain) : Number.NaN
+  return /^-?(\d+\.?\d*|\.\d+)?$/.test(plain) && plain !== '-' ? likely(Number(plain)) : Number.NaN
 }
 
 /** Rounds to cents, halves upwards. Amounts of documents and taxes take `moneyRound`. */

@@ -82,6 +82,15 @@ test('nothing leaves a closed period, and users reach back as far as they may', 
   expect(storeDocument(company, sale(-2)).status).toBe('sent')
 })
 
+test('who paid in a closed period stays the same, and what it was worth', () => {
+  const company = shop({ lockDate: '2026-04-30' }, doc('old', 'TI', pens(1), { cur: 'USD', rate: 3.6725 }))
+  put(company, 'payments', { id: 'early', docId: 'old', date: '2026-04-30', amount: 4 })
+  const change = (parts: Partial<Doc>) => () =>
+    storeDocument(company, { ...(byId(company.docs, 'old') as Doc), ...parts })
+  for (const parts of [{ partyId: '' }, { rate: 4 }]) expect(change(parts)).toThrow('Books are locked')
+  expect(change({ notes: 'Thank you' })).not.toThrow()
+})
+
 test('the user is asked before somebody owes more than he may', () => {
   const asked = 'Amal would be over the credit limit (AED 1,010.00 of AED 1,000.00).'
   const sale = doc('new', 'TI', pens(11))

@@ -8,7 +8,7 @@ import { allBy, byId, put, whole } from '../core/records'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
-import { baseTotal, type Doc, filledLines, live } from '../core/trade/documents'
+import { baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
 import { custBalance } from '../core/trade/parties'
 import { typeDir } from '../core/trade/payments'
@@ -112,11 +112,15 @@ function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
 }
 
 /** Payments are in the currency of their document, and a refund is no receipt. */
-function checkPaid({ payments, settings }: Company, doc: Doc, previous?: Doc): undefined {
-  if (!previous || !allBy(payments, 'docId', doc.id).length) return
-  const meaning = ({ type, cur }: Doc) => `${typeDir(type)} ${cur || settings.currency}`
+function checkPaid(company: Company, doc: Doc, previous?: Doc): undefined {
+  const payments = allBy(company.payments, 'docId', doc.id)
+  if (!previous || !payments.length) return
+  const meaning = ({ type, cur }: Doc) => `${typeDir(type)} ${cur || company.settings.currency}`
   if (meaning(doc) !== meaning(previous))
     throw new Refusal('This document has payments – delete them before you change its type or currency')
+  // On the day of each payment, the books change with them.
+  if ((doc.partyId || '') !== (previous.partyId || '') || rate(company, doc) !== rate(company, previous))
+    demandOpen(company, ...payments.map(({ date }) => date))
 }
 
 /** The items that a stored document took below zero. */

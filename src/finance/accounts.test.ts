@@ -3,9 +3,13 @@ import { accBalance } from '../books/balances'
 import { newCompany } from '../core/company'
 import { today } from '../core/dates'
 import { restoreRecord } from '../core/kinds/recordbin'
-import { put } from '../core/records'
+import { put, remove } from '../core/records'
 import { openStore, storeWith } from '../core/store'
+import { binDocument } from '../documents/binning'
+import { makeDocument } from '../documents/making'
+import { storeDocument } from '../documents/storing'
 import { deleteAccount, newAccount, newTransfer, storeAccount, storeTransfer } from './accounts'
+import { newEntry, payDocument } from './payments'
 
 test('the first account can go while nothing counts in it, and comes back without taking what another one holds', () => {
   const company = newCompany({ customers: [{ id: 'cu', name: 'Amal' }] })
@@ -29,6 +33,11 @@ test('the first account can go while nothing counts in it, and comes back withou
   storeAccount(company, { ...newAccount(), id: 'third', name: 'Till' }, {})
   expect(() => deleteAccount(company, 'acCash')).toThrow('still used by 1 transfer')
   expect(() => deleteAccount(company, 'acBank')).toThrow('This account has payments. Move them first.')
+  const paid = makeDocument(company, 'TI', { partyName: 'Amal', lines: [{ desc: 'Goods', qty: 1, price: 9 }] })
+  payDocument(company, storeDocument(company, paid), { ...newEntry(company, 9), accountId: 'third' })
+  binDocument(company, paid.id)
+  expect(() => deleteAccount(company, 'third')).toThrow('Documents in the recycle bin have payments in this account.')
+  remove(company, 'bin', paid.id)
   deleteAccount(company, 'third')
   expect(company.accounts).toHaveLength(2)
 })

@@ -4,7 +4,6 @@ import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
 import { filledIn } from '../core/kinds/filled'
-import { keepClosed } from '../core/kinds/openings'
 import { demandDeletable, moveToBin } from '../core/kinds/recordbin'
 import { demandOpen } from '../core/lock'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
@@ -16,7 +15,7 @@ export const newAccount = (): CashAccount => ({ id: `ac${gid()}`, name: '', type
 
 export function storeAccount(company: Company, draft: CashAccount, changes: Partial<CashAccount>) {
   const account = filledIn(company, 'accounts', draft, changes)
-  keepClosed(company, 'accounts', [account.id], () => {
+  whole(company, () => {
     put(company, 'accounts', account)
     audit(company, 'Account saved', account.name)
   })

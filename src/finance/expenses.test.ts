@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type Company, newCompany } from '../core/company'
 import { addDays, today } from '../core/dates'
+import { put } from '../core/records'
 import type { Settings } from '../core/settings'
 import { openStore, storeWith } from '../core/store'
 import { type Expense, expBalance, expStatus, expTotals } from '../core/trade/expenses'
@@ -59,6 +60,13 @@ test.each<[string, Partial<Settings>, Partial<Expense>, string]>([
   const before = { ...company }
   expect(() => storeExpense(company, fuel(more), true)).toThrow(reason)
   expect(company).toEqual(before)
+})
+
+test('an expense that was paid in a closed period keeps its supplier', () => {
+  begin({ lockDate: '2026-04-01' })
+  put(company, 'payments', { id: 'early', expId: 'old', date: '2026-04-01', amount: 5 })
+  expect(() => storeExpense(company, { ...rent, supplierId: 's1' })).toThrow('Books are locked')
+  storeExpense(company, { ...rent, supplierId: '', notes: 'April' })
 })
 
 test('an expense is paid in parts, in the coins of its currency, and its payments go with it', () => {

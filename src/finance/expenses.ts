@@ -54,6 +54,9 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
   const previous = byId(company.expenses, draft.id)
   const date = draft.date || today()
   demandOpen(company, date, previous?.date)
+  // On the day of each payment, the books change with its supplier.
+  if (previous && (previous.supplierId || '') !== (draft.supplierId || ''))
+    demandOpen(company, ...allBy(company.payments, 'expId', draft.id).map(payment => payment.date))
   const lines = draft.lines
     .filter(({ desc, price }) => desc?.trim() || num(price))
     .map(line => ({ ...line, qty: line.qty || 1 }))

@@ -2,11 +2,10 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
-import { keepClosed } from '../core/kinds/openings'
 import type { Cell, Sheet } from '../core/output/sheets'
-import { grouped, put } from '../core/records'
+import { grouped, put, whole } from '../core/records'
 import { inSteps } from '../core/saving/steps'
-import { num, readNumber } from '../core/values'
+import { likely, num, readNumber } from '../core/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
 
 type AnyRow = Collections[SheetName]
@@ -84,7 +83,7 @@ const inOneLine = (text: unknown) =>
 
 /** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
 function numberIn(cell: Cell): number {
-  if (typeof cell === 'number') return cell
+  if (typeof cell === 'number') return likely(cell)
   const text = textOf(cell).replace(/^([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
   return text.length < 40 ? readNumber(text) : Number.NaN
 }
@@ -94,7 +93,7 @@ function faultOf({ name, kind }: Column, cell: Cell): string | false {
   const text = textOf(cell)
   if (text.length >= LONGEST) return `${name} is too long`
   if (/^#(N\/A|[A-Z/0]+[!?])$/.test(text)) return `${name} holds the error ${text}`
-  if (kind === 'number') return !Number.isFinite(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
+  if (kind === 'number') return Number.isNaN(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
   return /^\d([.,]\d+)?E\+\d+$/.test(text) && `${name} “${text}” lost its digits – make its column a text in Excel`
 }
 
@@ -157,7 +156,7 @@ export async function importRows(
       throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   }
   const columns = places.map(({ column }) => column)
-  takeOver(company, name, columns, found, overwrite, result)
+  whole(company, () => takeOver(company, name, columns, found, overwrite, result))
   return result
 }
 
@@ -205,10 +204,8 @@ function takeOver(
     }
   }
   if (!changed.size) return
-  keepClosed(company, name, [...changed.keys()], () => {
-    put(company, name, ...([...changed.values()] as never[]))
-    audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
-  })
+  put(company, name, ...([...changed.values()] as never[]))
+  audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
 }
 
 /** What a row says otherwise than the record: a file that was exported changes nothing. */

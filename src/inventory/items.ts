@@ -4,8 +4,7 @@ import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { filledIn } from '../core/kinds/filled'
 import { addRecords } from '../core/kinds/newrecords'
-import { keepClosed } from '../core/kinds/openings'
-import { allBy, byId, put } from '../core/records'
+import { allBy, byId, put, whole } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
 import { derived } from '../core/store'
@@ -62,7 +61,7 @@ export function storeItem(company: Company, draft: Item, changes: Partial<Item>)
   // Older items have opening stock without a date. It stays where it was when something else changes.
   if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
   if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
-  return keepClosed(company, 'items', [item.id], () => {
+  return whole(company, () => {
     audit(company, 'Item saved', item.name)
     if (!byId(company.items, item.id)) return addRecords(company, { items: [item] })
     put(company, 'items', item)

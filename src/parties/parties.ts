@@ -3,8 +3,7 @@ import type { Company } from '../core/company'
 import { inText, kindOf } from '../core/kinds/collections'
 import { filledIn } from '../core/kinds/filled'
 import { addRecords } from '../core/kinds/newrecords'
-import { keepClosed } from '../core/kinds/openings'
-import { allBy, byId, put } from '../core/records'
+import { allBy, byId, put, whole } from '../core/records'
 import { partyList, type Side } from '../core/trade/doctypes'
 import type { Party } from '../core/trade/parties'
 import { gid } from '../core/values'
@@ -31,7 +30,7 @@ export const newParty = (company: Company, side: Side, start = 100): Party => ({
 export function storeParty(company: Company, side: Side, draft: Party, changes: Partial<Party>): string | undefined {
   const name = partyList(side)
   const party = filledIn(company, name, draft, changes)
-  return keepClosed(company, name, [party.id], () => {
+  return whole(company, () => {
     audit(company, `Saved ${inText(kindOf(name).one)}`, party.name)
     if (!byId(company[name], party.id)) return addRecords(company, { [name]: [party] })
     put(company, name, party)

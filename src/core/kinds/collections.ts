@@ -208,9 +208,12 @@ collection('accounts', {
   ledger: 'A:',
   tell: ['number'],
   fixed: ['type'],
-  stays({ accounts: [first, second], payments, empTx }, { id, opening }) {
+  stays({ accounts: [first, second], payments, empTx, bin }, { id, opening }) {
     if (!second) return 'Keep at least one account'
     if (num(opening)) return 'This account has an opening balance. Set it to 0 first.'
+    // Restored, they would bring back money that is nowhere.
+    if (bin.some(({ _payments }) => _payments.some(payment => 'accountId' in payment && payment.accountId === id)))
+      return 'Documents in the recycle bin have payments in this account. Delete them for good first.'
     // Money that names no account counts in the first one, and would move to the next.
     const counts =
       payments.some(({ accountId, cnApp }) => !accountId && !cnApp) || empTx.some(tx => tx.accountId === '')

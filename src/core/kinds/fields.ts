@@ -7,7 +7,6 @@ import { qfmt } from '../money/money'
 import { byId, put, whole } from '../records'
 import { withoutSecrets } from '../secrets'
 import { kindOf, type Name } from './collections'
-import { keepClosed } from './openings'
 import { type AnyRecord, findTarget, recordName, recordsOf } from './references'
 
 // What can be said of the fields of any record, whatever it is.
@@ -72,10 +71,8 @@ export function changeRecord(company: Company, name: Name, id: string, changes: 
   demandOpen(company, ...bookDates(name, changed), ...bookDates(name, record))
   if (record.name && !String(changed.name).trim()) throw new Refusal('Name is required')
   if (Object.keys(changes).every(field => changes[field] === record[field])) return
-  keepClosed(company, name, [id], () => {
-    put(company, name, changed as never)
-    audit(company, `${kindOf(name).one} changed`, recordName(changed))
-  })
+  put(company, name, changed as never)
+  audit(company, `${kindOf(name).one} changed`, recordName(changed))
 }
 
 /** Stores saved entries as somebody corrected them. `id` is the one that he opened; the others follow from it. */

@@ -3,11 +3,10 @@ import { audit } from '../audit'
 import type { Company } from '../company'
 import { today } from '../dates'
 import { demandOpen } from '../lock'
-import { byId, put, remove } from '../records'
+import { byId, put, remove, whole } from '../records'
 import { gid } from '../values'
 import { kindOf, type Name } from './collections'
 import { bookDates } from './fields'
-import { keepClosed } from './openings'
 import { type AnyRecord, recordName, recordsOf, usedBy } from './references'
 
 declare module '../company' {
@@ -47,7 +46,7 @@ export function moveToBin(company: Company, name: Name, id: string) {
   const rec = byId(recordsOf(company, name), id)
   if (!rec) return
   const label = recordName(rec)
-  keepClosed(company, name, [id], () => {
+  whole(company, () => {
     remove(company, name, id)
     put(company, 'binRec', { id: `rb${gid()}`, tb: name, rec, deletedAt: today(), label })
     audit(company, `${kindOf(name).one} deleted`, label)
@@ -63,7 +62,7 @@ export function restoreRecord(company: Company, entryId: string) {
   const other = byId(recordsOf(company, tb), rec.id)
   if (other) throw new Refusal(`“${label}” stays in the bin: its place in ${many} was taken by “${recordName(other)}”.`)
   demandOpen(company, ...bookDates(tb, rec))
-  keepClosed(company, tb, [rec.id], () => {
+  whole(company, () => {
     put(company, tb, rec as never)
     remove(company, 'binRec', entryId)
     audit(company, `${one} restored`, label)

@@ -73,9 +73,11 @@ function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): stri
 }
 
 /** Why a field can't be saved as it was filled in. */
-function faultIn<Row extends object>(input: Input<Row>, draft: Row): string | undefined {
+function faultIn<Row extends object>(input: Input<Row>, draft: Row, field: HTMLElement | null): string | undefined {
   const value = draft[input.key]
   if (isNumber(input) && Number.isNaN(value)) return `“${textIn(input, draft)}” is no number`
+  // Half a date says nothing to the page, and would be stored as none.
+  if (field instanceof HTMLInputElement && field.validity?.badInput) return 'The date isn’t complete'
   // Whoever types only "26" gets the year 26, and would find his record among the oldest.
   if (input.kind === 'date' && value && !/^(19|[2-9]\d)\d\d-/.test(String(value)))
     return `“${fdate(value)}” needs a year like 2026`
@@ -90,9 +92,9 @@ export function demandFilled<Row extends object>(
   for (const input of inputs) {
     const id = idOf(input.key)
     const sought = unchosen(id)
-    const fault = sought ? `Nothing is chosen for “${sought}”` : faultIn(input, draft)
-    if (!fault) continue
     const field = document.getElementById(id)
+    const fault = sought ? `Nothing is chosen for “${sought}”` : faultIn(input, draft, field)
+    if (!fault) continue
     field?.closest('details')?.toggleAttribute('open', true)
     enter(field)
     // What fits is shown again, and Enter takes the first.

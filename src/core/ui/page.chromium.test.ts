@@ -8,10 +8,11 @@ import { action, CHECKED, onChange, VALUE } from './actions'
 import { form } from './form'
 import { frame, listen, render } from './page'
 
-const note = form<{ name: string; text: string; day: string }>('note', [
+const note = form<{ name: string; text: string; day: string; who?: string }>('note', [
   { key: 'name', label: 'Name' },
   { key: 'text', label: 'Text', kind: 'area' },
   { key: 'day', label: 'Day', kind: 'date' },
+  { key: 'who', label: 'Who', of: ['customers'] },
 ])
 const refuse = action('refuse', {}, (_: string | boolean) => {
   throw new Refusal('Not now')
@@ -51,12 +52,14 @@ test.each(['name', 'text'] as const)('no letter gets lost while the page is draw
     17,
   ])
 })
-test('a date is typed over, part by part', async () => {
+test('a date is typed over, part by part, and half of one isn’t taken for none', async () => {
   note.start({ name: '', text: '', day: '2026-12-31' })
   render()
   field('note-day').focus()
   await userEvent.keyboard('02152027')
   expect(note.draft().day).toBe('2027-02-15')
+  await userEvent.keyboard('{Backspace}')
+  expect(() => note.read()).toThrow('The date isn’t complete: Day')
 })
 
 test('what was refused goes back', async () => {
@@ -67,4 +70,15 @@ test('what was refused goes back', async () => {
   expect(field('late').value).toBe('after')
   await userEvent.tab()
   expect([field('choice').value, field('tick').checked, field('late').value]).toEqual(['b', false, 'before'])
+})
+
+test('a name that is clicked on is replaced by what is typed, also where it was selected already', async () => {
+  const names = ['Amal', 'Badr'].map(name => ({ id: name, name }))
+  openStore(storeWith(newCompany({ customers: names })))
+  note.start({ name: '', text: '', day: '', who: 'Amal' })
+  render()
+  field('note-who').select()
+  await userEvent.click(field('note-who'))
+  await userEvent.keyboard('Badr')
+  expect(field('note-who').value).toBe('Badr')
 })
