@@ -30,7 +30,7 @@ function listFor(side: Side) {
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
       { key: 'name', label: 'Name', value: ({ name }) => name, room: 10 },
-      { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
+      { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code, behind: 'name' },
       { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
       {
         key: 'group',
