@@ -4,9 +4,10 @@ import { curDec, isOwed, moneyRound } from '../core/money/money'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { partyBalance } from '../core/trade/parties'
 import { payCash } from '../core/trade/payments'
-import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
+import { action, CHECKED, onChange, onClick, onEnter, ROW } from '../core/ui/actions'
 import { choose, forgetTyped } from '../core/ui/choose'
 import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { goOn } from '../core/ui/form'
 import { demandFilled } from '../core/ui/input'
 import { tPill } from '../core/ui/pills'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
@@ -96,7 +97,7 @@ function drawAllocation(): Html {
       <div class="field wide">
         <label for="${PARTY_FIELD}">${side === 's' ? 'Supplier' : 'Customer'}</label>
         <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
-        ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance }, alParty)}
+        ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance, more: onEnter(goOn, 'py-amount') }, alParty)}
       </div>
       ${payForm.draw()}
     </div>

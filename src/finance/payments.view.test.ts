@@ -52,6 +52,15 @@ test('the amount follows what is ticked until somebody types it, and what is too
   expect(custBalance(CO(), 'amal')).toBe(70)
 })
 
+test('Enter on a customer leads on to the amount, and pays nothing yet', async () => {
+  await run('receiveModal')
+  await run('typeChoice', 'alP', 'Ama', 'alParty')
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  document.querySelector('#alP')?.dispatchEvent(enter)
+  await Promise.resolve()
+  expect([document.activeElement?.id, CO().payments.length]).toEqual(['py-amount', 0])
+})
+
 test('a name that was only typed leaves the payment with nobody', async () => {
   await run('receiveModal', 'amal')
   await run('typeChoice', 'alP', 'Badr', 'alParty')

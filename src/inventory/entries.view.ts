@@ -10,7 +10,7 @@ import { action, onClick } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { CO, F, money } from '../core/ui/state'
-import { num } from '../core/values'
+import { type Figure, num } from '../core/values'
 import { entryEditor } from '../finance/entries.view'
 import {
   type Assembly,
@@ -43,7 +43,8 @@ const TRACKED = {
   of: ['items'],
   only: ({ track }) => track === true,
   width: 'wide',
-} satisfies Field<{ itemId: string }>
+  next: 'qty',
+} satisfies Field<{ itemId: string; qty: Figure }>
 
 /** Whole cents would change what cheap goods are worth. */
 function costNow(itemId: string): number {

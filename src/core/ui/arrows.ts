@@ -49,8 +49,8 @@ function press(target: HTMLElement, key: string): boolean {
   // On a line, the arrows go to other lines until the list of matches is open.
   const isChoice = target.matches('[role="combobox"]') && (!target.closest('.lines') || S.choosing?.id === target.id)
   if (isChoice && keyInChoice(target.id, key)) {
-    // What was chosen leads on. In a dialog, Enter would press its button.
-    return key !== 'Enter' || keyInCell(target, key) || target.closest('dialog') !== null
+    // What was chosen leads on. In a dialog, Enter would press its button, unless the field says where it leads.
+    return key !== 'Enter' || keyInCell(target, key) || target.matches('dialog :not([data-onenter])')
   }
   if (keyInCell(target, key)) return true
   if (/^Arrow(Up|Down)$/.test(key)) return move(target, key)

@@ -157,11 +157,13 @@ export interface Choice {
   free?: boolean
   /** What else is told of each match. */
   note?: (record: string) => string
+  /** What else the field hears of. */
+  more?: Html
 }
 
 /** A search box that chooses a record. The action gets its id, and an empty text for none. */
 export function choose<Args extends unknown[]>(
-  { id, of, only, chosen, hint, label, free, note }: Choice,
+  { id, of, only, chosen, hint, label, free, note, more }: Choice,
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html {
@@ -185,7 +187,7 @@ export function choose<Args extends unknown[]>(
         ${typed && !found.length && !free && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
         ${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}
-        ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)}>
+        ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)} ${more}>
       ${
         open &&
         html`

@@ -23,7 +23,8 @@ export interface Field<Row> extends Input<Row> {
 const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
   fields.filter(field => maySee(field) && field.when?.(row) !== false)
 
-const goOn = action('goOn', {}, (id: string) => enter(document.getElementById(id)))
+/** Enter leads on to the field with this id. */
+export const goOn = action('goOn', {}, (id: string) => enter(document.getElementById(id)))
 
 function drawField<Row extends object>(
   field: Field<Row>,

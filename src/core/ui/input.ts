@@ -132,7 +132,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   if (of) {
-    const choice = { only, hint, label: name, free }
+    const choice = { only, hint, label: name, free, more: heard }
     const kindsOf = (draft: Row) => (typeof of === 'function' ? of(draft) : of)
     return (draft, id) => choose({ ...choice, id, of: kindsOf(draft), chosen: textIn(input, draft) }, set, ...args, key)
   }
