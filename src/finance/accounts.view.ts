@@ -31,7 +31,7 @@ const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
 const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
 
 const accountForm = form<CashAccount>('ac', [
-  { key: 'name', label: 'Name' },
+  { key: 'name', label: 'Name', width: 'wide' },
   { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
   { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
   { key: 'opening', label: 'Opening balance', kind: 'money' },

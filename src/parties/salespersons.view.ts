@@ -12,9 +12,9 @@ import { NAV, VIEWS } from '../shell/menu.view'
 import { commissionOf, newSalesperson, soldBy, storeSalesperson } from './salespersons'
 
 const fields: Field<Salesperson>[] = [
-  { key: 'name', label: 'Name' },
+  { key: 'name', label: 'Name', width: 'wide' },
   { key: 'phone', label: 'Phone' },
-  { key: 'email', label: 'Email' },
+  { key: 'email', label: 'Email', width: 'wide' },
   { key: 'commission', label: 'Commission %', kind: 'number' },
 ]
 const spForm = form('sp', fields)
