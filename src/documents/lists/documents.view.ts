@@ -114,8 +114,8 @@ export const docs = list<Doc>({
   ],
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
     { key: 'print', label: 'Print', icon: 'printer', on: onClick(docPrint, ROW) },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
     { key: 'convert', label: 'Convert', icon: 'arrow-right-left', on: onClick(convertModal, ROW) },
     { key: 'copy', label: 'Copy', icon: 'copy', on: onClick(dupDoc, ROW) },
     { key: 'hl', label: 'Highlight colour', icon: 'highlighter', on: onClick(hlModal, ROW) },
