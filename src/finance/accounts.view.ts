@@ -7,7 +7,7 @@ import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/form'
 import { list } from '../core/ui/list/list'
@@ -46,7 +46,7 @@ const accModal = action('accModal', { edit: 'acc' }, (id = '') => {
   const stored = byId(CO().accounts, id)
   accountForm.start(stored ?? newAccount())
   openModal(`${stored ? 'Edit' : 'New'} account`, () => accountForm.draw(), {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveAcc)}>Save</button>`,
+    footer: mainButton('Save', onClick(saveAcc)),
   })
 })
 
@@ -76,7 +76,7 @@ const saveTrf = action('saveTrf', { edit: 'acc' }, () => {
 const trfModal = action('trfModal', { edit: 'acc' }, () => {
   transferForm.start(newTransfer(CO()))
   openModal('Transfer money', () => transferForm.draw(), {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveTrf)}>Save transfer</button>`,
+    footer: mainButton('Save transfer', onClick(saveTrf)),
   })
 })
 

@@ -6,7 +6,7 @@ import { partyBalance } from '../core/trade/parties'
 import { payCash } from '../core/trade/payments'
 import { action, CHECKED, onChange, onClick, onEnter, ROW } from '../core/ui/actions'
 import { choose, forgetTyped } from '../core/ui/choose'
-import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { goOn } from '../core/ui/form'
 import { demandFilled } from '../core/ui/input'
 import { tPill } from '../core/ui/pills'
@@ -130,7 +130,7 @@ function allocModal(side: Side, partyId: string) {
     wide: true,
     // Whoever came from a party has chosen it.
     start: partyId && 'py-amount',
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doAlloc)}>Save</button>`,
+    footer: mainButton('Save', onClick(doAlloc)),
   })
 }
 

@@ -6,7 +6,7 @@ import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records'
 import type { StaffTransaction } from '../core/staff'
 import { action, onClick } from '../core/ui/actions'
-import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { CO } from '../core/ui/state'
 import { accountOptions } from './payment.view'
@@ -50,7 +50,7 @@ export const editRec = action(
     fields.splice(0, fields.length, ...editor.fields)
     entryForm.start(editor.begin?.(entry) ?? entry)
     openModal(editor.title(entry), () => html`${editor.note?.(entry)}${entryForm.draw()}`, {
-      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveRec, name, id)}>Save changes</button>`,
+      footer: mainButton('Save changes', onClick(saveRec, name, id)),
     })
   },
 )

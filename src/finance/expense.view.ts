@@ -4,7 +4,7 @@ import { byId } from '../core/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
 import type { Party } from '../core/trade/parties'
 import { action, FILES, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, askText, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
@@ -207,8 +207,7 @@ export function openExpense(expense: Expense) {
   openModal(began ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
     key: 'expense',
     wide: true,
-    footer: () =>
-      html`${cancelButton()}<button class="btn pri" title="Ctrl+S" ${onClick(saveExp)}>Save expense</button>`,
+    footer: mainButton('Save expense', html`title="Ctrl+S" ${onClick(saveExp)}`),
   })
 }
 
@@ -239,7 +238,7 @@ export const expPayModal = action('expPayModal', { edit: 'pay' }, (id: string) =
     `Pay expense ${expense.number}`,
     () => html`${payForm.draw()}<p class="muted">Still to pay: <b>${money(left)}</b></p>`,
     {
-      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveExpPay, id)}>Save payment</button>`,
+      footer: mainButton('Save payment', onClick(saveExpPay, id)),
     },
   )
 })

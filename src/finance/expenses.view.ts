@@ -8,7 +8,7 @@ import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTot
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
-import { list, listPrint } from '../core/ui/list/list'
+import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { saveFile } from '../core/ui/output/save'
 import { dashRange, inPeriod } from '../core/ui/period'
@@ -17,6 +17,7 @@ import { CO, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { barChart, CAT_COLORS, donut } from '../printing/charts'
 import { SHORTCUTS } from '../shell/keys.view'
+import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { delExp, expModal, expPayModal, viewReceipt } from './expense.view'
 
@@ -217,8 +218,7 @@ export function install() {
     fill: true,
     acts: [
       { label: '+ Add expense', look: 'pri', title: 'Alt+E', on: onClick(expModal) },
-      { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportExp) },
-      { label: 'Print list', title: 'What is found below', on: onClick(listPrint, 'expenses') },
+      ...fileActs('expenses', onClick(exportExp)),
     ],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,
   })

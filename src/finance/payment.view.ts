@@ -4,7 +4,7 @@ import { byId } from '../core/records'
 import { isSale } from '../core/trade/doctypes'
 import { docBalance } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
-import { cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { CO, F, money, SET } from '../core/ui/state'
 import { getD, viewing } from '../documents/access.view'
@@ -80,7 +80,7 @@ export const payModal = action(
         <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
     }
     openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
-      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(savePay, id)}>Save payment</button>`,
+      footer: mainButton('Save payment', onClick(savePay, id)),
     })
   },
 )

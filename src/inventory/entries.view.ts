@@ -7,7 +7,7 @@ import { avgCost } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
 import { action, onClick } from '../core/ui/actions'
-import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { CO, F, money } from '../core/ui/state'
 import { type Figure, num } from '../core/values'
@@ -132,7 +132,7 @@ export const adjModal = action('adjModal', { edit: 'stock' }, (itemId = '', way 
   })
   openModal('Adjust stock', drawAdjustment, {
     start: itemId && 'adj-qty',
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveAdj)}>Save</button>`,
+    footer: mainButton('Save', onClick(saveAdj)),
   })
 })
 
@@ -171,7 +171,7 @@ export const whTrfModal = action('whTrfModal', { edit: 'stock' }, () => {
     return html`${transferForm.draw()}<p class="muted">In ${whName(CO(), from)}: <b class="${there < num(qty) && 'bad'}">${inUnits(itemId, there)}</b></p>`
   }
   openModal('Godown transfer', body, {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveWhTrf)}>Transfer</button>`,
+    footer: mainButton('Transfer', onClick(saveWhTrf)),
   })
 })
 
@@ -229,7 +229,7 @@ export const bomModal = action('bomModal', { edit: 'stock' }, () => {
   if (!kit) throw new Refusal('Add components to an item first (Items → Edit → Kit components)')
   assemblyForm.start({ itemId: kit.id, qty: 1, wh: likelyGodown(), date: today() })
   openModal('Assemble kits', drawAssembly, {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveBom)}>Assemble</button>`,
+    footer: mainButton('Assemble', onClick(saveBom)),
   })
 })
 

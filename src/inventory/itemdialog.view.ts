@@ -7,7 +7,7 @@ import { avgCost } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { action, FILES, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
@@ -189,7 +189,7 @@ export const itemModal = action('itemModal', { edit: 'items' }, (id = '') => {
   openModal(item ? 'Edit item' : 'New item', drawItem, {
     key: 'item',
     wide: true,
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveItem)}>Save item</button>`,
+    footer: mainButton('Save item', onClick(saveItem)),
   })
 })
 

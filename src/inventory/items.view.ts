@@ -5,11 +5,12 @@ import { avgCost, isLow } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { onClick, ROW } from '../core/ui/actions'
-import { list, listPrint } from '../core/ui/list/list'
+import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
 import { colorFor, num } from '../core/values'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
+import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { delItem, itemModal } from './itemdialog.view'
 import { itemCategories } from './items'
@@ -112,8 +113,7 @@ export function install() {
     acts: [
       { label: '+ Add item', look: 'pri', on: onClick(itemModal) },
       { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
-      { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportList, 'items') },
-      { label: 'Print list', title: 'What is found below', on: onClick(listPrint, 'items') },
+      ...fileActs('items', onClick(exportList, 'items')),
       binAct('items'),
     ],
     html: items.draw(),

@@ -6,13 +6,14 @@ import { derived } from '../core/store'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { list, listPrint } from '../core/ui/list/list'
+import { list } from '../core/ui/list/list'
 import { CO, money, SET } from '../core/ui/state'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
 import { paySuppModal, receiveModal } from '../finance/allocating.view'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
+import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { partyModal } from './partydialog.view'
 
@@ -90,8 +91,7 @@ const partyView = (side: Side) => ({
       on: onClick(partyModal, side),
     },
     { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
-    { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportList, partyList(side)) },
-    { label: 'Print list', title: 'What is found below', on: onClick(listPrint, partyList(side)) },
+    ...fileActs(partyList(side), onClick(exportList, partyList(side))),
     binAct(partyList(side)),
   ],
   html: lists[side].draw(),

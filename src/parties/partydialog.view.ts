@@ -1,4 +1,3 @@
-import { html } from '../core/html'
 import { inText, kindOf } from '../core/kinds/collections'
 import { moveToBin } from '../core/kinds/recordbin'
 import { byId } from '../core/records'
@@ -7,7 +6,7 @@ import type { Doc } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { action, onClick } from '../core/ui/actions'
 import { forgetTyped, unchosen } from '../core/ui/choose'
-import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { render } from '../core/ui/page'
 import { CO, F, S, SET } from '../core/ui/state'
@@ -125,6 +124,6 @@ export const partyModal = action('partyModal', editing, (of: Side, id = '') => {
     wide: true,
     // A new one has its code already.
     start: stored ? undefined : 'pm-name',
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveParty, of)}>Save</button>`,
+    footer: mainButton('Save', onClick(saveParty, of)),
   })
 })

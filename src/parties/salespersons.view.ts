@@ -1,9 +1,8 @@
-import { html } from '../core/html'
 import { moveToBin } from '../core/kinds/recordbin'
 import { byId } from '../core/records'
 import type { Salesperson } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, cancelButton, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
@@ -28,7 +27,7 @@ const spModal = action('spModal', { edit: 'sp' }, (id = '') => {
   const stored = byId(CO().salespersons, id)
   spForm.start(stored ?? newSalesperson())
   openModal(`${stored ? 'Edit' : 'New'} salesperson`, () => spForm.draw(), {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveSp)}>Save</button>`,
+    footer: mainButton('Save', onClick(saveSp)),
   })
 })
 

@@ -6,7 +6,7 @@ import { binRecord, demandDeletable } from '../core/kinds/recordbin'
 import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/references'
 import { byId } from '../core/records'
 import { A, action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, cancelButton, closeAllModals, closeModal, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { recordActions } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
@@ -82,7 +82,7 @@ export const rxEdit = action(
       ${recordForm.draw()}
       <p class="muted small">Totals, lines and postings are recalculated by the module after saving.</p>`
     openModal(`Edit ${inText(kindOf(name).one)}`, body, {
-      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(rxSave, name, id)}>Save changes</button>`,
+      footer: mainButton('Save changes', onClick(rxSave, name, id)),
     })
   },
 )

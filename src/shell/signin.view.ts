@@ -6,7 +6,7 @@ import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
 import { action, onChange, onClick, onEnter, VALUE } from '../core/ui/actions'
-import { cancelButton, closeAllModals, finish, openModal, toast } from '../core/ui/dialogs'
+import { closeAllModals, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { icon } from '../core/ui/icons'
 import { drawnSteps, gates } from '../core/ui/page'
@@ -104,7 +104,7 @@ const myPw = action('myPw', {}, async () => {
 export const myPwModal = action('myPwModal', {}, () => {
   passwordForm.start({ current: '', password: '', again: '' })
   openModal('Change my password', passwordForm.draw, {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(myPw)}>Change password</button>`,
+    footer: mainButton('Change password', onClick(myPw)),
   })
 })
 

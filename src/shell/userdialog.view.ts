@@ -18,7 +18,7 @@ import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
 import { action, CHECKED, onChange, onClick, VALUE } from '../core/ui/actions'
-import { askConfirm, askText, cancelButton, finish, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, askText, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { icon } from '../core/ui/icons'
 import { CO } from '../core/ui/state'
@@ -203,6 +203,6 @@ export function editUser(user: User) {
   openModal(isNew() ? 'New user' : `Edit user · ${user.name}`, drawUser, {
     key: 'user',
     wide: true,
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(saveUser)}>Save user</button>`,
+    footer: mainButton('Save user', onClick(saveUser)),
   })
 }

@@ -14,7 +14,7 @@ import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
 import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, cancelButton, finish, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { drawButton } from '../core/ui/list/table'
 import { CO } from '../core/ui/state'
@@ -43,8 +43,7 @@ const firstAdminModal = action('firstAdminModal', ADMIN, () => {
       ${adminForm.draw()}
     </div>`
   openModal('Create the Admin login', draw, {
-    footer: () =>
-      html`${cancelButton()}<button class="btn pri" ${onClick(firstAdmin)}>Create Admin &amp; switch on login</button>`,
+    footer: mainButton('Create Admin & switch on login', onClick(firstAdmin)),
   })
 })
 

@@ -110,6 +110,10 @@ export const typedIsOut = action('typedIsOut', {}, () => {
 
 export const cancelButton = (label = 'Cancel') => html`<button class="btn" ${onClick(closeModal)}>${label}</button>`
 
+/** The footer of a dialog that does one thing, or nothing. */
+export const mainButton = (label: string, on: Html) => () =>
+  html`${cancelButton()}<button class="btn pri" ${on}>${label}</button>`
+
 const RED = '#c8102e'
 
 /** Answers whether the user agrees. */
@@ -139,7 +143,7 @@ export const askText = (title: string, label: string, yes = 'OK') =>
         </label>
       </div>`
     openModal(title, field, {
-      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(closeModal, true)}>${yes}</button>`,
+      footer: mainButton(yes, onClick(closeModal, true)),
       closed: given => answer(given ? answered.trim() : undefined),
     })
   })

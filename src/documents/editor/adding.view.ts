@@ -7,7 +7,7 @@ import { stockQty } from '../../core/stock/stock'
 import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { enter } from '../../core/ui/cells'
 import { matches } from '../../core/ui/choose'
-import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
+import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { perform } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
@@ -126,7 +126,7 @@ export const pickItems = action('pickItems', {}, () => {
   pickSeek('')
   openModal('Add items', drawPicks, {
     wide: true,
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPick)}>Add selected</button>`,
+    footer: mainButton('Add selected', onClick(doPick)),
   })
 })
 
@@ -150,7 +150,7 @@ export const pasteLines = action('pasteLines', {}, () => {
     <p>Copy rows from Excel with columns: <b>Description · Qty · Unit · Price</b> (Unit and Price optional) and paste below.</p>
     ${pasted.draw()}`
   openModal('Paste lines from Excel', draw, {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(doPaste)}>Add lines</button>`,
+    footer: mainButton('Add lines', onClick(doPaste)),
   })
 })
 

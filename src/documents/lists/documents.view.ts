@@ -10,11 +10,12 @@ import { balanceOf, baseTotalOf, paidOf, statusOf, totalsOf } from '../../core/t
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
-import { list, listPrint } from '../../core/ui/list/list'
+import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { statusName, stPill } from '../../core/ui/pills'
 import { CO, money, S } from '../../core/ui/state'
 import { binAct } from '../../shell/bin.view'
+import { fileActs } from '../../shell/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu.view'
 import { convertModal, dupDoc } from '../copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
@@ -151,8 +152,7 @@ const docsView = (side: Side) => ({
       look: 'pri' as const,
       on: onClick(newDocPick, side),
     },
-    { label: 'Export Excel', title: 'All of them, whatever is sought below', on: onClick(exportDocList, side) },
-    { label: 'Print list', title: 'What is found below', on: onClick(listPrint, 'docs') },
+    ...fileActs('docs', onClick(exportDocList, side)),
     binAct(),
   ],
   html: docs.draw(),

@@ -19,7 +19,7 @@ import { snapshot, storeParts } from '../../core/saving/text'
 import { CLOUD } from '../../core/serverlink'
 import { chooseMeta, JV_VER, ST, type Store } from '../../core/store'
 import { action, FILES, onChange, onClick } from '../../core/ui/actions'
-import { askConfirm, cancelButton, finish, openDialogs, openModal, toast } from '../../core/ui/dialogs'
+import { askConfirm, finish, mainButton, openDialogs, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { saveFile } from '../../core/ui/output/save'
 import { CO } from '../../core/ui/state'
@@ -67,7 +67,7 @@ const drawDownload = () => html`
 const backup = action('backup', EXPORT, () => {
   passwordForm.start({ password: '', again: '' })
   openModal('Download backup', drawDownload, {
-    footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(backupGo)}>Download</button>`,
+    footer: mainButton('Download', onClick(backupGo)),
   })
 })
 
@@ -121,7 +121,7 @@ const unlock = (backup: EncryptedBackup) =>
     locked = { backup }
     unlockForm.start({ password: '' })
     openModal('Encrypted backup', unlockForm.draw, {
-      footer: () => html`${cancelButton()}<button class="btn pri" ${onClick(restoreUnlock)}>Open</button>`,
+      footer: mainButton('Open', onClick(restoreUnlock)),
       closed() {
         answer(locked?.text)
         locked = undefined
