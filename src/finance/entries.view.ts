@@ -8,6 +8,7 @@ import type { StaffTransaction } from '../core/staff'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { named } from '../core/ui/options'
 import { CO } from '../core/ui/state'
 import { accountOptions } from './payment.view'
 import { changeMoney } from './payments'
@@ -71,7 +72,7 @@ const staffFields: Field<StaffTransaction>[] = [
   {
     key: 'type',
     label: 'Type',
-    options: ({ type }) => [...new Set([...STAFF_TYPES, type])].map(name => [name, name] as const),
+    options: ({ type }) => named([...new Set([...STAFF_TYPES, type])]),
   },
   { key: 'date', label: 'Date', kind: 'date' },
   { key: 'amount', label: 'Amount', kind: 'money' },

@@ -7,6 +7,7 @@ import { action, FILES, onChange, onClick } from '../core/ui/actions'
 import { askConfirm, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
+import { named, orNone } from '../core/ui/options'
 import { shrink } from '../core/ui/output/pictures'
 import { perform, render } from '../core/ui/page'
 import { CO, F, money, SET } from '../core/ui/state'
@@ -96,7 +97,7 @@ export const expenseFields: Field<ExpenseDraft>[] = [
   {
     key: 'category',
     label: 'Category',
-    options: () => [...SET().expCats, NEW_CATEGORY].map(name => [name, name] as const),
+    options: () => named([...SET().expCats, NEW_CATEGORY]),
     changed(draft, before) {
       if (draft.category !== NEW_CATEGORY) return
       draft.category = String(before)
@@ -139,7 +140,7 @@ export const expenseFields: Field<ExpenseDraft>[] = [
   {
     key: 'cc',
     label: 'Cost centre',
-    options: () => [['', '—'], ...SET().costCentres.map(name => [name, name] as const)],
+    options: () => orNone(SET().costCentres),
     part: 'more',
     when: () => F('cc'),
   },

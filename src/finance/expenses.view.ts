@@ -8,8 +8,10 @@ import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTot
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
+import { inDates } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
+import { named } from '../core/ui/options'
 import { saveFile } from '../core/ui/output/save'
 import { dashRange, inPeriod } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
@@ -66,12 +68,11 @@ const expenses = list<Expense>({
       key: 'category',
       label: 'Category',
       chips: true,
-      options: () => [['', 'All categories'], ...SET().expCats.map(name => [name, name] as const)],
+      options: () => [['', 'All categories'], ...named(SET().expCats)],
       draw: drawCategory,
       keeps: ({ category }, chosen) => category === chosen,
     },
-    { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
-    { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+    ...inDates,
   ],
   actions: [
     {

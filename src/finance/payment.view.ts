@@ -6,6 +6,7 @@ import { docBalance } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { choicesOf, named } from '../core/ui/options'
 import { CO, F, money, SET } from '../core/ui/state'
 import { getD, viewing } from '../documents/access.view'
 import { demandPosted, METHODS, newEntry, type PayEntry, payDocument } from './payments'
@@ -20,13 +21,13 @@ let words: { amount: string; receipt?: string }
 
 const mayBeCheque = () => F('pdc')
 
-export const accountOptions = () => CO().accounts.map(({ id, name }) => [id, name] as const)
+export const accountOptions = () => choicesOf(CO().accounts)
 
 /** The same for every payment, whatever it is for. */
 export const payFields: Field<PayDraft>[] = [
   { key: 'amount', label: () => words.amount, kind: 'money' },
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'method', label: 'Method', options: () => METHODS.map(name => [name, name] as const) },
+  { key: 'method', label: 'Method', options: () => named(METHODS) },
   { key: 'accountId', label: 'Account', options: accountOptions },
   { key: 'note', label: 'Note / transfer ref.', width: 'wide' },
   {

@@ -13,8 +13,10 @@ import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import type { Field } from '../core/ui/form'
+import { inDates } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
+import { named } from '../core/ui/options'
 import { dashRange, inPeriod } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
 import { CO, F, money } from '../core/ui/state'
@@ -140,10 +142,7 @@ const all = list<Payment>({
     { key: 'amount', label: 'Amount', kind: 'money', value: cash },
   ],
   badges: [({ status }) => status === 'bounced' && html`<span class="pill st-overdue">Bounced</span>`],
-  filters: [
-    { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
-    { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
-  ],
+  filters: [...inDates],
   actions: [
     {
       key: 'receipt',
@@ -211,7 +210,7 @@ const paymentFields: Field<Payment>[] = [
   {
     key: 'method',
     label: 'Method',
-    options: payment => [...METHODS, ...ownMethod(payment)].map(name => [name, name] as const),
+    options: payment => named([...METHODS, ...ownMethod(payment)]),
   },
   {
     key: 'accountId',
@@ -256,7 +255,7 @@ export function install() {
     previewButtons,
     'edit',
     { key: 'pay', label: 'Record payment', ...paying, when: doc => isDue(doc) && isSale(doc) },
-    { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && !isSale(doc) },
+    { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && isBill(doc) },
     { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: canCredit },
   )
   bandActs.push(

@@ -7,6 +7,7 @@ import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
 import { renderSoon } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
+import { writing } from '../shell/records.view'
 import type { SheetName } from './columns'
 import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf } from './importing'
 
@@ -23,8 +24,6 @@ declare module '../core/ui/state' {
   }
 }
 
-const MODULES = { customers: 'cust', suppliers: 'supp', items: 'items' }
-
 const impSample = action('impSample', {}, async (name: SheetName) => {
   await saveFile(`${name}-sample.xlsx`, await xlsxBlob([exampleOf(name)]))
 })
@@ -35,7 +34,7 @@ const impMode = action('impMode', {}, (mode: string) => {
 
 const impRead = action(
   'impRead',
-  (name: SheetName) => ({ right: 'import', edit: MODULES[name] }),
+  (name: SheetName) => ({ right: 'import', ...writing(name) }),
   async (name: SheetName, [file]: File[]) => {
     const company = CO()
     const importing = S.importing
@@ -108,7 +107,7 @@ function drawImport(): Html {
 
 export const importModal = action(
   'importModal',
-  (name: SheetName) => ({ right: 'import', edit: MODULES[name] }),
+  (name: SheetName) => ({ right: 'import', ...writing(name) }),
   (name: SheetName) => {
     S.importing = { name, overwrite: false }
     openModal(`Import ${name} from Excel / CSV`, drawImport, { wide: true, nofocus: true })
@@ -118,7 +117,7 @@ export const importModal = action(
 /** All records of a kind, with the figures that follow from others. */
 export const exportList = action(
   'exportList',
-  (name: SheetName) => ({ right: 'export', view: MODULES[name] }),
+  (name: SheetName) => ({ right: 'export', view: writing(name).edit }),
   async (name: SheetName) => {
     await saveFile(`${name}.xlsx`, await xlsxBlob([sheetOf(CO(), name)]))
   },

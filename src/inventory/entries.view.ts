@@ -9,6 +9,7 @@ import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { choicesOf } from '../core/ui/options'
 import { CO, F, money } from '../core/ui/state'
 import { type Figure, num } from '../core/values'
 import { entryEditor } from '../finance/entries.view'
@@ -179,7 +180,7 @@ const assemblyForm = form<Assembly>('kit', [
   {
     key: 'itemId',
     label: 'Kit to make',
-    options: () => assembled(CO()).map(({ id, name }) => [id, name] as const),
+    options: () => choicesOf(assembled(CO())),
     width: 'wide',
   },
   { key: 'qty', label: 'How many', kind: 'number' },

@@ -12,6 +12,7 @@ import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { shrink } from '../core/ui/output/pictures'
 import { CO, F, money } from '../core/ui/state'
+import { godowns } from './godowns.view'
 import { demandUnmoved, itemCategories, newItem, openingValue, storeItem } from './items'
 
 const itemPhoto = action('itemPhoto', {}, async ([file]: File[]) => {
@@ -77,7 +78,7 @@ export const itemFields: Field<Item>[] = [
   {
     key: 'openWh',
     label: 'Opening stock godown',
-    options: () => CO().warehouses.map(({ id, name }) => [id, name] as const),
+    options: godowns,
     part: 'stock',
     when: item => F('wh') && isTracked(item),
   },

@@ -6,6 +6,7 @@ import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
+import { named } from '../core/ui/options'
 import { CO } from '../core/ui/state'
 import { colorFor, num } from '../core/values'
 import { exportList, importModal } from '../imports/importing.view'
@@ -85,7 +86,7 @@ export const items = list<Item>({
       key: 'category',
       label: 'Category',
       chips: true,
-      options: () => [['', 'All'], ...itemCategories(CO()).map(name => [name, name] as const)],
+      options: () => [['', 'All'], ...named(itemCategories(CO()))],
       draw: drawCategory,
       keeps: ({ category }, chosen) => category === chosen,
     },

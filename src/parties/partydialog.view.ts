@@ -8,17 +8,17 @@ import { action, onClick } from '../core/ui/actions'
 import { forgetTyped, unchosen } from '../core/ui/choose'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { choicesOf, orNone } from '../core/ui/options'
 import { render } from '../core/ui/page'
 import { CO, F, S, SET } from '../core/ui/state'
 import { docForm } from '../documents/editor/fields.view'
 import { partyOf, typedParty } from '../documents/parties'
+import { writing } from '../shell/records.view'
 import { newParty, storeParty } from './parties'
 
 /** Whose dialog is open. */
 let side: Side = 'c'
 const isCustomer = () => side === 'c'
-
-const orNone = (names: readonly string[]) => [['', '—'] as const, ...names.map(name => [name, name] as const)]
 
 /** In the order of the dialog. */
 export const partyFields: Field<Party>[] = [
@@ -41,7 +41,7 @@ export const partyFields: Field<Party>[] = [
   {
     key: 'priceList',
     label: 'Price list',
-    options: () => [['', 'Standard prices'], ...(SET().priceLists ?? []).map(({ id, name }) => [id, name] as const)],
+    options: () => [['', 'Standard prices'], ...choicesOf(SET().priceLists ?? [])],
     when: () => isCustomer() && F('pricelist'),
   },
   {
@@ -72,7 +72,7 @@ export const partyForm = form('pm', partyFields)
 /** Where a document chooses its party. */
 const PARTY_FIELD = 'd-partyId'
 
-const editing = (of: Side) => ({ edit: of === 's' ? 'supp' : 'cust' })
+const editing = (of: Side) => writing(partyList(of))
 
 export const delParty = action(
   'delParty',

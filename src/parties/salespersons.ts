@@ -4,7 +4,8 @@ import { filledIn } from '../core/kinds/filled'
 import { put, whole } from '../core/records'
 import { derived } from '../core/store'
 import { T } from '../core/trade/doctypes'
-import { inTurnover, salesValue } from '../core/trade/documents'
+import { inTurnover } from '../core/trade/documents'
+import { baseTotalOf } from '../core/trade/figures'
 import type { Salesperson } from '../core/trade/parties'
 import { gid, num } from '../core/values'
 
@@ -28,9 +29,10 @@ export interface Sold {
 const sold = derived((company: Company): ReadonlyMap<string, Sold> => {
   const found = new Map<string, Sold>()
   for (const doc of company.docs) {
-    if (!doc.spId || !T[doc.type]?.sale || !inTurnover(doc)) continue
+    const sign = T[doc.type]?.sale
+    if (!doc.spId || !sign || !inTurnover(doc)) continue
     const { docs, sales } = found.get(doc.spId) ?? { docs: 0, sales: 0 }
-    found.set(doc.spId, { docs: docs + 1, sales: sales + salesValue(company, doc) })
+    found.set(doc.spId, { docs: docs + 1, sales: sales + sign * baseTotalOf(company, doc) })
   }
   return found
 })

@@ -15,7 +15,7 @@ export interface Shortcut {
 const noDialog = () => !openDialogs().length
 
 /** What a dialog is for. Buttons that only leave or delete are pressed on purpose. */
-const mainButton = (target: Element) =>
+const yesButton = (target: Element) =>
   [...(target.closest('dialog')?.querySelectorAll<HTMLElement>('footer .btn.pri') ?? [])].at(-1)
 
 const isField = (target: Element) => target.matches('dialog input') && !target.closest('.lines')
@@ -28,11 +28,11 @@ export const SHORTCUTS: Shortcut[] = [
   { keys: 'Escape', when: () => !noDialog() && !document.querySelector('.menu:popover-open'), run: leaveFront },
   {
     keys: 'Enter',
-    when: target => isField(target) && Boolean(mainButton(target)),
-    run: field => mainButton(field)?.click(),
+    when: target => isField(target) && Boolean(yesButton(target)),
+    run: field => yesButton(field)?.click(),
   },
   // From anywhere in it: Enter on a line leads to the next one.
-  { keys: 'Ctrl+S', when: () => !noDialog(), run: target => mainButton(target)?.click() },
+  { keys: 'Ctrl+S', when: () => !noDialog(), run: target => yesButton(target)?.click() },
   { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 

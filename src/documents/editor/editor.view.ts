@@ -5,7 +5,7 @@ import { byId } from '../../core/records'
 import { L } from '../../core/settings'
 import { hasPrices, isSale, T, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../../core/trade/documents'
-import { custBalance, suppBalance } from '../../core/trade/parties'
+import { partyBalance } from '../../core/trade/parties'
 import { onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { openDialogs } from '../../core/ui/dialogs'
@@ -39,12 +39,11 @@ export const editorCards: ((doc: Doc) => Html | false)[] = []
 function drawStanding(doc: Doc): Html | false {
   const party = partyOf(CO(), doc)
   if (!party) return doc.partyName ? html`<span class="muted small">Not in your list</span>` : false
-  const balance = isSale(doc) ? custBalance : suppBalance
   const limit = isSale(doc) && F('credit') ? num(party.creditLimit) : 0
   const list = isSale(doc) && F('pricelist') && byId(SET().priceLists, party.priceList)
   return html`
     <span class="muted small">
-      Balance ${money(balance(CO(), party.id))} ${limit > 0 && html`· limit ${money(limit)}`}
+      Balance ${money(partyBalance(CO(), isSale(doc) ? 'c' : 's', party.id))} ${limit > 0 && html`· limit ${money(limit)}`}
       ${list && html`· price list: ${list.name}`}
     </span>`
 }

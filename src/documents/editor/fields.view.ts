@@ -8,6 +8,7 @@ import type { Doc } from '../../core/trade/documents'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
+import { choicesOf, orNone } from '../../core/ui/options'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
@@ -26,10 +27,6 @@ declare module '../../core/settings' {
 }
 
 export const isNew = ({ id }: Doc) => !byId(CO().docs, id)
-
-/** Names that are their own values. */
-const named = (names: readonly string[]) => names.map(name => [name, name] as const)
-const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...named(names)]
 
 const dDue = action('dDue', {}, (days: number) => {
   const doc = getD()
@@ -133,7 +130,7 @@ export const docFields: Field<Doc>[] = [
     key: 'spId',
     label: 'Salesperson',
     part: 'doc',
-    options: () => [['', '—'], ...CO().salespersons.map(({ id, name }) => [id, name] as const)],
+    options: () => [['', '—'], ...choicesOf(CO().salespersons)],
     when: doc => isSale(doc) && F('sp'),
   },
   {
@@ -164,7 +161,7 @@ export const docFields: Field<Doc>[] = [
     key: 'wh',
     label: 'Godown',
     part: 'doc',
-    options: () => CO().warehouses.map(({ id, name }) => [id, name] as const),
+    options: () => choicesOf(CO().warehouses),
     when: doc =>
       F('wh') &&
       (stockSign(CO(), { ...doc, status: 'sent' }) !== 0 || ['DN', 'PS', 'PL', 'SO', 'PO'].includes(doc.type)),

@@ -10,6 +10,7 @@ import { matches } from '../../core/ui/choose'
 import { toast } from '../../core/ui/dialogs'
 import { type LineField, lines } from '../../core/ui/lines'
 import type { RowAction } from '../../core/ui/list/table'
+import { choicesOf } from '../../core/ui/options'
 import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
@@ -170,12 +171,7 @@ export const lineFields: LineField<DocLine>[] = [
     letters: 10,
     options: () => {
       const own = byId(CO().warehouses, getD().wh)
-      return [
-        ['', own?.name ?? '—'],
-        ...CO()
-          .warehouses.filter(wh => wh !== own)
-          .map(({ id, name }) => [id, name] as const),
-      ]
+      return [['', own?.name ?? '—'], ...choicesOf(CO().warehouses.filter(wh => wh !== own))]
     },
     when: () => F('stock') && F('wh'),
   },

@@ -10,6 +10,7 @@ import { balanceOf, baseTotalOf, paidOf, statusOf, totalsOf } from '../../core/t
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
+import { inDates } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { statusName, stPill } from '../../core/ui/pills'
@@ -110,8 +111,7 @@ export const docs = list<Doc>({
       options: () => [['', 'Any status'], ...STATUSES.map(status => [status, statusName(status)] as const)],
       keeps: (doc, chosen) => statusOf(CO(), doc) === chosen,
     },
-    { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
-    { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+    ...inDates,
   ],
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },

@@ -23,6 +23,12 @@ export interface Filter<Row> {
   keeps: (row: Row, chosen: string) => boolean
 }
 
+/** Limits rows to those from one day to another; both count. */
+export const inDates: readonly Filter<{ date: string }>[] = [
+  { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
+  { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+]
+
 /** A filter as it is now. */
 export interface OpenFilter<Row> extends Filter<Row> {
   choices: readonly Choice[]

@@ -10,7 +10,7 @@ import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, type OpenFilter, openFilters, seekBy } from './filters'
 import { rowFinder } from './rows'
 import { firstOrders, listClear, listMore, listSeek, type Order, stateOf } from './state'
-import { drawMenu, drawTable, type RowAction } from './table'
+import { drawMenu, drawTable, mostButtons, type RowAction } from './table'
 
 type Any = { readonly id: string }
 
@@ -133,7 +133,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
   function draw(head?: Html): Html {
     const { columns, filters, all, rows: found, sum } = look()
     const drawn = found.slice(0, stateOf(key).drawn)
-    const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges }
+    const table = { ...made, columns, rows: drawn, sum, actions: offered(), most: mostButtons(), badges }
     return html`
       <section class="card" id="${key}" aria-label="${title}">
         ${head ?? (made.heading && html`<header><h3>${title}</h3></header>`)}

@@ -26,6 +26,8 @@ export interface Table<Row> {
   /** Adds up a column over all rows, drawn or not. */
   sum: (column: Column<Row>) => number
   actions: readonly RowAction<Row>[]
+  /** How many of them a row shows; the others wait in its menu. */
+  most: number
   open?: Html
   badges: readonly ((row: Row) => Html | false)[]
   color?: (row: Row) => string | undefined
@@ -33,8 +35,8 @@ export interface Table<Row> {
 
 type Any = { readonly id: string }
 
-/** How many buttons a row shows; the others wait in its menu. Where there is little room, names need it more. */
-const mostButtons = () => (innerWidth < 1100 ? 3 : 4)
+/** Where there is little room, names need it more than buttons. */
+export const mostButtons = () => (innerWidth < 1100 ? 3 : 4)
 
 const placed = <Row>({ columns }: Table<Row>) =>
   columns.filter(({ behind, hidden }) => !hidden && !columns.some(({ key }) => key === behind))
@@ -58,8 +60,8 @@ export const drawButton = (label: string, name: string, on: Html, isOpen = false
 
 function drawButtons<Row extends Any>(table: Table<Row>, row: Row): Html {
   const actions = possible(table, row)
-  const buttons = actions.slice(0, mostButtons()).map(({ label, icon, on }) => drawButton(label, icon, on))
-  if (actions.length > mostButtons()) {
+  const buttons = actions.slice(0, table.most).map(({ label, icon, on }) => drawButton(label, icon, on))
+  if (actions.length > table.most) {
     const { list, id, point } = S.rowMenu ?? {}
     const isOpen = list === table.key && id === row.id && !point
     buttons.push(drawButton('More actions', 'ellipsis', onClick(listMenu, table.key, ROW), isOpen))
@@ -103,7 +105,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const { key, rows, actions } = table
   const columns = placed(table)
   // Room for the head as well, where there is only one button.
-  const buttons = actions.length && 24 * Math.min(Math.max(actions.length, 2), mostButtons() + 1) + 17
+  const buttons = actions.length && 24 * Math.min(Math.max(actions.length, 2), table.most + 1) + 17
   const { cols, least } = columnWidths(table, columns, buttons)
   const heads = columns.map(column => drawHead(table, column))
   return html`
@@ -121,7 +123,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
 export function drawMenu<Row extends Any>(table: Table<Row>): Html {
   const { id, point } = (S.rowMenu?.list === table.key && S.rowMenu) || {}
   const row = table.rows.find(row => row.id === id)
-  const actions = row ? possible(table, row).slice(point ? 0 : mostButtons()) : []
+  const actions = row ? possible(table, row).slice(point ? 0 : table.most) : []
   return html`
     ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
     <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>
