@@ -77,8 +77,9 @@ test('lines are taxed as their document and its party ask for', () => {
   expect(taxes()).toBe('S5 Z0 12 E0')
   expect(change({ partyId: 'amal' })).toBe('S5 Z0 12 E0')
   expect(change({ type: 'DN' })).toBe('S0 Z0 0 E0')
-  // Delivery papers don't tell any more what was typed.
-  expect(change({ type: 'TI' })).toBe('S5 Z0 5 E0')
+  // What is invoiced from a delivery paper is taxed as it was agreed.
+  expect(change({ type: 'PL' })).toBe('S0 Z0 0 E0')
+  expect(change({ type: 'TI' })).toBe('S5 Z0 12 E0')
   expect(change({ partyId: 'oman', ptx: '01000001' })).toBe('Z0 Z0 Z0 Z0')
   expect(blankLine(company, doc)).toMatchObject({ tax: 0, taxCat: 'Z' })
   expect(change({ partyId: 'badr' })).toBe('S5 Z0 5 5')

@@ -48,12 +48,18 @@ const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) 
 /** The usual tax of a day, in percent. */
 export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) => settings.taxRate)
 
-/** How something new on a document is taxed. */
-function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
+/** How something is taxed where nothing else was agreed. */
+function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
   const tax = item?.tax ?? defaultTaxRate(company, doc.date)
-  return { tax: hasPrices(doc) ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
+  return { tax, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
+
+/** The same for something new on a document. Delivery papers carry no tax. */
+const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
+  ...usualTax(company, doc, item),
+  ...(!hasPrices(doc) && { tax: 0 }),
+})
 
 /** What stays on a line when another item is chosen; the rest belonged to the one before. */
 const KEPT: readonly string[] = 'qty l w h disc wh ldate lref inf2 inf3'.split(' ')
@@ -108,8 +114,9 @@ export function priceFor(company: Company, item: Item, qty: number, customer?: P
   )
 }
 
-/** Another quantity may have another price. */
+/** Another quantity may have another price, but a delivery changes none that was agreed. */
 export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
+  if (line.agreedTax !== undefined) return
   const item = byId(company.items, line.itemId)
   if (item?.tiers) line.price = unitPrice(company, doc, line, item)
 }
@@ -139,13 +146,17 @@ export function retax(company: Company, doc: DocContent, before: DocContent) {
   // The mark of an export that came with the customer goes with him.
   if (treatment(company, before) === 'export' && treatment(company, doc) !== 'export')
     doc.ptx = doc.ptx?.replace(/1$/, '0')
-  const isFree = isUntaxed(company, doc)
+  const isOther = isUntaxed(company, doc) || isUntaxed(company, before)
+  if (!isOther && hasPrices(doc) === hasPrices(before)) return
   for (const line of doc.lines) {
-    const fresh = () => lineTax(company, doc, byId(company.items, line.itemId))
-    if (!hasPrices(doc)) line.tax = 0
-    else if (isFree) Object.assign(line, { tax: 0, taxCat: 'Z' })
-    else if (isUntaxed(company, before)) Object.assign(line, fresh())
-    // Delivery papers carry no tax. What is invoiced from one is taxed again.
-    else if (!hasPrices(before) && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
+    const usual = usualTax(company, doc, byId(company.items, line.itemId))
+    const agreed = hasPrices(before) ? num(line.tax) : line.agreedTax
+    const isFree = ['Z', 'E', 'O'].includes(line.taxCat ?? '')
+    if (isOther) Object.assign(line, usual)
+    else line.tax = agreed ?? (isFree ? 0 : usual.tax)
+    delete line.agreedTax
+    if (hasPrices(doc)) continue
+    if (agreed !== undefined) line.agreedTax = line.tax
+    line.tax = 0
   }
 }
