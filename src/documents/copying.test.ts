@@ -5,8 +5,9 @@ import type { Item } from '../core/stock/items'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { convert, duplicate, fillFrom } from './copying'
-import { blankLine, itemToLine, priceByQty } from './lines'
+import { blankLine, itemToLine } from './lines'
 import { makeDocument } from './making'
+import { priceByQty } from './prices'
 
 const company = newCompany({
   items: [{ id: 'pen', name: 'Pen', price: 10, cost: 7.35, tiers: '10:9' }],

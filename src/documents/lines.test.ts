@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Doc, DocLine } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { blankLine, itemToLine, priceByQty, priceFor, retax } from './lines'
+import { blankLine, itemToLine, retax } from './lines'
 import { makeDocument } from './making'
+import { priceByQty, priceFor } from './prices'
 
 const pen = { id: 'pen', name: 'Pen', unit: 'pcs', price: 10, cost: 6, tiers: '10:9, 50:8, 0:1, 5:0' }
 const cap = { id: 'cap', name: 'Cap', price: 3.335, tax: 0 }
