@@ -1,4 +1,5 @@
 import type { Company } from '../company'
+import { collection, stays } from '../kinds/collections'
 import { allBy, byId, parted } from '../records'
 import { derivedFrom } from '../store'
 import { T, typeName } from '../trade/doctypes'
@@ -6,13 +7,6 @@ import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents
 import { type Figure, inOrder, num } from '../values'
 import { type Item, kitOf, kitParents, uomF } from './items'
 import { landedBills, landedOn } from './landed'
-
-declare module '../company' {
-  interface Collections {
-    stockAdj: StockAdjustment
-    warehouses: Warehouse
-  }
-}
 
 /** A change of stock without a document. */
 export interface StockAdjustment {
@@ -33,11 +27,33 @@ export interface StockAdjustment {
   ref?: string
 }
 
+collection('stockAdj', {
+  one: 'Stock adjustment',
+  many: 'Stock adjustments',
+  modules: 'stock',
+  apart: true,
+  binds: true,
+  dates: ['date'],
+})
+
 export interface Warehouse {
   id: string
   name: string
   address: string
 }
+
+collection('warehouses', {
+  one: 'Godown',
+  many: 'Godowns',
+  modules: 'stock',
+  refs: ['wh', 'whId', 'openWh'],
+})
+stays('warehouses', ({ items }, { id }) => {
+  // What names no godown counts in it.
+  if (id === 'wh1') return 'The first godown has to stay'
+  if (items.some(({ openWh, openQty }) => openWh === id && num(openQty)))
+    return 'Opening stock of items is in this godown. Change those first.'
+})
 
 export interface StockMove {
   date: string
