@@ -3,7 +3,7 @@ import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { stays } from '../core/kinds/collections'
 import { storeRecord } from '../core/kinds/storing'
-import { allBy } from '../core/records'
+import { allBy, byId } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
 import { derived } from '../core/store'
@@ -50,6 +50,14 @@ function demandTiers(tiers = '') {
   if (!steps.every(isStep)) throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5')
 }
 
+/** Complete an item right before it is stored, by hand or from a file. `previous` is the version that it replaces. */
+export const itemFinishers: ((company: Company, item: Item, previous?: Item) => void)[] = []
+
+export function finishItem(company: Company, item: Item) {
+  const previous = byId(company.items, item.id)
+  for (const finish of itemFinishers) finish(company, item, previous)
+}
+
 /**
  * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
  * user is told when it has to wait.
@@ -60,6 +68,7 @@ export const storeItem = (company: Company, draft: Item, changes: Partial<Item>)
     // Older items have opening stock without a date. It stays where it was when something else changes.
     if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
     if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
+    finishItem(company, item)
   })
 
 // The value of the stock and the cost of sales follow from it. Opening stock alone leaves the books as it came.
