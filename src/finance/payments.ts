@@ -8,7 +8,7 @@ import { demandOpen } from '../core/lock'
 import { isForeign, money } from '../core/money/money'
 import { allBy, byId, remove, whole } from '../core/records'
 import { partyList, typeName } from '../core/trade/doctypes'
-import { type Doc, rate } from '../core/trade/documents'
+import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
 import { type Figure, gid, num } from '../core/values'
 import { makeReceipt } from './receipts'
@@ -67,9 +67,17 @@ export function storePayments(
   })
 }
 
-/** Refuses to pay what doesn't count yet. */
-export function demandPosted({ draftOnly }: Doc) {
-  if (draftOnly) throw new Refusal('This is a draft – open it and press Save to finish it first')
+const UNPAYABLE: Record<Held, string> = {
+  cancelled: 'This document is cancelled',
+  draft: 'This is a draft – open it and press Save to finish it first',
+  pending: 'This document has to be approved first',
+  rejected: 'This document was rejected',
+}
+
+/** Refuses to pay what doesn't count. */
+export function demandPosted(doc: Doc) {
+  const held = heldAs(doc)
+  if (held) throw new Refusal(UNPAYABLE[held])
 }
 
 export function payDocument(company: Company, doc: Doc, entry: PayEntry, receipt = false): string | undefined {

@@ -1,16 +1,11 @@
 import type { Company } from '../company'
 import { today } from '../dates'
+import { collection } from '../kinds/collections'
 import { isForeign, isOwed } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
-import { type Doc, docTotals, live, rate } from './documents'
-
-declare module '../company' {
-  interface Collections {
-    payments: Payment
-  }
-}
+import { type Doc, docTotals, heldAs, live, rate } from './documents'
 
 /** Money received or paid: for a document, for an expense, or on account of a party. */
 export interface Payment {
@@ -37,6 +32,15 @@ export interface Payment {
   /** Number of the cancelled document that it was for. */
   fromDoc?: string
 }
+
+collection('payments', {
+  one: 'Payment',
+  many: 'Payments',
+  modules: 'pay sales purch pos acc exp',
+  apart: true,
+  binds: true,
+  dates: ['date'],
+})
 
 /** A bounced cheque paid nothing. */
 export const payOk = ({ status }: Payment) => status !== 'bounced'
@@ -68,8 +72,8 @@ export const openStatus = (paid: number, due: string | undefined) =>
 
 /** `figures` spares the work where somebody has them already. */
 export function docStatus(company: Company, doc: Doc, figures?: { total: number; paid: number }): string {
-  if (doc.status === 'cancelled') return 'cancelled'
-  if (doc.draftOnly) return 'draft'
+  const held = heldAs(doc)
+  if (held) return held
   if (!T[doc.type]?.pay) return doc.status || 'draft'
   const { total, paid } = figures ?? { total: docTotals(company, doc).total, paid: paidFor(company, doc) }
   return total > 0 && !isOwed(company, total - paid, doc.cur) ? 'paid' : openStatus(paid, doc.due)
