@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import { addDays, today } from '../core/dates'
-import type { Doc } from '../core/trade/documents'
+import type { Item } from '../core/stock/items'
+import type { Doc, DocLine } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { convert, duplicate, fillFrom } from './copying'
+import { blankLine, itemToLine } from './lines'
 import { makeDocument } from './making'
+import { priceByQty } from './prices'
 
 const company = newCompany({
-  items: [{ id: 'pen', name: 'Pen', price: 10, cost: 7.35 }],
+  items: [{ id: 'pen', name: 'Pen', price: 10, cost: 7.35, tiers: '10:9' }],
   customers: [
     { id: 'amal', name: 'Amal', terms: 60 },
     { id: 'oman', name: 'Abroad', vatTreat: 'export' },
@@ -54,6 +57,31 @@ test('a document leads to the next one', () => {
   const delivery = convert(company, invoice, 'DN')
   expect(delivery.lines.map(({ tax }) => tax)).toEqual([0, 0])
   expect(prices(convert(company, delivery, 'TI'))).toEqual(prices(invoice))
+})
+
+test.each(['amal', 'oman'])('what is delivered to %s is invoiced as it was ordered', partyId => {
+  const [pens, work] = lines.map(line => ({ ...line, tax: 0 }))
+  const order = source('SO', {
+    partyId,
+    lines: [
+      { ...pens, qty: 50, price: 8 },
+      { ...work, tax: 12 },
+    ] as DocLine[],
+  })
+  const delivery = convert(company, order, 'DN')
+  const [delivered] = delivery.lines as [DocLine]
+  delivered.qty = 20
+  priceByQty(company, delivery, delivered)
+  const another = { ...blankLine(company, delivery), qty: 10 }
+  itemToLine(company, delivery, another, company.items[0] as Item)
+  priceByQty(company, delivery, another)
+  delivery.lines.push(another)
+  const taxes = partyId === 'amal' ? [0, 12, 5] : [0, 0, 0]
+  expect(prices(convert(company, delivery, 'TI'))).toEqual([
+    [8, 5, taxes[0]],
+    [40, 5, taxes[1]],
+    [9, 0, taxes[2]],
+  ])
 })
 
 test('what a customer orders is bought at its cost, taxed here, from whoever sells it', () => {

@@ -1,11 +1,11 @@
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
-import { byId } from '../core/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
-import { retax, unitPrice } from './lines'
+import { retax } from './lines'
 import { makeDocument } from './making'
 import { NOBODY } from './parties'
+import { proposePrice } from './prices'
 
 /** What belongs to one document alone. No copy takes it over, whatever it is made for. */
 export const OWN_FIELDS: string[] = [
@@ -54,8 +54,7 @@ export function convert(company: Company, source: Doc, type: string): Doc {
 function priceAtCost(company: Company, doc: Doc) {
   doc.discount = 0
   for (const line of doc.lines) {
-    const item = byId(company.items, line.itemId)
-    if (item) line.price = unitPrice(company, doc, line, item)
+    proposePrice(company, doc, line)
     line.disc = 0
   }
 }

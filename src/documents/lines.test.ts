@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Doc, DocLine } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { blankLine, itemToLine, priceByQty, priceFor, retax } from './lines'
+import { blankLine, itemToLine, retax } from './lines'
 import { makeDocument } from './making'
+import { priceByQty, priceFor } from './prices'
 
 const pen = { id: 'pen', name: 'Pen', unit: 'pcs', price: 10, cost: 6, tiers: '10:9, 50:8, 0:1, 5:0' }
 const cap = { id: 'cap', name: 'Cap', price: 3.335, tax: 0 }
@@ -77,8 +78,9 @@ test('lines are taxed as their document and its party ask for', () => {
   expect(taxes()).toBe('S5 Z0 12 E0')
   expect(change({ partyId: 'amal' })).toBe('S5 Z0 12 E0')
   expect(change({ type: 'DN' })).toBe('S0 Z0 0 E0')
-  // Delivery papers don't tell any more what was typed.
-  expect(change({ type: 'TI' })).toBe('S5 Z0 5 E0')
+  // What is invoiced from a delivery paper is taxed as it was agreed.
+  expect(change({ type: 'PL' })).toBe('S0 Z0 0 E0')
+  expect(change({ type: 'TI' })).toBe('S5 Z0 12 E0')
   expect(change({ partyId: 'oman', ptx: '01000001' })).toBe('Z0 Z0 Z0 Z0')
   expect(blankLine(company, doc)).toMatchObject({ tax: 0, taxCat: 'Z' })
   expect(change({ partyId: 'badr' })).toBe('S5 Z0 5 5')

@@ -109,6 +109,8 @@ export interface DocLine {
   disc?: Figure
   /** Percent. */
   tax?: Figure
+  /** On a delivery paper, which has no tax: the one that was agreed before, together with the price. */
+  agreedTax?: Figure
   /** Standard, zero-rated, exempt, out of scope, or reverse charge: the customer owes the tax himself. */
   taxCat?: 'S' | 'Z' | 'E' | 'O' | 'AE'
   wh?: string

@@ -71,6 +71,8 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
       return draft
     },
     draft: () => draft,
+    /** The record as it was when the user got it. */
+    before: () => before,
     /** What is to be saved. Refuses what is no number where one belongs. */
     read(): Row {
       demandFilled(shownIn(fields, draft), draft, idOf)

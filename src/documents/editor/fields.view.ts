@@ -15,9 +15,11 @@ import { num } from '../../core/values'
 import { partyModal } from '../../parties/partydialog.view'
 import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changing'
-import { demandDiscount, isExport } from '../lines'
+import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
+import { firstRate } from '../making'
 import { partyOf } from '../parties'
+import { demandDiscount, priceByRate } from '../prices'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -138,9 +140,10 @@ export const docFields: Field<Doc>[] = [
     label: 'Currency',
     part: 'doc',
     options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
-    // The rate of another currency would look as if it were meant.
     changed(doc) {
-      doc.rate = 1
+      // The rate of another currency would look as if it were meant.
+      doc.rate = firstRate(CO(), doc.cur)
+      priceByRate(CO(), doc)
     },
     when: () => F('multicur'),
   },
@@ -149,6 +152,7 @@ export const docFields: Field<Doc>[] = [
     label: () => `1 ${S.draft?.cur} = ? ${SET().currency}`,
     kind: 'number',
     part: 'doc',
+    changed: doc => priceByRate(CO(), doc),
     when: doc => F('multicur') && isForeign(CO(), doc.cur),
   },
   {

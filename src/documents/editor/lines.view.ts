@@ -15,7 +15,8 @@ import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../adding'
-import { blankLine, demandDiscount, demandPrice, isBlank, itemToLine, priceByQty, setTaxCat } from '../lines'
+import { blankLine, isBlank, itemToLine, setTaxCat } from '../lines'
+import { demandDiscount, demandPrice, priceByQty } from '../prices'
 
 declare module '../../core/settings' {
   interface Settings {
