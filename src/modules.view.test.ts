@@ -10,6 +10,7 @@ import { A } from './core/ui/actions'
 import { closeAllModals } from './core/ui/dialogs'
 import { listen, render, trigger } from './core/ui/page'
 import { CO, forgetScreen, S } from './core/ui/state'
+import { said } from './core/ui/testing'
 import { install } from './modules'
 import { NAV, VIEWS } from './shell/menu.view'
 
@@ -35,6 +36,9 @@ function begin(view: string) {
   S.view = view
   render()
 }
+
+/** What a light page can't do. */
+const NEEDS_PAGE = ['loadAgain', 'listPrint', 'docPrint', 'docPDF', 'docHTML', 'addrLabel', 'stampReminder']
 
 const EVENTS = ['click', 'dblclick', 'change', 'input', 'enter', 'contextmenu', 'end']
 const handlers = (event: string) => [...document.querySelectorAll(`[data-on${event}]`)]
@@ -65,8 +69,7 @@ const books = () => Object.values({ ...CO(), audit: undefined })
 // The longest way of all, and longer with each screen.
 test('every screen and dialog can be drawn, and its buttons do what they say', { timeout: 180_000 }, async () => {
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {})
-  // These need a real page.
-  const pressed = new Set(['loadAgain', 'listPrint', 'docPrint', 'docPDF', 'docHTML', 'addrLabel', 'stampReminder'])
+  const pressed = new Set(NEEDS_PAGE)
   /** Presses the buttons on the way to a dialog, the last one as somebody else. Answers whether that changed the books. */
   async function goTo(view: string, path: string[], user = 'u0') {
     begin(view)
@@ -98,6 +101,26 @@ test('every screen and dialog can be drawn, and its buttons do what they say', {
     }
   }
   expect([...pressed]).toEqual(expect.arrayContaining(['saveRec', 'rxRestore', 'openBin', 'saveUser', 'myPw']))
+})
+
+test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
+  const refused: string[] = []
+  const pressed = new Set(NEEDS_PAGE)
+  for (const view of Object.keys(VIEWS)) {
+    begin(view)
+    chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
+    render()
+    for (const button of document.querySelectorAll('#main button[data-onclick]:not([hidden])')) {
+      const key = actionOf(callOf(button, 'click'))
+      if (pressed.has(key)) continue
+      pressed.add(key)
+      trigger('click', button)
+      await new Promise(later => setTimeout(later))
+      render()
+      if (/^(Not allowed|You can only|You do not)/.test(said() ?? '')) refused.push(`${view}: ${key}, ${said()}`)
+    }
+  }
+  expect(refused).toEqual([])
 })
 
 test('whoever may not see or change something is told the names of real modules', () => {

@@ -5,7 +5,7 @@ import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } 
 import { binRecord, demandDeletable } from '../core/kinds/recordbin'
 import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/references'
 import { byId } from '../core/records'
-import { A, action, onClick, ROW } from '../core/ui/actions'
+import { A, accessTo, action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { recordActions } from '../core/ui/list/list'
@@ -26,7 +26,12 @@ function find(name: Name, id: string): AnyRecord {
 const ownAction = (name: Name, what: 'edit' | 'del') => {
   const [key = '', ...args] = kindOf(name)[what] ?? []
   const own = A[key]
-  return own && ((id: string) => own(...([...args, id] as never[])))
+  return (
+    own && {
+      access: (id: string) => accessTo(own, [...args, id] as never[]),
+      run: (id: string) => own(...([...args, id] as never[])),
+    }
+  )
 }
 
 const showValue = (field: string, value: unknown): Html | string =>
@@ -66,13 +71,12 @@ function fieldFor(name: Name, key: string, value: unknown): Field<AnyRecord> {
 /** Opens the editor of the record's module, or a form of all that can be typed into. */
 export const rxEdit = action(
   'rxEdit',
-  // A module's own editor knows itself who may save.
-  name => (ownAction(name, 'edit') ? {} : { right: 'editSaved', ...writing(name) }),
+  (name: Name, id: string) => ownAction(name, 'edit')?.access(id) ?? { right: 'editSaved', ...writing(name) },
   (name: Name, id: string) => {
     const record = find(name, id)
     closeAllModals()
     const own = ownAction(name, 'edit')
-    if (own) return own(id)
+    if (own) return own.run(id)
     const fields = plainFields(name, record).map(key => fieldFor(name, key, record[key]))
     // Long texts take whole rows: between the others they would leave gaps.
     const [short, long] = [fields.filter(({ width }) => !width), fields.filter(({ width }) => width)]
@@ -99,10 +103,10 @@ export const rxSave = action(
 
 export const rxDel = action(
   'rxDel',
-  name => (ownAction(name, 'del') ? {} : { right: 'del', ...writing(name) }),
+  (name: Name, id: string) => ownAction(name, 'del')?.access(id) ?? { right: 'del', ...writing(name) },
   async (name: Name, id: string) => {
     const own = ownAction(name, 'del')
-    if (own) return own(id)
+    if (own) return own.run(id)
     const company = CO()
     const label = recordName(demandDeletable(company, name, id))
     const question = `Move ${inText(kindOf(name).one)} “${label}” to the recycle bin? You can restore it from there.`
