@@ -99,7 +99,8 @@ test('what a customer orders is bought at its cost, taxed here, from whoever sel
   expect(prices(purchase)).toEqual(bought)
   // A bill follows what was agreed with the supplier.
   const agreed = source('PO', { partyId: 'dana' })
-  expect(prices(convert(company, agreed, 'PB'))).toEqual(prices(agreed))
+  const bill = convert(company, agreed, 'PB')
+  expect([bill.ref, prices(bill)]).toEqual(['', prices(agreed)])
 })
 
 test('lines of another document bring what their prices mean, and a party where there is none', () => {
@@ -111,4 +112,13 @@ test('lines of another document bring what their prices mean, and a party where 
   fillFrom(company, empty, quotation)
   expect(empty).toMatchObject({ ...party, partyId: 'amal', ref: 'QT-7', from: 'old' })
   expect(empty.lines.map(({ tax }) => tax)).toEqual([0, 0])
+})
+
+test('a sale abroad is marked as an export, whatever way its customer came', () => {
+  const abroad = makeDocument(company, 'TI', { partyId: 'oman' })
+  const filled = makeDocument(company, 'TI', { ptx: '01000000' })
+  fillFrom(company, filled, source('QT', { partyId: 'oman' }))
+  const home = makeDocument(company, 'TI', { partyId: 'amal' })
+  expect([abroad, filled, home].map(({ ptx }) => ptx)).toEqual(['00000001', '01000001', '00000000'])
+  expect(makeDocument(company, 'PO', { partyId: 'oman' }).ptx).toBe('00000000')
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Doc, DocLine } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { blankLine, itemToLine, retax } from './lines'
+import { batchChanged, blankLine, itemToLine, retax } from './lines'
 import { makeDocument } from './making'
 import { priceByQty, priceFor } from './prices'
 
@@ -58,6 +58,19 @@ test('another item leaves nothing of the one before but what the customer asked 
   })
   expect(line).not.toHaveProperty('batch')
   expect(line).not.toHaveProperty('uf')
+})
+
+test('a new batch doesn’t keep the expiry date of one that its name begins with', () => {
+  const item = { id: 'milk', name: 'Milk', track: true, openQty: 5, openBatch: 'L1', openExp: '2026-09-01' }
+  const dairy = newCompany({ items: [item] })
+  const line: DocLine = { itemId: 'milk', qty: 1, exp: '2026-12-24' }
+  const expiries = ['L', 'L1', 'L12'].map(batch => {
+    const before = line.batch ?? ''
+    line.batch = batch
+    batchChanged(dairy, line, before)
+    return line.exp
+  })
+  expect(expiries).toEqual(['2026-12-24', '2026-09-01', ''])
 })
 
 test('lines are taxed as their document and its party ask for', () => {

@@ -1,6 +1,7 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records'
 import type { Item } from '../core/stock/items'
+import { batchList } from '../core/stock/stock'
 import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values'
@@ -34,10 +35,16 @@ export const blankLine = (company: Company, doc: DocContent): DocLine => ({
 /** Whether nobody has written anything on a line yet. */
 export const isBlank = ({ desc, itemId }: DocLine) => !desc && !itemId
 
-const treatment = (company: Company, doc: DocContent) => (isSale(doc) && partyOf(company, doc)?.vatTreat) || ''
+type Addressed = Pick<DocContent, 'type' | 'partyId'>
+
+const treatment = (company: Company, doc: Addressed) => (isSale(doc) && partyOf(company, doc)?.vatTreat) || ''
 
 /** Customers abroad pay no tax here. */
 export const isExport = (company: Company, doc: DocContent) => ['export', 'gcc'].includes(treatment(company, doc))
+
+/** The marks of a new document: what some customers buy is an export. */
+export const usualMarks = (company: Company, doc: Addressed) =>
+  `0000000${treatment(company, doc) === 'export' ? '1' : '0'}`
 
 /** Any sale may be marked as an export. */
 const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) || (isSale(doc) && doc.ptx?.[7] === '1')
@@ -75,6 +82,14 @@ export function itemToLine(company: Company, doc: DocContent, line: DocLine, ite
   proposePrice(company, doc, line)
 }
 
+/** A batch that is known brings its expiry date, and takes it along when it was only the beginning of another name. */
+export function batchChanged(company: Company, line: DocLine, before: string) {
+  const batches = batchList(company, line.itemId ?? '')
+  const expiryOf = (name?: string) => batches.find(({ batch }) => batch === name)?.exp
+  const isBorrowed = line.exp && line.exp === expiryOf(before)
+  line.exp = expiryOf(line.batch) || (isBorrowed ? '' : line.exp)
+}
+
 /** Gives a line another tax category. */
 export function setTaxCat(company: Company, { date }: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
   line.taxCat = taxCat
@@ -84,9 +99,9 @@ export function setTaxCat(company: Company, { date }: DocContent, line: DocLine,
 
 /** Taxes the lines of a document anew where its type or its party is another than before. */
 export function retax(company: Company, doc: DocContent, before: DocContent) {
-  // The mark of an export that came with the customer goes with him.
-  if (treatment(company, before) === 'export' && treatment(company, doc) !== 'export')
-    doc.ptx = doc.ptx?.replace(/1$/, '0')
+  // The mark of an export comes and goes with the customer.
+  const marks = usualMarks(company, doc)
+  if (marks !== usualMarks(company, before)) doc.ptx = (doc.ptx || marks).slice(0, -1) + marks.slice(-1)
   const isOther = isUntaxed(company, doc) || isUntaxed(company, before)
   if (!isOther && hasPrices(doc) === hasPrices(before)) return
   for (const line of doc.lines) {

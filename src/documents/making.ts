@@ -6,7 +6,7 @@ import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { type Figure, gid, num } from '../core/values'
-import { blankLine } from './lines'
+import { blankLine, usualMarks } from './lines'
 import { NOBODY, partyOf } from './parties'
 
 /** Days that a document runs: those of its party, or the company's. */
@@ -52,7 +52,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     priv: '',
     wh: warehouses[0]?.id ?? 'wh1',
     cc: '',
-    ptx: '00000000',
+    ptx: usualMarks(company, { type, partyId: content.partyId }),
     lines: [],
     ...structuredClone(content),
     date,

@@ -8,7 +8,7 @@ export type Action<F extends Fn = Fn> = Wrappable<F> & {
 }
 
 /** What the user needs to run an action with these arguments. */
-export const accessTo = <F extends Fn>({ access }: Pick<Action<F>, 'access'>, args: Parameters<F>): Access =>
+const accessTo = <F extends Fn>({ access }: Pick<Action<F>, 'access'>, args: Parameters<F>): Access =>
   typeof access === 'function' ? access(...args) : access
 
 /** Every screen operation under its name. */

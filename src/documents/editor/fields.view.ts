@@ -12,7 +12,7 @@ import { choicesOf, orNone } from '../../core/ui/options'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
-import { partyModal } from '../../parties/partydialog.view'
+import { partyDialog } from '../../parties/partydialog.view'
 import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changing'
 import { isExport } from '../lines'
@@ -194,7 +194,7 @@ export const docFields: Field<Doc>[] = [
     hint: 'type details below or pick',
     part: 'party',
     beside: ({ type }) =>
-      html`<button class="link" tabindex="-1" ${onClick(partyModal, isSale({ type }) ? 'c' : 's')}>+ New</button>`,
+      html`<button class="link" tabindex="-1" ${onClick(partyDialog[isSale({ type }) ? 'c' : 's'].open)}>+ New</button>`,
     changed(doc, before) {
       partyChanged(CO(), doc, String(before))
       if (isExport(CO(), doc)) toast('Export / GCC customer: lines set to zero-rated')
