@@ -106,6 +106,7 @@ test('every screen and dialog can be drawn, and its buttons do what they say', {
 test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
   const refused: string[] = []
   const pressed = new Set(NEEDS_PAGE)
+  for (const old of document.querySelectorAll('.toast')) trigger('click', old)
   for (const view of Object.keys(VIEWS)) {
     begin(view)
     chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
