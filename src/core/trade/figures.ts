@@ -35,7 +35,8 @@ const paid = derived((company: Company): ReadonlyMap<string, number> => {
 
 export const paidOf = (company: Company, doc: Doc) => (isPayable(doc) && paid(company).get(doc.id)) || 0
 
-export const balanceOf = (company: Company, doc: Doc) => totalsOf(company, doc).total - paidOf(company, doc)
+export const balanceOf = (company: Company, doc: Doc) =>
+  doc.status === 'cancelled' ? 0 : totalsOf(company, doc).total - paidOf(company, doc)
 
 export const statusOf = (company: Company, doc: Doc) =>
   docStatus(company, doc, { total: totalsOf(company, doc).total, paid: paidOf(company, doc) })
