@@ -12,7 +12,8 @@ import type { Doc, DocLine } from '../core/trade/documents'
 import { type NumberingSeries, newSeries } from '../core/trade/numbering'
 import { convert } from './copying'
 import { makeDocument } from './making'
-import { docStored, doubtsAbout, oversold, storeDocument } from './storing'
+import { docNews } from './news'
+import { docStored, doubtsAbout, storeDocument } from './storing'
 
 beforeEach(() => openStore(storeWith(newCompany({}))))
 afterEach(() => signInAs(''))
@@ -120,6 +121,20 @@ test('a paid document keeps what its payments mean, and is cancelled only with s
   expect(change('cash', { status: 'cancelled' })).toThrow('refund them before you cancel it')
 })
 
+test('the user is told what is missing in stock, and whose money is left of a cancelled document', () => {
+  const company = shop({}, old)
+  put(company, 'payments', { id: 'p', docId: 'old', date, amount: 40 })
+  const news = (change: Partial<Doc>) => {
+    const before = { ...company }
+    const stored = storeDocument(company, { ...old, ...change })
+    return docNews.flatMap(tell => tell(company, stored, before)?.text ?? [])
+  }
+  expect(news({ lines: [pens(25)] })).toEqual(['Tax Invoice old saved', 'Heads up: Pen now below zero in stock'])
+  const advance = "old cancelled – 40.00 paid on it is now Amal's advance"
+  expect(news({ status: 'cancelled' })).toEqual(['Tax Invoice old saved', advance])
+  expect(news({ status: 'cancelled', notes: 'Sorry' })).toEqual(['Tax Invoice old saved'])
+})
+
 test('a document is stored without empty lines, as sent, and marks what it came from', () => {
   const offer = doc('offer', 'QT', pens(30))
   const company = shop({}, offer)
@@ -128,7 +143,6 @@ test('a document is stored without empty lines, as sent, and marks what it came 
   const stored = storeDocument(company, invoice)
   expect(stored).toMatchObject({ status: 'sent', lines: [{ itemId: 'pen' }, { spec: 'Deliver by noon' }] })
   expect(byId(company.docs, 'offer')?.status).toBe('converted')
-  expect(oversold(company, stored)).toEqual(['Pen'])
   storeDocument(company, convert(company, stored, 'DN'))
   expect(byId(company.docs, stored.id)?.status).toBe('sent')
 

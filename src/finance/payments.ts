@@ -9,7 +9,7 @@ import type { CashAccount } from '../core/money/accounts'
 import { curDec, isForeign, isOwed, money, moneyRound } from '../core/money/money'
 import { byId, remove, whole } from '../core/records'
 import { isPayable, partyList, typeName } from '../core/trade/doctypes'
-import { type Doc, rate } from '../core/trade/documents'
+import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import { docBalance, type Payment } from '../core/trade/payments'
 import { type Figure, gid, num } from '../core/values'
@@ -87,9 +87,17 @@ export function storePayments(
   })
 }
 
-/** Refuses to pay what doesn't count yet. */
-export function demandPosted({ draftOnly }: Doc) {
-  if (draftOnly) throw new Refusal('This is a draft – open it and press Save to finish it first')
+const UNPAYABLE: Record<Held, string> = {
+  cancelled: 'This document is cancelled',
+  draft: 'This is a draft – open it and press Save to finish it first',
+  pending: 'This document has to be approved first',
+  rejected: 'This document was rejected',
+}
+
+/** Refuses to pay what doesn't count. */
+export function demandPosted(doc: Doc) {
+  const held = heldAs(doc)
+  if (held) throw new Refusal(UNPAYABLE[held])
 }
 
 export interface PayOptions {

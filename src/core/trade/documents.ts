@@ -318,9 +318,15 @@ export const rate = (company: Company, { cur, rate }: DocContent) => (isForeign(
 /** The total in the company's currency. */
 export const baseTotal = (company: Company, doc: DocContent) => docTotals(company, doc).total * rate(company, doc)
 
-/** Whether a document counts in the books, in stock and in balances. */
-export const live = ({ draftOnly, status, appr }: Doc) =>
-  !draftOnly && status !== 'cancelled' && appr !== 'pending' && appr !== 'rejected'
+export type Held = 'cancelled' | 'draft' | 'pending' | 'rejected'
+
+/** Why a document doesn't count in the books, in stock and in balances: its status in lists. Nothing where it counts. */
+export function heldAs({ draftOnly, status, appr }: Doc): Held | undefined {
+  if (status === 'cancelled') return 'cancelled'
+  return draftOnly ? 'draft' : appr
+}
+
+export const live = (doc: Doc) => !heldAs(doc)
 
 /** Whether it counts in sales, purchases and tax as well. */
 export const inTurnover = (doc: Doc) => live(doc) && !doc.opening

@@ -4,7 +4,7 @@ import { isForeign, isOwed } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
-import { type Doc, docTotals, live, rate } from './documents'
+import { type Doc, docTotals, heldAs, live, rate } from './documents'
 
 declare module '../company' {
   interface Collections {
@@ -64,15 +64,15 @@ export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, 
 
 /** What is open of a document. Of a cancelled one, nothing is. */
 export const docBalance = (company: Company, doc: Doc) =>
-  doc.status === 'cancelled' ? 0 : docTotals(company, doc).total - paidFor(company, doc)
+  heldAs(doc) === 'cancelled' ? 0 : docTotals(company, doc).total - paidFor(company, doc)
 
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
 
 /** `figures` spares the work where somebody has them already. */
 export function docStatus(company: Company, doc: Doc, figures?: { total: number; paid: number }): string {
-  if (doc.status === 'cancelled') return 'cancelled'
-  if (doc.draftOnly) return 'draft'
+  const held = heldAs(doc)
+  if (held) return held
   if (!T[doc.type]?.pay) return doc.status || 'draft'
   const { total, paid } = figures ?? { total: docTotals(company, doc).total, paid: paidFor(company, doc) }
   return total > 0 && !isOwed(company, total - paid, doc.cur) ? 'paid' : openStatus(paid, doc.due)

@@ -1,11 +1,11 @@
 import type { Access } from '../../core/access/access'
 import { today } from '../../core/dates'
 import { html } from '../../core/html'
-import { plain } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { partiesOf, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
+import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
 import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
@@ -14,12 +14,12 @@ import { gid, num } from '../../core/values'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
 import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
-import { advanceFrom } from '../cancelling'
 import { demandDiscount, isBlank } from '../lines'
 import { makeDocument } from '../making'
+import { docNews } from '../news'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
-import { doubtsAbout, oversold, storeDocument } from '../storing'
+import { doubtsAbout, storeDocument } from '../storing'
 import { docForm, isNew } from './fields.view'
 import { docLines } from './lines.view'
 
@@ -116,18 +116,13 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()
   for (const doubt of doubtsAbout(company, readDraft(change))) if (!(await askConfirm(doubt, 'Save anyway'))) return
   const doc = readDraft(change)
-  const previous = byId(company.docs, doc.id)
-  const advance = advanceFrom(company, doc, previous)
+  const before = { ...company }
   const stored = storeDocument(company, doc)
   S.draft = docForm.start(stored)
-  toast(`${nameOf(stored)} saved`, 'ok')
-  const sold = oversold(company, stored)
-  if (sold.length) toast(`Heads up: ${sold.join(', ')} now below zero in stock`, 'bad')
-  if (advance)
-    toast(
-      `${stored.number} cancelled – ${plain(company, advance)} paid on it is now ${stored.partyName}'s advance`,
-      'ok',
-    )
+  for (const tell of docNews) {
+    const news = attempt(() => tell(company, stored, before))
+    if (news) toast(news.text, news.kind)
+  }
   return stored
 }
 
