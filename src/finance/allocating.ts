@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, isForeign, isOwed, money, moneyRound } from '../core/money/money'
+import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
 import { rate } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
 import { num } from '../core/values'
@@ -38,9 +38,11 @@ export function allocate(
 /** The part of an amount that pays an item, in its currency. */
 function payOff(company: Company, { doc, expense, balance }: OpenItem, part: number, isAll: boolean) {
   const cur = doc?.cur
-  const amount = moneyRound(isAll ? balance : part / (doc ? rate(company, doc) : 1), curDec(company, cur))
+  const isOther = isForeign(company, cur)
+  const inCoins = moneyRound(isAll ? balance : part / (doc ? rate(company, doc) : 1), curDec(company, cur))
+  const amount = isAll && isOther ? exactly(company, balance, cur) : inCoins
   // What rounding takes from a foreign amount, or adds to it, is no money: exactly the part has moved.
-  return { docId: doc?.id, expId: expense?.id, amount, ...(isForeign(company, cur) && { rate: part / amount }) }
+  return { docId: doc?.id, expId: expense?.id, amount, ...(isOther && { rate: part / amount }) }
 }
 
 /** Stores one amount that pays several items. Answers what stayed as an advance, and why it has to wait if it does. */

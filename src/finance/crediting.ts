@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { demandOpen } from '../core/lock'
-import { curDec, isOwed, moneyRound } from '../core/money/money'
+import { exactly, isOwed } from '../core/money/money'
 import { allBy, put, remove, whole } from '../core/records'
 import { isSale, T } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
@@ -31,7 +31,7 @@ export const creditable = (company: Company, note: Doc): Doc[] =>
 
 /** What would be taken off an invoice. */
 export const creditFor = (company: Company, note: Doc, invoice: Doc) =>
-  moneyRound(Math.min(creditLeft(company, note), balanceOf(company, invoice)), curDec(company, note.cur))
+  exactly(company, Math.min(creditLeft(company, note), balanceOf(company, invoice)), note.cur)
 
 /** The two payments that take a credit note off an invoice: one on each of them. */
 export function applied(note: Doc, invoice: Doc, amount: number): Payment[] {
@@ -79,8 +79,8 @@ export function fitCredits(company: Company, doc: Doc) {
     if (!half || !isOwed(company, over, doc.cur)) continue
     // Where the rates differ, the books of that day hold the difference.
     if (rate(company, doc) !== rate(company, other)) demandOpen(company, payment.date)
-    const amount = moneyRound(num(payment.amount) - over, curDec(company, doc.cur))
-    if (amount > 0) put(company, 'payments', { ...payment, amount }, { ...half, amount })
+    const amount = exactly(company, num(payment.amount) - over, doc.cur)
+    if (isOwed(company, amount, doc.cur)) put(company, 'payments', { ...payment, amount }, { ...half, amount })
     else remove(company, 'payments', payment.id, half.id)
   }
 }

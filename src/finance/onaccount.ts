@@ -2,9 +2,9 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { demandOpen } from '../core/lock'
-import { curDec, isForeign, isOwed, money, moneyRound } from '../core/money/money'
+import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
 import { allBy, put } from '../core/records'
-import { isSale, type Side } from '../core/trade/doctypes'
+import { isPayable, isSale, type Side } from '../core/trade/doctypes'
 import { type Doc, rate } from '../core/trade/documents'
 import { freeOnAccount, onAccount } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
@@ -51,8 +51,8 @@ export function fromAccount(
     let { balance } = item
     for (const credit of doc ? notes : []) {
       if (!doc || !sameCurrency(company, credit.note, doc)) continue
-      const amount = moneyRound(Math.min(credit.left, balance), curDec(company, doc.cur))
-      if (amount <= 0) continue
+      const amount = exactly(company, Math.min(credit.left, balance), doc.cur)
+      if (!isOwed(company, amount, doc.cur)) continue
       payments.push(...applied(credit.note, doc, amount))
       credit.left -= amount
       balance -= amount
@@ -64,7 +64,7 @@ export function fromAccount(
       free -= used
       balance -= num(payment.amount)
     }
-    return withBalance(company, item, balance)
+    return withBalance(company, item, isOwed(company, balance, doc?.cur) ? balance : 0)
   }
 
   const items = open.map(pay)
@@ -106,8 +106,9 @@ export const payerOf = ({ doc, expense }: OpenItem): PartyKey => ({
 })
 
 /** The same for one item alone. */
-export function itemFromAccount(company: Company, item: OpenItem, isWanted?: boolean) {
-  const account = fromAccount(company, payerOf(item), [item], isWanted)
+export function itemFromAccount(company: Company, item: OpenItem, isWanted = true) {
+  const isDue = !item.doc || isPayable(item.doc)
+  const account = fromAccount(company, payerOf(item), [item], isWanted && isDue)
   return { ...account, item: account.items[0] ?? item }
 }
 

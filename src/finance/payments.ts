@@ -6,7 +6,7 @@ import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
 import { demandOpen } from '../core/lock'
 import type { CashAccount } from '../core/money/accounts'
-import { curDec, isForeign, isOwed, money, moneyRound } from '../core/money/money'
+import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
 import { byId, remove, whole } from '../core/records'
 import { isPayable, partyList, typeName } from '../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
@@ -137,14 +137,17 @@ export function payDocument(
     if (over && isNote(doc))
       throw new Refusal(`Only ${money(company, docBalance(company, doc), doc.cur)} is left of it`)
     const advance = isPayable(doc) && partyOf(company, doc) ? over : 0
-    const amount = num(entry.amount) - advance
+    const paid = num(entry.amount) - advance
+    const { balance } = account.item
+    const isOther = isForeign(company, doc.cur)
+    // Money on account may have left a part of a foreign coin open.
+    const isAll = isOther && !isOwed(company, Math.abs(balance - paid), doc.cur)
+    const amount = isAll ? exactly(company, balance, doc.cur) : paid
     // The money that moved stays the same when somebody corrects the rate of the document.
-    const own = isForeign(company, doc.cur) && { rate: rate(company, doc) }
+    const own = isOther && { rate: rate(company, doc) * (paid / amount) }
     const payments = [
       ...(amount ? [paymentFor(entry, { docId: doc.id, amount, ...own })] : []),
-      ...(advance
-        ? [advanceFor(entry, payerOf(account.item), moneyRound(advance * rate(company, doc), curDec(company)))]
-        : []),
+      ...(advance ? [advanceFor(entry, payerOf(account.item), advance * rate(company, doc))] : []),
     ]
     return storePayments(company, payments, {
       action: 'Payment',
