@@ -5,7 +5,7 @@ import { byId } from '../core/records'
 import { isPayable } from '../core/trade/doctypes'
 import { type Doc, rate } from '../core/trade/documents'
 import { freeOnAccount } from '../core/trade/onaccount'
-import { type Payment, paidFor } from '../core/trade/payments'
+import { type Payment, paidFor, payOk } from '../core/trade/payments'
 import { num } from '../core/values'
 import { partyOf } from '../documents/parties'
 import { creditLeft, isNote } from './crediting'
@@ -25,6 +25,15 @@ export function refundable(company: Company, { docId, partyId = '', ptype = 'c' 
   const doc = byId(company.docs, docId)
   const amount = doc ? refundableOf(company, doc) : docId ? 0 : freeOnAccount(company, ptype, partyId)
   return isOwed(company, amount, doc?.cur) ? moneyRound(amount, curDec(company, doc?.cur)) : 0
+}
+
+/** What can be paid back of a saved payment: money on account, or what somebody paid who has no account with us. */
+export function refundOf(company: Company, payment: Payment): RefundOf | undefined {
+  const { docId, expId, partyId, ptype, amount } = payment
+  if (expId || !payOk(payment) || !(num(amount) > 0)) return
+  const doc = byId(company.docs, docId)
+  const of = docId ? { docId } : { partyId, ptype }
+  if (!(doc && isNote(doc)) && refundable(company, of)) return of
 }
 
 /** Pays money back, or takes it back from a supplier. Answers what the user is told when it has to wait. */
