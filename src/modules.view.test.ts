@@ -109,15 +109,11 @@ test('whoever may not see or change something is told the names of real modules'
 })
 
 test.each([
-  [
-    'Sales',
-    'saveParty c, saveItem, exportList customers',
-    'saveParty s, delParty c, savePay, saveExp, importModal items',
-  ],
-  ['Store', 'saveParty s, saveItem, saveAdj, saveWhTrf', 'saveParty c, delAdj, saveSp, editRec transfers'],
-  ['Finance Manager', 'doAlloc, savePay, delPay, saveExp, saveTrf, editRec payments', 'saveParty s, saveAdj, delItem'],
+  ['Sales', 'saveCust, saveItem, exportList customers', 'saveSupp, delCust, savePay, saveExp, importModal items'],
+  ['Store', 'saveSupp, saveItem, saveAdj, saveWhTrf', 'saveCust, delAdj, saveSp, editRec transfers'],
+  ['Finance Manager', 'doAlloc, savePay, delPay, saveExp, saveTrf, editRec payments', 'saveSupp, saveAdj, delItem'],
   ['Sales Manager', 'saveSp, importModal customers', 'delSp, importModal suppliers, doApplyCN'],
-  ['Cashier', 'exportList items', 'saveParty c, exportList suppliers, doAlloc, viewReceipt'],
+  ['Cashier', 'exportList items', 'saveCust, exportList suppliers, doAlloc, viewReceipt'],
 ])('%s: %s, but not %s', (role, allowed, others) => {
   begin('cust')
   chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })

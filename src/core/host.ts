@@ -49,7 +49,7 @@ export interface HostRequests {
   /** Draws a page as a PDF. Its own rules tell how large the paper is. */
   pdf(page: string): Uint8Array
 
-  /** Answers the settings, after storing new ones if there are any. */
+  /** Answers the settings, after storing new ones if there are any. Their folder is one that the user chose here. */
   quickExport(settings?: QuickExport): Partial<QuickExport>
   chooseExportFolder(): string
   /** Answers the path of the file, or an empty text when the folder is gone. */

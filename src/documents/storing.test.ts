@@ -10,7 +10,8 @@ import { stockQty } from '../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { type NumberingSeries, newSeries } from '../core/trade/numbering'
-import { convert } from './copying'
+import { addItems } from './adding'
+import { convert, duplicate } from './copying'
 import { makeDocument } from './making'
 import { docNews } from './news'
 import { docStored, doubtsAbout, storeDocument } from './storing'
@@ -90,6 +91,42 @@ test('who paid in a closed period stays the same, and what it was worth', () => 
     storeDocument(company, { ...(byId(company.docs, 'old') as Doc), ...parts })
   for (const parts of [{ partyId: '' }, { rate: 4 }]) expect(change(parts)).toThrow('Books are locked')
   expect(change({ notes: 'Thank you' })).not.toThrow()
+})
+
+test('a foreign document needs a rate, unless it was stored without one before', () => {
+  const company = shop({}, { ...old, cur: 'USD' })
+  expect(storeDocument(company, { ...old, cur: 'USD', notes: 'Thank you' }).notes).toBe('Thank you')
+  const dollars = makeDocument(company, 'TI', { cur: 'USD', partyName: 'Amal' })
+  expect(() => storeDocument(company, dollars)).toThrow('Enter the exchange rate for USD')
+  expect(() => storeDocument(company, { ...old, cur: 'EUR', rate: 0 })).toThrow('Enter the exchange rate for EUR')
+})
+
+test('prices and discounts of a sale are only changed by those who may', () => {
+  const company = shop({}, doc('old', 'TI', pens(1, { price: 7, disc: 30 })))
+  put(company, 'items', { id: 'pen', name: 'Pen', price: 10 })
+  put(company, 'customers', { id: 'amal', name: 'Amal', disc: 5 })
+  const user = { id: 'u', name: 'Huda', role: 'Sales', pw: '', ...rolePreset('Sales'), cos: [], maxDisc: '10' }
+  chooseMeta({ login: true, users: [user] })
+  signInAs('u')
+  const copy = duplicate(company, byId(company.docs, 'old') as Doc)
+  const fresh = makeDocument(company, 'TI', { partyId: 'amal', partyName: 'Amal' })
+  addItems(company, fresh, new Map([['pen', 2]]))
+  // A price that the program proposed stays his when the item gets another one meanwhile.
+  put(company, 'items', { id: 'pen', name: 'Pen', price: 11 })
+  const store = (gave: Doc, line: Partial<DocLine>, more: Partial<Doc> = {}) => {
+    const lines = gave.lines.map(known => ({ ...known, ...line }))
+    doubtsAbout(company, { ...gave, ...more, lines }, gave)
+  }
+  const bill = doc('bill', 'PB', pens(1, { price: 2 }), { date: today() })
+  expect(() => store(copy, { qty: 5 })).not.toThrow()
+  expect(() => store(makeDocument(company, 'TI'), { ...fresh.lines[0] }, { partyName: 'Amal' })).not.toThrow()
+  expect(() => store(copy, { price: 6 })).toThrow('Your user cannot change prices')
+  expect(() => store(bill, {}, { type: 'TI' })).toThrow('Your user cannot change prices')
+  expect(() => store(bill, { price: 1 })).not.toThrow()
+  expect(() => store(copy, { disc: 31 })).toThrow('Your discount limit is 10%')
+  expect(() => store(copy, {}, { discount: 4 })).toThrow('Your discount limit is 10%')
+  // What the program makes by itself has the prices that were agreed.
+  expect(storeDocument(company, { ...copy, lines: [pens(1, { price: 3 })] }).lines[0]?.price).toBe(3)
 })
 
 test('the user is asked before somebody owes more than he may', () => {

@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { demandOpen } from '../core/lock'
-import { money } from '../core/money/money'
+import { isForeign, money } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
@@ -18,13 +18,17 @@ import { fitCredits } from '../finance/crediting'
 import { demandParty, releasePayments } from './cancelling'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
+import { checkTerms } from './prices'
 
 /**
  * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
- * `previous` is the version that it takes the place of.
+ * `previous` is the version that it takes the place of. `gave` is what a user was given to write on: all that differs
+ * from it is his. Without it, the program made the document.
  */
-export const docChecks: ((company: Company, doc: Doc, previous?: Doc) => string | undefined)[] = [
+export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => string | undefined)[] = [
+  checkTerms,
   checkDate,
+  checkRate,
   checkCredit,
   checkNames,
   checkStock,
@@ -39,19 +43,20 @@ export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void
 export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
 
 /** Refuses a document that can't be stored, or answers what its user should know first. */
-export function doubtsAbout(company: Company, doc: Doc): string[] {
+export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
   const previous = byId(company.docs, doc.id)
-  return docChecks.flatMap(check => check(company, doc, previous) ?? [])
+  return docChecks.flatMap(check => check(company, doc, previous, gave) ?? [])
 }
 
 /** Stores a copy of a document and does what follows from it. Whoever makes documents comes through here. */
-export function storeDocument(company: Company, draft: Doc): Doc {
-  doubtsAbout(company, draft)
+export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
+  doubtsAbout(company, draft, gave)
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone(draft)
   doc.number = doc.number.trim()
   doc.lines = filledLines(doc)
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
+  for (const line of doc.lines) delete line.proposed
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
   return whole(company, () => {
     for (const finish of docFinishers) finish(company, doc, previous)
@@ -68,6 +73,12 @@ export function storeDocument(company: Company, draft: Doc): Doc {
 function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
   if (!date) throw new Refusal('Enter the date')
   demandOpen(company, date, previous?.date)
+}
+
+/** What older versions stored without a rate counts as it did. */
+function checkRate(company: Company, { cur, rate }: Doc, previous?: Doc): undefined {
+  const isOld = previous?.cur === cur && !num(previous?.rate)
+  if (isForeign(company, cur) && num(rate) <= 0 && !isOld) throw new Refusal(`Enter the exchange rate for ${cur}`)
 }
 
 function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undefined {

@@ -1,4 +1,5 @@
 import { type Html, html } from '../core/html'
+import { storeRecord } from '../core/kinds/storing'
 import { plain } from '../core/money/money'
 import { byId } from '../core/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
@@ -10,8 +11,9 @@ import { lines } from '../core/ui/lines'
 import { named, orNone } from '../core/ui/options'
 import { shrink } from '../core/ui/output/pictures'
 import { perform, render } from '../core/ui/page'
+import { recordEditors } from '../core/ui/records'
 import { CO, F, money, SET } from '../core/ui/state'
-import { newParty, storeParty } from '../parties/parties'
+import { newParty } from '../parties/parties'
 import {
   addCategory,
   blankExpenseLine,
@@ -50,7 +52,7 @@ const supplierForm = form<Party>('xs', [
 
 const expNewSuppSave = action('expNewSuppSave', { edit: 'supp' }, () => {
   const supplier = supplierForm.read()
-  const held = storeParty(CO(), 's', supplier, {})
+  const held = storeRecord(CO(), 'suppliers', supplier, {})
   closeModal(true)
   if (!held) xForm.set('supplierId', supplier.id)
   render()
@@ -251,3 +253,5 @@ export const viewReceipt = action('viewReceipt', { view: 'exp' }, (id = '') => {
   const { number, receipt } = byId(CO().expenses, id) ?? xForm.draft()
   openModal(`Receipt · ${number}`, () => html`<img src="${receipt}" alt="Receipt">`, { nofocus: true, wide: true })
 })
+
+recordEditors.set('expenses', { open: expModal, del: delExp, fields: expenseFields })

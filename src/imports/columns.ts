@@ -10,7 +10,7 @@ import type { Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { num } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
-import { newItem } from '../inventory/items'
+import { finishItem, newItem } from '../inventory/items'
 import { newParty } from '../parties/parties'
 
 /** A column of a spreadsheet, and the field that it fills. */
@@ -36,6 +36,8 @@ export interface SheetKind<Row> {
   blank: (company: Company) => Row
   /** What follows for a record from what a row changes. */
   completed?: (changes: Partial<Row>, record: Row) => Partial<Row>
+  /** Completes a record right before it is stored. */
+  finish?: (company: Company, record: Row) => void
 }
 
 const PARTY_COLUMNS: SheetColumn<Party>[] = [
@@ -112,5 +114,6 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
       ...((openQty ?? track) !== undefined && { track: item.track || num(item.openQty) > 0 }),
       ...(openQty !== undefined && { openDate: today() }),
     }),
+    finish: finishItem,
   } satisfies SheetKind<Item>,
 }

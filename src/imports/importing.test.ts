@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../core/company'
 import { readSheets, type Sheet, xlsxBlob } from '../core/output/sheets'
 import { openStore, storeWith } from '../core/store'
+import { itemFinishers, storeItem } from '../inventory/items'
 import type { SheetName } from './columns'
 import { importRows, sheetOf } from './importing'
 
@@ -51,6 +52,24 @@ test('what was exported changes nothing when it is read again', async () => {
   }
   expect(company.items).toBe(items)
   expect(company.customers).toBe(customers)
+})
+
+test('items are completed before they are stored, by hand and from a file', async () => {
+  const kit = [{ itemId: 'a', qty: 2 }]
+  const company = opened({ items: [{ id: 'set', name: 'Set', kit }] })
+  itemFinishers.push((_, item, previous) => {
+    if (previous?.kit) item.track = false
+  })
+  const tracked = () => company.items[0]?.track
+  storeItem(company, { id: 'set', name: 'Set', track: true }, { track: true })
+  expect(tracked()).toBe(false)
+  const rows = [
+    ['Name', 'Price', 'TrackStock'],
+    ['Set', 5, 'yes'],
+  ]
+  await importRows(company, 'items', rows, overwrite)
+  expect(company.items).toEqual([{ id: 'set', name: 'Set', kit, track: false, price: 5 }])
+  itemFinishers.pop()
 })
 
 test('writes only the columns that the file has', async () => {

@@ -174,7 +174,7 @@ function takeOver(
   overwrite: boolean,
   result: ImportResult,
 ) {
-  const { blank, completed } = sheetKind(name)
+  const { blank, completed, finish } = sheetKind(name)
   const changed = new Map<string, AnyRow>()
   const added = new Map<string, AnyRow>()
   for (const { row, given } of rows) {
@@ -204,6 +204,7 @@ function takeOver(
     }
   }
   if (!changed.size) return
+  if (finish) for (const record of changed.values()) finish(company, record)
   put(company, name, ...([...changed.values()] as never[]))
   audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
 }

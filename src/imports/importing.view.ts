@@ -1,4 +1,5 @@
 import { type Html, html } from '../core/html'
+import { writing } from '../core/kinds/collections'
 import { qfmt } from '../core/money/money'
 import { readSheets, xlsxBlob } from '../core/output/sheets'
 import { action, FILES, onChange, onClick, VALUE } from '../core/ui/actions'
@@ -7,7 +8,6 @@ import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
 import { renderSoon } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
-import { writing } from '../shell/records.view'
 import type { SheetName } from './columns'
 import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf } from './importing'
 

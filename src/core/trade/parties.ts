@@ -1,4 +1,5 @@
 import type { Company } from '../company'
+import { collection, inText, kindOf, stays } from '../kinds/collections'
 import { allBy, byId } from '../records'
 import { derivedFrom } from '../store'
 import { type Figure, num } from '../values'
@@ -8,14 +9,6 @@ import { expPaid, expTotals } from './expenses'
 import { baseTotalOf } from './figures'
 import { onAccount } from './onaccount'
 import { amountOf, payBase, payDir, payFor } from './payments'
-
-declare module '../company' {
-  interface Collections {
-    customers: Party
-    suppliers: Party
-    salespersons: Salesperson
-  }
-}
 
 /** A customer or a supplier. */
 export interface Party {
@@ -50,6 +43,50 @@ export interface Party {
   notes?: string
 }
 
+const PARTY_LABELS = {
+  taxId: 'Tax no.',
+  terms: 'Payment days',
+  disc: 'Default discount %',
+  openBal: 'Opening balance',
+  creditLimit: 'Credit limit',
+  priceList: 'Price list',
+  payTerm: 'Payment term',
+  vatTreat: 'VAT treatment',
+  ship: 'Shipping address 1',
+  ship2: 'Shipping address 2',
+  ship3: 'Shipping address 3',
+  endpoint: 'Peppol endpoint',
+  licence: 'Trade licence no.',
+}
+
+collection('customers', {
+  saved: 'Saved customer',
+  loose: true,
+  one: 'Customer',
+  many: 'Customers',
+  modules: 'cust sales pos',
+  refs: ['customerId', 'partyId'],
+  ledger: 'C:',
+  tell: ['code', 'phone', 'taxId'],
+  labels: PARTY_LABELS,
+  dates: [],
+  fixed: ['priceList', 'vatTreat'],
+})
+
+collection('suppliers', {
+  saved: 'Saved supplier',
+  loose: true,
+  one: 'Supplier',
+  many: 'Suppliers',
+  modules: 'supp purch',
+  refs: ['supplierId', 'partyId'],
+  ledger: 'S:',
+  tell: ['code', 'phone', 'taxId'],
+  labels: PARTY_LABELS,
+  dates: [],
+  fixed: ['priceList', 'vatTreat'],
+})
+
 export interface Salesperson {
   id: string
   name: string
@@ -58,6 +95,20 @@ export interface Salesperson {
   /** Percent of sales. */
   commission: number
 }
+
+collection('salespersons', {
+  loose: true,
+  one: 'Salesperson',
+  many: 'Salespersons',
+  modules: 'sp sales',
+  refs: ['spId'],
+  tell: ['phone'],
+})
+
+for (const side of ['customers', 'suppliers'] as const)
+  stays(side, (_, { openBal }) =>
+    num(openBal) ? `This ${inText(kindOf(side).one)} has an opening balance. Set it to 0 first.` : undefined,
+  )
 
 /** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
 export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []

@@ -1,16 +1,11 @@
 import type { Company } from '../company'
 import { today } from '../dates'
+import { collection } from '../kinds/collections'
 import { isForeign, isOwed } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
 import { type Doc, docTotals, heldAs, live, rate } from './documents'
-
-declare module '../company' {
-  interface Collections {
-    payments: Payment
-  }
-}
 
 /** Money received or paid: for a document, for an expense, or on account of a party. */
 export interface Payment {
@@ -38,6 +33,15 @@ export interface Payment {
   /** Number of the cancelled document that it was for. */
   fromDoc?: string
 }
+
+collection('payments', {
+  one: 'Payment',
+  many: 'Payments',
+  modules: 'pay sales purch pos acc exp',
+  apart: true,
+  binds: true,
+  dates: ['date'],
+})
 
 /** A bounced cheque paid nothing. */
 export const payOk = ({ status }: Payment) => status !== 'bounced'

@@ -12,6 +12,8 @@ import { CO, forgetScreen, S } from '../../core/ui/state'
 import { unfinished } from '../../core/ui/unfinished'
 import { install } from '../../modules'
 import { go } from '../../shell/menu.view'
+import { getD } from '../access.view'
+import { addItems } from '../adding'
 import { binDocument } from '../binning'
 import { dupDoc } from '../copying.view'
 import { makeDocument } from '../making'
@@ -103,6 +105,29 @@ test('what another customer brought along goes with him', async () => {
   type('d-partyId', 'Walk-in')
   trigger('change', field('d-partyId'))
   expect(found()).toEqual([0, 5, '00000000'])
+})
+
+test('item prices follow a rate that is typed later, and without one nothing is saved', async () => {
+  put(CO(), 'items', { id: 'pen', name: 'Pen', price: 36.725 }, { id: 'cap', name: 'Cap', price: 36.725 })
+  await newDoc('TI', 'c3')
+  addItems(CO(), getD(), new Map(['pen', 'cap'].map(id => [id, 1])))
+  render()
+  type(line('price'), '20')
+  const prices = () => S.draft?.lines.map(({ price }) => price)
+  type('d-cur', 'USD')
+  expect(field('d-rate').value).toBe('')
+  await expect(async () => saveDoc(false)).rejects.toThrow('Enter the exchange rate for USD')
+  for (const rate of ['3', '3.6725']) type('d-rate', rate)
+  expect(prices()).toEqual([20, 10])
+  type('d-cur', 'AED')
+  expect([S.draft?.rate, prices()]).toEqual([1, [20, 36.725]])
+  type('d-cur', 'USD')
+  type('d-rate', '3.6725')
+  await saveDoc(false)
+  // What was agreed in a stored document stays.
+  await editDoc(CO().docs[0]?.id ?? '')
+  type('d-rate', '4')
+  expect(prices()).toEqual([20, 10])
 })
 
 test('changes are only dropped after a question, and found again until then', async () => {

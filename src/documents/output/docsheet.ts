@@ -8,7 +8,7 @@ import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
 import { docBalance, docStatus, paidFor } from '../../core/trade/payments'
 import { num } from '../../core/values'
-import { priceDec } from '../lines'
+import { priceDec } from '../prices'
 
 const HEAD = [
   ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Reference', 'Salesperson', 'Currency', 'Rate'],
