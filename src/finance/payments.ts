@@ -36,7 +36,7 @@ export interface PayEntry {
 /** The accounts that methods usually go through, where that isn't a bank. */
 const KINDS: Record<string, CashAccount['type']> = { Cash: 'cash', Wallet: 'wallet' }
 
-export const methodFor = (account?: CashAccount) => (account?.type === 'cash' ? 'Cash' : 'Bank Transfer')
+const methodFor = (account?: CashAccount) => (account?.type === 'cash' ? 'Cash' : 'Bank Transfer')
 
 /** The account that suits a method: the one that is chosen, if it does. */
 export function accountFor({ accounts }: Company, method: string, chosen: string): string {

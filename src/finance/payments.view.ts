@@ -284,6 +284,7 @@ export function install() {
   )
   const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
   const crediting = { stored: true, on: (id: string) => onClick(applyCN, id) } as const
+  const refunding = { stored: true, on: (id: string) => onClick(refundDoc, id) } as const
   addAfter(
     previewButtons,
     'edit',
@@ -291,7 +292,8 @@ export function install() {
     { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && isBill(doc) },
     { key: 'credit', label: 'Apply to invoice', ...crediting, when: doc => isSale(doc) && canCredit(doc) },
     { key: 'return', label: 'Apply to bill', ...crediting, when: doc => isBill(doc) && canCredit(doc) },
-    { key: 'refund', label: 'Refund', stored: true, on: id => onClick(refundDoc, id), when: canRefund },
+    { key: 'payout', label: 'Refund', ...refunding, when: doc => isNote(doc) && canRefund(doc) },
+    { key: 'refund', label: 'Refund', ...refunding, rare: true, when: doc => !isNote(doc) && canRefund(doc) },
   )
   bandActs.push(
     { view: 'sales', act: () => F('pay') && { label: 'Receive payment', on: onClick(receiveModal) } },

@@ -22,7 +22,9 @@ export const delDoc = action(
     const found = await getFor('delete', id)
     if (!found) return
     const { type, number } = demandDeletable(company, found)
-    const used = allBy(company.payments, 'docId', id).some(wasOnAccount) ? ' Money on account that it used is free again.' : ''
+    const used = allBy(company.payments, 'docId', id).some(wasOnAccount)
+      ? ' Money on account that it used is free again.'
+      : ''
     const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.${used}`
     if (!(await askConfirm(question, 'Move to bin'))) return
     binDocument(company, id)

@@ -39,7 +39,9 @@ export function reminderFor(company: Company, doc: Doc): Message {
   const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
   const left = dueOf(company, doc)
   const held = docBalance(company, doc) - left
-  const less = isOwed(company, held, doc.cur) ? ` after the ${money(company, held, doc.cur)} that you have on account` : ''
+  const less = isOwed(company, held, doc.cur)
+    ? ` after the ${money(company, held, doc.cur)} that you have on account`
+    : ''
   const open = `has a balance of ${money(company, left, doc.cur)}${less}`
   const when = isLate(doc) ? late : due && ` due on ${fdate(company, due)}`
   const body = [
