@@ -13,6 +13,7 @@ import { htmlToPDF } from './core/ui/output/pdf'
 import { printHTML } from './core/ui/output/print'
 import { listen, render, trigger } from './core/ui/page'
 import { CO, forgetScreen, S } from './core/ui/state'
+import { said } from './core/ui/testing'
 import { install } from './modules'
 import { NAV, VIEWS } from './shell/menu.view'
 
@@ -127,6 +128,27 @@ test('the way led everywhere', () => {
   expect([...pressed]).toEqual(
     expect.arrayContaining(['saveRec transfers', 'rxRestore', 'openBin', 'saveUser', 'myPw']),
   )
+})
+
+test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
+  const refused: string[] = []
+  const done = new Set<string>()
+  for (const old of document.querySelectorAll('.toast')) trigger('click', old)
+  for (const view of Object.keys(VIEWS)) {
+    begin(view)
+    chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
+    render()
+    for (const button of document.querySelectorAll('#main button[data-onclick]:not([hidden])')) {
+      const key = actionOf(callOf(button, 'click'))
+      if (done.has(key)) continue
+      done.add(key)
+      trigger('click', button)
+      await new Promise(later => setTimeout(later))
+      render()
+      if (/^(Not allowed|You can only|You do not)/.test(said() ?? '')) refused.push(`${view}: ${key}, ${said()}`)
+    }
+  }
+  expect(refused).toEqual([])
 })
 
 test('whoever may not see or change something is told the names of real modules', () => {
