@@ -4,12 +4,11 @@ import { balanceOf } from '../core/trade/figures'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, openModal, toast } from '../core/ui/dialogs'
 import { CO, fdate, money } from '../core/ui/state'
-import { getD, viewing } from '../documents/access.view'
+import { getD } from '../documents/access.view'
 import { applyCredit, creditable, creditFor, creditLeft, hasCredit } from './crediting'
+import { paying } from './payment.view'
 
-const crediting = (id: string) => ({ ...viewing(id), edit: 'pay' })
-
-const doApplyCN = action('doApplyCN', crediting, (noteId: string, invoiceId: string) => {
+const doApplyCN = action('doApplyCN', paying, (noteId: string, invoiceId: string) => {
   const [note, invoice] = [getD(noteId), getD(invoiceId)]
   const amount = applyCredit(CO(), note, invoice)
   closeModal(true)
@@ -22,7 +21,7 @@ const drawInvoice = (note: Doc, invoice: Doc) => html`
     <button class="btn" ${onClick(doApplyCN, note.id, invoice.id)}>Apply ${money(creditFor(CO(), note, invoice), note.cur)}</button>
   </li>`
 
-export const applyCN = action('applyCN', crediting, (id: string) => {
+export const applyCN = action('applyCN', paying, (id: string) => {
   const body = () => {
     const note = getD(id)
     if (!hasCredit(CO(), note)) return html`<p>This credit note is fully used</p>`

@@ -56,7 +56,10 @@ export function beginPayment(amount: number, cur: string | undefined, called: ty
   payForm.start({ ...newEntry(CO(), moneyRound(amount, curDec(CO(), cur))), receipt: false, ...more })
 }
 
-const savePay = action('savePay', { edit: 'pay' }, (id: string) => {
+/** Who pays a document also sees it. */
+export const paying = (id: string) => ({ ...viewing(id), edit: 'pay' })
+
+const savePay = action('savePay', paying, (id: string) => {
   const { receipt, ...entry } = payForm.read()
   const doc = getD(id)
   const held = payDocument(CO(), doc, entry, receipt)
@@ -64,24 +67,20 @@ const savePay = action('savePay', { edit: 'pay' }, (id: string) => {
   toast(held ?? `Payment of ${money(entry.amount, doc.cur)} saved`, 'ok')
 })
 
-export const payModal = action(
-  'payModal',
-  (id: string) => ({ ...viewing(id), edit: 'pay' }),
-  (id: string) => {
-    const doc = getD(id)
-    demandPosted(doc)
-    beginPayment(docBalance(CO(), doc), doc.cur, {
-      amount: `Amount (${doc.cur || SET().currency})`,
-      receipt: isSale(doc) ? 'Also create a Receipt document' : undefined,
-    })
-    const body = () => {
-      const paid = byId(CO().docs, id) ?? doc
-      return html`
-        ${payForm.draw()}
-        <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
-    }
-    openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
-      footer: mainButton('Save payment', onClick(savePay, id)),
-    })
-  },
-)
+export const payModal = action('payModal', paying, (id: string) => {
+  const doc = getD(id)
+  demandPosted(doc)
+  beginPayment(docBalance(CO(), doc), doc.cur, {
+    amount: `Amount (${doc.cur || SET().currency})`,
+    receipt: isSale(doc) ? 'Also create a Receipt document' : undefined,
+  })
+  const body = () => {
+    const paid = byId(CO().docs, id) ?? doc
+    return html`
+      ${payForm.draw()}
+      <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
+  }
+  openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
+    footer: mainButton('Save payment', onClick(savePay, id)),
+  })
+})

@@ -4,7 +4,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
-import { editing, exporting, getD, getFor, viewing } from '../access.view'
+import { editing, exporting, getD, getFor } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
 
@@ -57,7 +57,7 @@ export const emailModal = action('emailModal', exporting, (id: string) => {
   )
 })
 
-export const reminder = action('reminder', viewing, (id: string) => {
+export const reminder = action('reminder', exporting, (id: string) => {
   const doc = getD(id)
   openMail(
     `Payment reminder · ${doc.number}`,
