@@ -14,6 +14,9 @@ export interface HostRequests {
   save(lines: readonly number[], news: readonly NewLine[]): boolean
   /** Takes new lines ahead of the file that needs them. */
   take(news: readonly NewLine[]): void
+  /** Keeps what a user is writing until it is saved; an empty text drops it. Answers it to the next window. */
+  keepUnsaved(writer: string, text: string): void
+  keptUnsaved(writer: string): string
   /** Everything is saved that can be, so the page may go. With a doubt the user is asked first. */
   leave(doubt: string): void
   /** Loads the page again, after it has saved everything. */

@@ -10,9 +10,11 @@ import { stockQty, stockSign, TINY } from '../core/stock/stock'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
 import { baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
+import { wasOnAccount } from '../core/trade/onaccount'
 import { custBalance } from '../core/trade/parties'
-import { typeDir } from '../core/trade/payments'
+import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values'
+import { fitCredits } from '../finance/crediting'
 import { demandParty, releasePayments } from './cancelling'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
@@ -60,6 +62,7 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
     for (const finish of docFinishers) finish(company, doc, previous)
     releasePayments(company, doc, previous)
     put(company, 'docs', doc)
+    fitCredits(company, doc)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
@@ -129,9 +132,17 @@ function checkPaid(company: Company, doc: Doc, previous?: Doc): undefined {
   const meaning = ({ type, cur }: Doc) => `${typeDir(type)} ${cur || company.settings.currency}`
   if (meaning(doc) !== meaning(previous))
     throw new Refusal('This document has payments – delete them before you change its type or currency')
-  // On the day of each payment, the books change with them.
-  if ((doc.partyId || '') !== (previous.partyId || '') || rate(company, doc) !== rate(company, previous))
-    demandOpen(company, ...payments.map(({ date }) => date))
+  const isOther = (doc.partyId || '') !== (previous.partyId || '')
+  const isRerated = rate(company, doc) !== rate(company, previous)
+  const rateOf = (id: string) => rate(company, byId(company.docs, id) ?? doc)
+  // A credit note of another rate leaves a difference in the books, as long as both documents count.
+  const hasDifference = ({ cnApp }: Payment) => cnApp && rateOf(cnApp) !== rate(company, doc)
+  const isToggled = live(doc) !== live(previous)
+  // The books of these days change with it. Money on account stays with whoever paid it.
+  const moved = payments.filter(
+    payment => isRerated || (isOther && !wasOnAccount(payment)) || (isToggled && hasDifference(payment)),
+  )
+  demandOpen(company, ...moved.map(({ date }) => date))
 }
 
 /** The items that a stored document took below zero. */

@@ -25,7 +25,8 @@ import {
   payExpense,
   storeExpense,
 } from './expenses'
-import { accountOptions, beginPayment, payForm } from './payment.view'
+import { expenseItem } from './openitems'
+import { accountOptions, payForm, payItem, readPayment } from './payment.view'
 
 interface ExpenseDraft extends Expense {
   /** Whether it is paid as it is saved. */
@@ -226,8 +227,8 @@ export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id:
 })
 
 const saveExpPay = action('saveExpPay', { view: 'exp', edit: 'pay' }, (id: string) => {
-  const { receipt, ...entry } = payForm.read()
-  const held = payExpense(CO(), id, entry)
+  const { entry, options } = readPayment()
+  const held = payExpense(CO(), id, entry, options)
   closeModal(true)
   toast(held ?? 'Paid', 'ok')
 })
@@ -236,7 +237,8 @@ export const expPayModal = action('expPayModal', { view: 'exp', edit: 'pay' }, (
   const expense = byId(CO().expenses, id)
   if (!expense) return
   const left = expBalance(CO(), expense)
-  beginPayment(left, undefined, { amount: 'Amount' }, expense.accountId ? { accountId: expense.accountId } : {})
+  const item = () => expenseItem(CO(), byId(CO().expenses, id) ?? expense)
+  payItem(item, { amount: 'Amount' }, expense.accountId ? { accountId: expense.accountId } : {})
   openModal(
     `Pay expense ${expense.number}`,
     () => html`${payForm.draw()}<p class="muted">Still to pay: <b>${money(left)}</b></p>`,

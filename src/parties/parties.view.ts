@@ -11,6 +11,8 @@ import { CO, money, SET } from '../core/ui/state'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
 import { paySuppModal, receiveModal } from '../finance/allocating.view'
+import { refundParty } from '../finance/refund.view'
+import { refundable } from '../finance/refunds'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/listacts.view'
@@ -65,6 +67,13 @@ function listFor(side: Side) {
         icon: 'banknote',
         on: onClick(selling ? receiveModal : paySuppModal, ROW),
         when: owes,
+      },
+      {
+        key: 'refund',
+        label: 'Refund',
+        icon: 'rotate-ccw',
+        on: onClick(refundParty, side, ROW),
+        when: party => !owes(party) && refundable(CO(), { partyId: party.id, ptype: side }) > 0,
       },
     ],
     empty: 'No records yet. Add your first one or import from Excel.',

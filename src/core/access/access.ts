@@ -16,6 +16,8 @@ export interface Access {
   /** The module that has to be open for changes, or several of which one is enough. */
   edit?: string | readonly string[]
   view?: string | readonly string[]
+  /** What the user knows it as, where that isn't the module's name. */
+  called?: string
   /** Also works before anybody signed in. */
   signedOut?: true
 }
@@ -84,7 +86,8 @@ const seesAll = () => !limited()?.cos?.length && right('cost') && PERM_MODULES.e
 const moduleName = (key: string | undefined) => PERM_MODULES.find(module => module.key === key)?.name ?? key
 
 /** Why the user may not go on, or nothing when he may. */
-export function refusal({ right: needed, admin, all, edit, view, signedOut: free }: Access): string | undefined {
+export function refusal(access: Access): string | undefined {
+  const { right: needed, admin, all, edit, view, called, signedOut: free } = access
   if (!free && signedOut()) return 'Log in first'
   if (needed && !right(needed)) return `Not allowed for your user: ${RIGHTS[needed].toLowerCase()}. Ask an Admin.`
   if (admin && !isAdmin()) return admin
@@ -95,7 +98,7 @@ export function refusal({ right: needed, admin, all, edit, view, signedOut: free
     return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
   const views = [view ?? []].flat()
   if (views.length && !views.some(module => can(module, 'view')))
-    return `You do not have access to ${moduleName(views[0])}`
+    return `You do not have access to ${called ?? moduleName(views[0])}`
 }
 
 /** Stops whoever may not go on. */

@@ -7,7 +7,8 @@ import { type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
 import { expPaid, expTotals } from './expenses'
 import { baseTotalOf } from './figures'
-import { payBase, payDir, payFor, payOk } from './payments'
+import { onAccount } from './onaccount'
+import { amountOf, payBase, payDir, payFor } from './payments'
 
 /** A customer or a supplier. */
 export interface Party {
@@ -142,7 +143,7 @@ const owedBy = derivedFrom(sourcesIn('customers'), (company, id) => {
     const type = T[doc.type]
     if (type?.party === 'c') owed += posted(company, doc, type.sale) - received(company, doc)
   }
-  return owed - onAccount(company, id, 'c')
+  return owed - amountOf(onAccount(company, 'c', id))
 })
 
 const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
@@ -153,7 +154,7 @@ const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
   }
   for (const expense of allBy(company.expenses, 'supplierId', id))
     owed += expTotals(company, expense).total - expPaid(company, expense)
-  return owed - onAccount(company, id, 's')
+  return owed - amountOf(onAccount(company, 's', id))
 })
 
 const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotalOf(company, doc) : 0)
@@ -161,9 +162,3 @@ const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) 
 /** Money that came in for a document, less what went out. It moved even if the document was cancelled. */
 const received = (company: Company, doc: Doc) =>
   payFor(company, doc).reduce((total, payment) => total + payDir(company, payment) * payBase(company, payment), 0)
-
-/** Paid without a document. */
-const onAccount = ({ payments }: Company, id: string, side: Side) =>
-  allBy(payments, 'partyId', id)
-    .filter(payment => payOk(payment) && !payment.docId && !payment.expId && (payment.ptype === 's') === (side === 's'))
-    .reduce((total, { amount }) => total + num(amount), 0)

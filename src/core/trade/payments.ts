@@ -12,16 +12,17 @@ export interface Payment {
   id: string
   docId?: string
   expId?: string
+  /** Whose money on account it is, or was until a document used it. */
   partyId?: string
-  /** Whether money on account is a customer's or a supplier's. */
+  /** Whether that is a customer or a supplier. */
   ptype?: Side
   date: string
-  /** In the currency of the document; without one, in the company's. */
+  /** In the currency of the document; without one, in the company's. Below zero where money was paid back. */
   amount: Figure
   method?: string
   accountId?: string
   note?: string
-  /** The credit note that was taken off an invoice, or that invoice: no money moved. */
+  /** The credit note or return that was taken off an invoice or bill, or that invoice: no money moved. */
   cnApp?: string
   chqNo?: string
   chqDate?: string
@@ -47,12 +48,12 @@ export const payOk = ({ status }: Payment) => status !== 'bounced'
 
 export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
 
-/** The invoice that a credit note was taken off, or that note. It pays only while both count, for the same customer. */
+/** The invoice that a credit note was taken off, or that note. It pays only while both count, for the same party. */
 export function appliedTo({ docs }: Company, doc: Doc, { cnApp }: Payment): Doc | undefined {
   const other = byId(docs, cnApp)
   if (!other || !live(doc) || !live(other) || doc.partyId !== other.partyId) return
-  const sign = ({ type }: Doc) => T[type]?.sale ?? 0
-  if (sign(doc) * sign(other) === -1) return other
+  const [a, b] = [T[doc.type], T[other.type]]
+  if (a && b && (a.sale * b.sale === -1 || a.buy * b.buy === -1)) return other
 }
 
 /** Whether one of a document's payments counts. */
@@ -65,7 +66,9 @@ export const payFor = (company: Company, doc: Doc) =>
 
 export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, doc))
 
-export const docBalance = (company: Company, doc: Doc) => docTotals(company, doc).total - paidFor(company, doc)
+/** What is open of a document. Of a cancelled one, nothing is. */
+export const docBalance = (company: Company, doc: Doc) =>
+  heldAs(doc) === 'cancelled' ? 0 : docTotals(company, doc).total - paidFor(company, doc)
 
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'

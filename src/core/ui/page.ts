@@ -1,3 +1,5 @@
+import { currentUser } from '../access/access'
+import type { User } from '../access/users'
 import { type Html, html } from '../html'
 import { changeListeners } from '../store'
 import { A } from './actions'
@@ -5,7 +7,7 @@ import { attempt, reason } from './attempt'
 import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
 import { keepFocus } from './focus'
 import { iconShapes } from './icons'
-import { redraw, touch } from './redraw'
+import { forgetShown, redraw, touch } from './redraw'
 
 /** Stand before everything else: while one answers a card, there is no screen, no dialog and no key. */
 export const gates: (() => Html | undefined)[] = []
@@ -24,6 +26,8 @@ export const frame = { draw: (card?: Html): Html[] => [card ?? html``] }
 export const drawnSteps: (() => void)[] = []
 
 let asked = 0
+/** Whose rights the page was drawn with. */
+let drawnFor: User | undefined
 
 /** Each holds a part of the page. */
 const boxes = () => [...document.body.children].filter(child => child.matches('.part')) as HTMLElement[]
@@ -34,6 +38,10 @@ export function render() {
   asked = 0
   closeLeftDialogs()
   const card = gateCard()
+  const user = currentUser()
+  // Which buttons there are follows from his rights.
+  if (user !== drawnFor) forgetShown()
+  drawnFor = user
   const parts = [...frame.draw(card), drawOver(card ? [] : openDialogs())]
   keepFocus(() => {
     if (boxes().length !== parts.length)

@@ -33,7 +33,7 @@ declare module '../../core/ui/state' {
 const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
 
 /** The draft, while closing it would lose something: changes, or a copy that nobody has saved yet. */
-function unsaved(): Doc | undefined {
+export function unsaved(): Doc | undefined {
   const doc = S.draft
   return doc && (docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))) ? doc : undefined
 }

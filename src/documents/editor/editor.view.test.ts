@@ -1,10 +1,10 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { put } from '../../core/records'
 import type { Settings } from '../../core/settings'
-import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { chooseMeta, openStore, ST, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { listen, perform, render, trigger } from '../../core/ui/page'
@@ -18,6 +18,7 @@ import { binDocument } from '../binning'
 import { dupDoc } from '../copying.view'
 import { makeDocument } from '../making'
 import { closeDraft, editDoc, newDoc, saveDoc } from './draft.view'
+import { keepDraft } from './kept.view'
 
 beforeAll(() => {
   install()
@@ -151,6 +152,32 @@ test('changes are only dropped after a question, and found again until then', as
   await dupDoc('d1')
   go('sales')
   expect(unfinished()).toEqual([expect.stringContaining('Tax Invoice')])
+})
+
+test('what was being written when the page ended comes back to its writer alone', async () => {
+  const before = makeDocument(CO(), 'TI')
+  const text = JSON.stringify({ before, doc: { ...before, ref: 'PO-7' } })
+  const kept = new Map([[`${ST.meta.current} u1`, text]])
+  globalThis.desktop = {
+    keptUnsaved: async (writer: string) => kept.get(writer) ?? '',
+    keepUnsaved: async (writer: string, text: string) => void (text ? kept.set(writer, text) : kept.delete(writer)),
+  } as never
+  onTestFinished(() => {
+    globalThis.desktop = undefined
+  })
+  chooseMeta({ login: true, users: ['u0', 'u1'].map(id => ({ ...newUser('Admin'), id, name: id })) })
+  const refs = []
+  for (const user of ['u0', '', 'u1']) {
+    signInAs(user)
+    await keepDraft()
+    refs.push(S.draft?.ref)
+  }
+  expect(refs).toEqual([undefined, undefined, 'PO-7'])
+  expect(unfinished()).toEqual([`Tax Invoice ${before.number}`])
+  // It is dropped with the changes.
+  S.draft = undefined
+  await keepDraft()
+  expect(kept.size).toBe(0)
 })
 
 test('a document that was deleted while it was changed becomes one of its own', async () => {

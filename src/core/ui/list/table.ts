@@ -1,5 +1,5 @@
 import { type Html, html } from '../../html'
-import { onClick, onMenu, onOpen, POINT, ROW } from '../actions'
+import { mayClick, onClick, onMenu, onOpen, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
 import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
@@ -52,8 +52,8 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
     </td>`
 }
 
-const possible = <Row>({ actions }: Table<Row>, row: Row) =>
-  actions.filter(({ when }) => !when || attempt(() => when(row)))
+const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
+  actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
 
 export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
