@@ -1,6 +1,6 @@
 import type { Company } from '../company'
+import { derivedFrom } from '../derived'
 import { allBy, byId } from '../records'
-import { derivedFrom } from '../store'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
