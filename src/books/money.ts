@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { derivedFrom } from '../core/derived'
 import { byId } from '../core/records'
-import { typeName } from '../core/trade/doctypes'
+import { isPayable, typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
 import { appliedTo, type Payment, payBase, payCash, payDate, payDir, payOk } from '../core/trade/payments'
@@ -67,10 +67,10 @@ export const payments: JournalSource = (company, post) => {
 /** A credit note may have had another rate than the invoice that it was taken off. */
 export const appliedNotes: JournalSource = (company, post) => {
   for (const payment of company.payments) {
-    const invoice = payment.cnApp && payDir(company, payment) > 0 && byId(company.docs, payment.docId)
-    const note = invoice && appliedTo(company, invoice, payment)
+    const invoice = payment.cnApp ? byId(company.docs, payment.docId) : undefined
+    const note = invoice && isPayable(invoice) && appliedTo(company, invoice, payment)
     if (!note) continue
-    const lost = num(payment.amount) * (rate(company, invoice) - rate(company, note))
+    const lost = payDir(company, payment) * num(payment.amount) * (rate(company, invoice) - rate(company, note))
     post({
       date: payDate(payment),
       ref: invoice.number,

@@ -12,50 +12,25 @@ import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/form'
 import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
+import { recordDialog } from '../core/ui/records'
 import { CO, fdate, money } from '../core/ui/state'
 import { NAV, VIEWS } from '../shell/menu.view'
-import {
-  changeTransfer,
-  deleteAccount,
-  deleteTransfer,
-  demandUnused,
-  newAccount,
-  newTransfer,
-  storeAccount,
-  storeTransfer,
-} from './accounts'
+import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer } from './accounts'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions } from './payment.view'
 
 const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
 const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
 
-const accountForm = form<CashAccount>('ac', [
-  { key: 'name', label: 'Name', width: 'wide' },
-  { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
-  { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
-  { key: 'opening', label: 'Opening balance', kind: 'money' },
-])
-
-const saveAcc = action('saveAcc', { edit: 'acc' }, () => {
-  storeAccount(CO(), accountForm.read(), accountForm.changes())
-  closeModal(true)
-})
-
-const accModal = action('accModal', { edit: 'acc' }, (id = '') => {
-  const stored = byId(CO().accounts, id)
-  accountForm.start(stored ?? newAccount())
-  openModal(`${stored ? 'Edit' : 'New'} account`, () => accountForm.draw(), {
-    footer: mainButton('Save', onClick(saveAcc)),
-  })
-})
-
-const delAcc = action('delAcc', { right: 'del', edit: 'acc' }, async (id: string) => {
-  const company = CO()
-  demandUnused(company, id)
-  if (!(await askConfirm('Delete this account?'))) return
-  deleteAccount(company, id)
-  toast('Moved to recycle bin', 'ok')
+const dialog = recordDialog('accounts', {
+  key: 'acc',
+  blank: newAccount,
+  fields: [
+    { key: 'name', label: 'Name', width: 'wide' },
+    { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
+    { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
+    { key: 'opening', label: 'Opening balance', kind: 'money' },
+  ],
 })
 
 const transferFields: Field<MoneyTransfer>[] = [
@@ -139,7 +114,7 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
       <div class="in">
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
-          <span class="push">${drawButton('Edit', 'pencil', onClick(accModal, id))}${drawButton('Delete', 'trash-2', onClick(delAcc, id))}</span>
+          <span class="push">${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}</span>
         </div>
         ${drawPayments(`A:${id}`)}
       </div>
@@ -154,7 +129,7 @@ export function install() {
     const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
     return {
       acts: [
-        { label: '+ Add account', look: 'pri', on: onClick(accModal) },
+        { label: '+ Add account', look: 'pri', on: onClick(dialog.open) },
         { label: 'Transfer money', on: onClick(trfModal) },
       ],
       html: html`

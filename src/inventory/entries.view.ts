@@ -23,6 +23,7 @@ import {
   deleteEntry,
   expected,
   isGrouped,
+  isMoved,
   needed,
   REASONS,
   type StockTransfer,
@@ -250,7 +251,7 @@ const entryFields: Field<StockAdjustment>[] = [
     key: 'qty',
     label: 'Quantity moved',
     kind: 'number',
-    when: ({ kind }) => kind === 'transfer',
+    when: isMoved,
   },
   { key: 'qty', label: 'Quantity (+ add, − remove)', kind: 'number', when: isAlone },
   { key: 'reason', label: 'Reason', when: isAlone },
@@ -269,7 +270,7 @@ export function install() {
     note: entry =>
       isGrouped(entry) && html`<p class="note"><b>${nameOf(entry)}</b> — this changes every line of ${entry.ref}.</p>`,
     fields: entryFields,
-    begin: entry => (entry.kind === 'transfer' ? { ...entry, qty: Math.abs(num(entry.qty)) } : entry),
+    begin: entry => (isMoved(entry) ? { ...entry, qty: Math.abs(num(entry.qty)) } : entry),
     change: changeEntry,
   })
 }

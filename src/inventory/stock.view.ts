@@ -1,4 +1,4 @@
-import { refusal } from '../core/access/access'
+import { can, refusal } from '../core/access/access'
 import { derivedFrom } from '../core/derived'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
@@ -158,7 +158,7 @@ export function install() {
   })
   VIEWS.stock = () => ({
     fill: true,
-    sub: `Stock goes down on ${SET().stockOn === 'delivery' ? 'Delivery Notes' : 'Invoices'} and up on Purchase Bills & Credit Notes (change in Settings → Lists & stock)`,
+    sub: `Stock goes down on ${SET().stockOn === 'delivery' ? 'Delivery Notes' : 'Invoices'} and up on Purchase Bills & Credit Notes${can('set', 'view') ? ' (change in Settings → Lists & stock)' : ''}`,
     acts: [
       { label: '± Adjust stock', look: 'pri', on: onClick(adjModal) },
       F('wh') && { label: 'Godown transfer', on: onClick(whTrfModal) },

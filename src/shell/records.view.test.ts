@@ -4,9 +4,9 @@ import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { byId, put } from '../core/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
-import { A } from '../core/ui/actions'
 import { closeAllModals, openDialogs } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
+import { recordEditors } from '../core/ui/records'
 import { CO, S } from '../core/ui/state'
 import { run, said } from '../core/ui/testing'
 import { install } from '../modules'
@@ -17,7 +17,7 @@ const names = () => CO().items.map(({ name }) => name)
 beforeAll(() => {
   install()
   // Items stand here for what has no dialog of its own.
-  for (const own of ['itemModal', 'delItem']) delete A[own]
+  recordEditors.delete('items')
   listen()
 })
 beforeEach(() => {

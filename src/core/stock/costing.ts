@@ -5,7 +5,16 @@ import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/docu
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
-import { kitLines, type StockAdjustment, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
+import {
+  kindOfEntry,
+  kitLines,
+  type StockAdjustment,
+  type StockLine,
+  stockLines,
+  stockQty,
+  stockSources,
+  TINY,
+} from './stock'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {
@@ -192,14 +201,16 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   kitLines(company, id).forEach(take)
   events.push(...taken.values())
 
-  for (const { id: adjId, date, qty, cost, kind } of allBy(company.stockAdj, 'itemId', id)) {
+  for (const entry of allBy(company.stockAdj, 'itemId', id)) {
+    const { id: adjId, date, qty, cost } = entry
+    const { value } = kindOfEntry(entry)
     const q = num(qty)
     const c = num(cost)
     // Moved to another warehouse, goods cost what they did.
-    if (!q || kind === 'transfer') continue
-    const event = { date, q, adjId, unbooked: kind === 'bom' }
+    if (!q || value === 'moves') continue
+    const event = { date, q, adjId, unbooked: value === 'turns' }
     if (q > 0 && c) events.push({ ...event, o: 0, c })
-    else if (kind === 'bom' && c) events.push({ ...event, o: 1, fix: c })
+    else if (value === 'turns' && c) events.push({ ...event, o: 1, fix: c })
     else events.push({ ...event, o: q > 0 ? 0 : 1 })
   }
 

@@ -4,7 +4,7 @@ import { isOwed } from '../money/money'
 import { byId } from '../records'
 import { num } from '../values'
 import { isPayable } from './doctypes'
-import { type Doc, docTotals, live, rate } from './documents'
+import { type Doc, docTotals, heldAs, live, rate } from './documents'
 import { docStatus, paysFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
@@ -33,7 +33,8 @@ const paid = derived((company: Company): ReadonlyMap<string, number> => {
 
 export const paidOf = (company: Company, doc: Doc) => (isPayable(doc) && paid(company).get(doc.id)) || 0
 
-export const balanceOf = (company: Company, doc: Doc) => totalsOf(company, doc).total - paidOf(company, doc)
+export const balanceOf = (company: Company, doc: Doc) =>
+  heldAs(doc) === 'cancelled' ? 0 : totalsOf(company, doc).total - paidOf(company, doc)
 
 export const statusOf = (company: Company, doc: Doc) =>
   docStatus(company, doc, { total: totalsOf(company, doc).total, paid: paidOf(company, doc) })

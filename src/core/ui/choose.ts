@@ -191,7 +191,7 @@ export function choose<Args extends unknown[]>(
       ${
         open &&
         html`
-          <ul class="matches" id="${id}-list" role="listbox">
+          <ul class="over matches" id="${id}-list" role="listbox" popover="manual">
             ${options}${typed && !found.length && html`<li class="muted">Nothing found</li>`}
           </ul>`
       }

@@ -38,7 +38,7 @@ const drawToast = ({ id, text, kind }: Toast) => html`
 
 /** The place is always there: a message that comes together with its place isn't read out. */
 const drawToasts = (id: string, isFront: boolean) =>
-  html`<div class="toasts" id="${id}" role="status" popover="manual">${isFront && toasts.map(drawToast)}</div>`
+  html`<div class="over toasts" id="${id}" role="status" popover="manual">${isFront && toasts.map(drawToast)}</div>`
 
 export interface DialogOptions {
   /** Where others add buttons to it. */
@@ -191,7 +191,7 @@ export function showDialogs() {
     if (start instanceof HTMLInputElement) start.select()
   }
   // What is opened last is in front.
-  for (const place of document.getElementsByClassName('toasts')) (place as HTMLElement).showPopover?.()
+  for (const place of document.getElementsByClassName('over')) (place as HTMLElement).showPopover?.()
 }
 
 /** Before they are drawn away, so that the focus goes back where it was. */

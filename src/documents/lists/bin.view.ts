@@ -1,7 +1,8 @@
 import { refusal } from '../../core/access/access'
-import { byId, remove } from '../../core/records'
+import { allBy, byId, remove } from '../../core/records'
 import { hasPrices, typeName } from '../../core/trade/doctypes'
 import { type BinEntry, docTotals } from '../../core/trade/documents'
+import { wasOnAccount } from '../../core/trade/onaccount'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
@@ -21,7 +22,10 @@ export const delDoc = action(
     const found = await getFor('delete', id)
     if (!found) return
     const { type, number } = demandDeletable(company, found)
-    const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.`
+    const used = allBy(company.payments, 'docId', id).some(wasOnAccount)
+      ? ' Money on account that it used is free again.'
+      : ''
+    const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.${used}`
     if (!(await askConfirm(question, 'Move to bin'))) return
     binDocument(company, id)
     toast('Moved to recycle bin', 'ok')

@@ -1,9 +1,14 @@
-import { Refusal } from '../../core/access/access'
+import { Refusal, refusal } from '../../core/access/access'
 import { type Html, html } from '../../core/html'
+import { isOwed } from '../../core/money/money'
+import type { Doc } from '../../core/trade/documents'
+import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
+import { dueOf } from '../../finance/onaccount'
+import { payModal } from '../../finance/payment.view'
 import { editing, exporting, getD, getFor, viewing } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
@@ -57,12 +62,26 @@ export const emailModal = action('emailModal', exporting, (id: string) => {
   )
 })
 
+/** What the customer has with us is better used than left out of the message. */
+const drawAccount = (doc: Doc) =>
+  isOwed(CO(), docBalance(CO(), doc) - dueOf(CO(), doc), doc.cur) &&
+  !refusal({ edit: 'pay' }) &&
+  html`
+    <p class="note row">
+      <span>The message takes off what ${doc.partyName} has on account.</span>
+      <button class="btn low" ${onClick(payModal, doc.id)}>Use it for ${doc.number}</button>
+    </p>`
+
 export const reminder = action('reminder', viewing, (id: string) => {
   const doc = getD(id)
+  if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
+    toast(`${doc.partyName} has enough on account for ${doc.number}`)
+    return payModal(id)
+  }
   openMail(
     `Payment reminder · ${doc.number}`,
     reminderFor(CO(), doc),
-    false,
+    drawAccount(doc),
     () => html`
       <button class="btn" ${onClick(copyMail)}>Copy</button>
       <button class="btn" ${onClick(stampReminder, id)}>Stamp REMINDER & download PDF</button>

@@ -249,3 +249,7 @@ test('a badge that fails is left out, and another company shows nothing of this 
   render()
   expect([ids(), S.picked]).toEqual(['p0,p1,p2', undefined])
 })
+
+test('two lists can’t share a key: each would search and print the other', () => {
+  expect(() => list({ key: 'parties', title: 'Others', rows: () => [], columns: [], empty: '' })).toThrow('two lists')
+})

@@ -69,6 +69,7 @@ export const listPrint = action('listPrint', taking('print'), (key: string) => l
 export function list<Row extends Any>(options: ListOptions<Row>) {
   const made = { actions: [], badges: [], filters: [], tools: [], bars: [], ...options }
   const { key, title, of, rows, columns, actions, badges, filters, tools, bars } = made
+  if (lists.has(key)) throw new Error(`There are two lists "${key}"`)
   if (made.order) firstOrders.set(key, made.order)
   const find = rowFinder(rows)
 

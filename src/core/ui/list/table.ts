@@ -1,7 +1,7 @@
 import { type Html, html } from '../../html'
-import { onClick, onMenu, onOpen, POINT, ROW } from '../actions'
+import { mayClick, onClick, onMenu, onOpen, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
-import { icon } from '../icons'
+import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { listMenu, listOpen, listPick, listSort, stateOf } from './state'
@@ -10,7 +10,7 @@ import { columnWidths } from './widths'
 export interface RowAction<Row> {
   key: string
   label: string
-  icon: string
+  icon: IconName
   /** `onClick(…, ROW)` */
   on: Html
   when?: (row: Row) => boolean
@@ -52,10 +52,10 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
     </td>`
 }
 
-const possible = <Row>({ actions }: Table<Row>, row: Row) =>
-  actions.filter(({ when }) => !when || attempt(() => when(row)))
+const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
+  actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
 
-export const drawButton = (label: string, name: string, on: Html, isOpen = false) =>
+export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
 
 function drawButtons<Row extends Any>(table: Table<Row>, row: Row): Html {
