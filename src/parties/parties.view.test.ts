@@ -121,3 +121,13 @@ test('whoever deletes a customer hears first what is open', async () => {
   await deleting
   expect(CO().customers.map(({ id }) => id)).toEqual(['c2'])
 })
+
+test('what is only shown reads like the dialog, not like the data', async () => {
+  const party = { id: 'c1', name: 'Falaj', contact: 'Sana', vatTreat: 'gcc' as const, creditLimit: 5000, terms: 30 }
+  put(CO(), 'customers', party)
+  await run('rxView', 'customers', 'c1')
+  expect(texts('dialog :is(dt, dd)')).toEqual([
+    ...['Name', 'Falaj', 'Contact person', 'Sana', 'VAT treatment', 'GCC customer'],
+    ...['Credit limit', 'AED 5,000.00', 'Payment days', '30'],
+  ])
+})

@@ -10,7 +10,7 @@ import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openM
 import { type Field, form } from '../core/ui/form'
 import { recordActions } from '../core/ui/list/list'
 import { recordEditors } from '../core/ui/records'
-import { CO } from '../core/ui/state'
+import { CO, money } from '../core/ui/state'
 
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
@@ -24,8 +24,31 @@ function ownAccess(name: Name, what: 'open' | 'del'): Access | undefined {
   return typeof access === 'function' ? access('') : access
 }
 
-const showValue = (field: string, value: unknown): Html | string =>
-  pictureOf(value) ? html`<img src="${pictureOf(value)}" alt="">` : fieldText(CO(), field, value)
+/** How the module's own editor asks for a field of a record. */
+const askedFor = (name: Name, record: AnyRecord, field: string) =>
+  (recordEditors.get(name)?.fields as readonly Field<AnyRecord>[] | undefined)?.find(
+    ({ key, when }) => key === field && when?.(record) !== false,
+  )
+
+/** "Unit (pcs, kg…)" tells whoever fills it in what to write; here it is the unit. */
+function labelFor(name: Name, field: string, label: Field<AnyRecord>['label'] | undefined): string {
+  const isKnown = kindOf(name).labels?.[field] || typeof label !== 'string'
+  return isKnown ? fieldLabel(name, field) : label.replace(/ \(.*/, '')
+}
+
+/** What people read of a field: the words that its editor offers, and amounts as money. */
+function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
+  const value = record[field]
+  if (pictureOf(value)) return html`<img src="${pictureOf(value)}" alt="">`
+  const offered = asked?.options?.(record).find(([code]) => code === String(value ?? ''))
+  if (offered) return offered[1]
+  return asked?.kind === 'money' && value != null && value !== '' ? money(value) : fieldText(CO(), field, value)
+}
+
+function drawField(name: Name, record: AnyRecord, field: string): Html {
+  const asked = askedFor(name, record, field)
+  return html`<dt>${labelFor(name, field, asked?.label)}</dt><dd dir="auto">${showValue(record, field, asked)}</dd>`
+}
 
 export const rxView = action('rxView', reading, (name: Name, id: string) => {
   find(name, id)
@@ -33,7 +56,7 @@ export const rxView = action('rxView', reading, (name: Name, id: string) => {
     const record = find(name, id)
     return html`
       <dl class="details">
-        ${seenFields(name, record).map(field => html`<dt>${fieldLabel(name, field)}</dt><dd dir="auto">${showValue(field, record[field])}</dd>`)}
+        ${seenFields(name, record).map(field => drawField(name, record, field))}
       </dl>`
   }
   openModal(`${kindOf(name).one} – details`, body, {

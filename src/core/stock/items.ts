@@ -57,6 +57,8 @@ collection('items', {
     sku: 'Barcode / SKU',
     tax: 'Tax %',
     mode: 'Price by',
+    kind: 'Goods or service',
+    weight: 'Weight per unit (kg)',
     tiers: 'Volume prices',
     spec: 'Specification',
     track: 'Track stock',

@@ -5,14 +5,16 @@ import { newCompany } from '../company'
 import { html } from '../html'
 import { openStore, storeWith } from '../store'
 import { action, CHECKED, onChange, VALUE } from './actions'
+import { enter } from './cells'
 import { form } from './form'
 import { frame, listen, render } from './page'
 
-const note = form<{ name: string; text: string; day: string; who?: string }>('note', [
+const note = form<{ name: string; text: string; day: string; who?: string; sum?: number }>('note', [
   { key: 'name', label: 'Name' },
   { key: 'text', label: 'Text', kind: 'area' },
   { key: 'day', label: 'Day', kind: 'date' },
   { key: 'who', label: 'Who', of: ['customers'] },
+  { key: 'sum', label: 'Sum', kind: 'money' },
 ])
 const refuse = action('refuse', {}, (_: string | boolean) => {
   throw new Refusal('Not now')
@@ -81,4 +83,18 @@ test('a name that is clicked on is replaced by what is typed, also where it was 
   await userEvent.click(field('note-who'))
   await userEvent.keyboard('Badr')
   expect(field('note-who').value).toBe('Badr')
+})
+
+test('a number that is clicked on is replaced by what is typed, also where a dialog began with it', async () => {
+  note.start({ name: '', text: '', day: '', sum: 1768.14 })
+  render()
+  const sum = field('note-sum')
+  enter(sum)
+  await userEvent.click(sum)
+  await userEvent.keyboard('1000')
+  expect(note.draft().sum).toBe(1000)
+  // Now the caret stays where it is set.
+  await userEvent.click(sum, { position: { x: sum.clientWidth - 3, y: 5 } })
+  await userEvent.keyboard('5')
+  expect(note.draft().sum).toBe(10005)
 })

@@ -172,14 +172,22 @@ export function listen() {
     // Scrolling is only heard on the way down.
     true,
   )
-  // A number that is clicked on is replaced by what is typed, as when the Tab key leads there. Another click sets the caret.
-  let entered: EventTarget | null = null
+  // A number that is clicked on is replaced by what is typed, also where a dialog began with it. Once something was typed
+  // or clicked there, a click sets the caret.
+  let begun: EventTarget | null = null
+  document.addEventListener('focusin', () => {
+    begun = null
+  })
+  document.addEventListener('input', ({ target }) => {
+    begun = target
+  })
   document.addEventListener('click', ({ target }) => {
-    if (!(target instanceof HTMLInputElement) || target !== entered || !target.matches('.n')) return
-    if (target.selectionStart === target.selectionEnd) target.select()
+    if (!(target instanceof HTMLInputElement) || target === begun || !target.matches('.n')) return
+    begun = target
+    // Into a text that was selected, the browser sets its caret only after the click.
+    setTimeout(() => target.selectionStart === target.selectionEnd && target.select())
   })
   document.addEventListener('mousedown', event => {
-    entered = event.target === document.activeElement ? null : event.target
     // What lies around a dialog belongs to it.
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.

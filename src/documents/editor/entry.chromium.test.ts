@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { newCompany } from '../../core/company'
 import { openStore, storeWith } from '../../core/store'
 import { listen } from '../../core/ui/page'
-import { forgetScreen, S } from '../../core/ui/state'
+import { CO, forgetScreen, S } from '../../core/ui/state'
 import { install } from '../../modules'
 import { newDoc } from './draft.view'
 import '../../core/ui/looks/base.css'
@@ -85,4 +85,11 @@ test('a press beside the fields of a line leaves its buttons', async () => {
   // The browser once ended the page here.
   await userEvent.click(cell, { position: { x: 5, y: cell.clientHeight - 5 } })
   expect(document.activeElement).not.toBe(button)
+})
+
+test('Ctrl+S saves what was typed last', async () => {
+  Object.assign(S.draft ?? {}, { partyName: 'Amal' })
+  document.querySelector<HTMLElement>('.lines [id$="-desc"]')?.focus()
+  await type('cordless DRILL{Control>}s{/Control}')
+  expect(CO().docs.map(({ lines }) => lines.map(({ itemId, price }) => [itemId, price]))).toEqual([[['drill', 560]]])
 })
