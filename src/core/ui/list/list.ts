@@ -83,7 +83,9 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
-    return [...actions, ...standard.filter(({ key }) => !actions.some(own => own.key === key))]
+    const added = standard.filter(({ key }) => !actions.some(own => own.key === key))
+    // What opens a record comes first: it is also what a double click does.
+    return [...added.filter(({ key }) => key === 'edit'), ...actions, ...added.filter(({ key }) => key !== 'edit')]
   }
 
   const drawSummary = (found: readonly Row[], all: readonly Row[]) => attempt(() => made.summary?.(found, all))

@@ -72,12 +72,13 @@ function drawButtons<Row extends Any>(table: Table<Row>, row: Row, actions: read
   const gap = html`<i></i>`
   const { list, id, point } = S.rowMenu ?? {}
   const isOpen = list === table.key && id === row.id && !point
-  const drawMore = () => drawButton('More actions', 'ellipsis', onClick(listMenu, table.key, ROW), isOpen)
-  return html`
-    <td class="rowacts">
-      ${shown.map(action => (actions.includes(action) ? drawButton(action.label, action.icon, action.on) : gap))}
-      ${more && (actions.some(action => !shown.includes(action)) ? drawMore() : gap)}
-    </td>`
+  const buttons = shown.map(action =>
+    actions.includes(action) ? drawButton(action.label, action.icon, action.on) : gap,
+  )
+  const hasMore = actions.some(action => !shown.includes(action))
+  const open = onClick(listMenu, table.key, ROW)
+  if (more) buttons.push(hasMore ? drawButton('More actions', 'ellipsis', open, isOpen) : gap)
+  return html`<td class="rowacts">${buttons}</td>`
 }
 
 function drawRow<Row extends Any>(

@@ -12,6 +12,10 @@ const MOST = 26
 /** Some letters of each name have to stay. With less than this, the table scrolls sideways. */
 const LEAST = 9
 
+/** A pill has smaller letters and a frame, a code is bold, and a name has a mark before it. */
+const dressed = <Row>(column: Column<Row>, width: number) =>
+  column.draw ? Math.max(1.07 * width, (isName(column) ? 1 : 0.9) * width + 2.4) : width
+
 /** What each column needs in `ch` to show its texts whole. Nothing gets narrower while somebody types. */
 function widen<Row>(
   { key, columns, rows, sum }: Table<Row>,
@@ -26,7 +30,7 @@ function widen<Row>(
     const needs = rows.map((row, at) => {
       const { text, more } = wordsIn(columns, column, row)
       // What stands behind it has smaller letters.
-      const width = widthOf(text) + 0.95 * widthOf(more && ` ${more}`)
+      const width = dressed(column, widthOf(text)) + 0.95 * widthOf(more && ` ${more}`)
       return Math.min(width, most) + (isBadged ? (badges[at] ?? 0) : 0)
     })
     // Bold digits are wider.
@@ -56,8 +60,7 @@ export function columnWidths<Row>(
 ) {
   const widths = widen(table, placed, badges)
   const need = ({ key }: Column<Row>) => widths[key] ?? 0
-  // Dressed up, a text takes a little more.
-  const padding = (column: Column<Row>) => (column === placed[0] ? 21 : 17) + (column.draw ? 16 : 0)
+  const padding = (column: Column<Row>) => (column === placed[0] ? 21 : 17)
   const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) =>
     `${add(columns.map(column => Math.min(need(column), most))).toFixed(1)}ch + ${add(columns.map(padding))}px`
 
