@@ -48,6 +48,17 @@ export function inOrder(a: string | null | undefined, b: string | null | undefin
   return one < other ? -1 : one > other ? 1 : 0
 }
 
+/** How many values stand in front of the first one for which something holds, as it does for all behind it. */
+export function firstWhere<Value>(values: readonly Value[], holds: (value: Value) => boolean): number {
+  let [from, to] = [0, values.length]
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (holds(values[middle] as Value)) to = middle
+    else from = middle + 1
+  }
+  return from
+}
+
 /** The changing part of a record's id; a prefix tells the kind of record. */
 export const gid = () => Math.random().toString(36).slice(2, 9) + Date.now().toString(36).slice(-5)
 

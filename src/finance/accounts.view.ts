@@ -122,7 +122,7 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
 }
 
 export function install() {
-  ahead('docs', (company, { id }) => docEntries(company, id))
+  ahead('docs', docEntries)
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => {
     const { accounts } = CO()

@@ -1,7 +1,7 @@
 import type { Company } from '../company'
+import { derivedFrom } from '../derived'
 import { collection, stays } from '../kinds/collections'
 import { allBy, byId, parted } from '../records'
-import { derivedFrom } from '../store'
 import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import { type Figure, inOrder, num } from '../values'
