@@ -63,6 +63,7 @@ const delTrf = action('delTrf', { right: 'del', edit: 'acc' }, async (id: string
 const transfers = list<MoneyTransfer>({
   key: 'transfers',
   title: 'Transfers',
+  view: 'acc',
   heading: true,
   rows: () => CO().transfers,
   order: () => ({ by: 'date', down: true }),

@@ -45,6 +45,7 @@ const isBill = (doc: Doc) => !isSale(doc)
 const open = list<Doc>({
   key: 'open',
   title: 'Awaiting payment',
+  view: 'pay',
   rows: () => openDocs(CO()),
   order: () => ({ by: 'due', down: false }),
   hint: 'Search number or party',
@@ -132,6 +133,7 @@ const isIn = (payment: Payment) => cash(payment) > 0
 const all = list<Payment>({
   key: 'payments',
   title: 'Payments',
+  view: 'pay',
   rows: () => moneyMoved(CO()),
   order: () => ({ by: 'date', down: true }),
   hint: 'Search document, party, method or note',

@@ -34,6 +34,7 @@ const colorOf = ({ qty, low }: StockSummaryRow) => (qty <= 0 ? '#dc2626' : low ?
 const onHand = list<StockSummaryRow>({
   key: 'stock',
   title: 'Stock on hand',
+  view: 'stock',
   rows: shown,
   hint: 'Search item, code, barcode or category',
   columns: [
@@ -89,6 +90,7 @@ const onHand = list<StockSummaryRow>({
 const entries = list<StockAdjustment>({
   key: 'stockAdj',
   title: 'Stock adjustments',
+  view: 'stock',
   rows: () => CO().stockAdj,
   order: () => ({ by: 'date', down: true }),
   columns: [

@@ -69,6 +69,7 @@ collection('warehouses', {
   many: 'Godowns',
   modules: 'stock',
   refs: ['wh', 'whId', 'openWh'],
+  first: [{ id: 'wh1', name: 'Main warehouse', address: '' }],
 })
 stays('warehouses', ({ items }, { id }) => {
   // What names no godown counts in it.

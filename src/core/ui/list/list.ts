@@ -1,6 +1,7 @@
+import type { Access } from '../../access/access'
 import type { Right } from '../../access/roles'
 import { type Html, html } from '../../html'
-import { kindOf, type Name } from '../../kinds/collections'
+import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
 import { action, onClick, onEnd, onInput, VALUE } from '../actions'
 import { attempt } from '../attempt'
@@ -14,14 +15,21 @@ import { drawMenu, drawTable, mostButtons, type RowAction } from './table'
 
 type Any = { readonly id: string }
 
-export interface ListOptions<Row extends Any> {
+type Sight =
+  | {
+      /** The kind of records that it shows: they get View, Edit and Delete. */
+      of: Name
+      /** The modules whose users see the list, and may take it away. Without them, the first one of its kind. */
+      view?: Access['view']
+    }
+  | { of?: undefined; view: Access['view'] }
+
+export type ListOptions<Row extends Any> = Sight & {
   /** Stands in front of the ids of all that is in the list. */
   key: string
   title: string
   /** Shows the title, where the list isn't all there is on the screen. */
   heading?: true
-  /** The kind of records that it shows: they get View, Edit and Delete. */
-  of?: Name
   rows: () => readonly Row[]
   columns: Column<Row>[]
   /** How it begins, where that isn't in the order of its records. */
@@ -55,13 +63,9 @@ export interface ListOptions<Row extends Any> {
 export const recordActions: ((of: Name) => RowAction<Any>)[] = []
 
 /** The lists under their keys. */
-const lists = new Map<string, { of?: Name; excel(): Promise<void>; print(): Promise<unknown> }>()
+const lists = new Map<string, { view: Access['view']; excel(): Promise<void>; print(): Promise<unknown> }>()
 
-/** Who may take a list away: whoever may also see its records. */
-const taking = (right: Right) => (key: string) => {
-  const of = lists.get(key)?.of
-  return { right, view: of && kindOf(of).modules.split(' ') }
-}
+const taking = (right: Right) => (key: string) => ({ right, view: lists.get(key)?.view })
 const listExcel = action('listExcel', taking('export'), (key: string) => lists.get(key)?.excel())
 export const listPrint = action('listPrint', taking('print'), (key: string) => lists.get(key)?.print())
 
@@ -79,7 +83,8 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const open = openFilters(key, [...seekBy(seen), ...filters])
     return { columns: seen, filters: open, ...find(seen, open, stateOf(key)) }
   }
-  lists.set(key, { of, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
+  const view = made.view ?? (of && writing(of).edit)
+  lists.set(key, { view, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
