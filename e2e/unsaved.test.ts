@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { asked, newHome, start } from './desktop'
+import { newBrowser } from './program'
 
 test('a document that isn’t saved is there again after a crash, until somebody saves or drops it', async () => {
   const { home, settings, dataFile } = newHome()
@@ -41,4 +42,34 @@ test('a document that isn’t saved is there again after a crash, until somebody
   for (const key of ['Tab', 'Enter']) await third.page.keyboard.press(key)
   await ended
   expect(kept()).toEqual([])
+})
+
+/** What the database of the browser holds. */
+const keptKeys = () =>
+  new Promise<unknown[]>(answer => {
+    const request = indexedDB.open('quarlo-erp')
+    request.onsuccess = () => {
+      const keys = request.result.transaction('kv').objectStore('kv').getAllKeys()
+      keys.onsuccess = () => {
+        request.result.close()
+        answer(keys.result)
+      }
+    }
+  })
+
+test('in a browser, the first document of all outlives the crash of its page', async () => {
+  const browser = await newBrowser()
+  const page = await browser.newPage()
+  await page.goto('/')
+  await page.locator('#nav').waitFor()
+  await page.keyboard.press('Alt+n')
+  await page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')
+  await expect.poll(() => page.evaluate(keptKeys)).toContainEqual(expect.stringMatching(/^unsaved/))
+  const crashed = page.waitForEvent('crash')
+  page.goto('chrome://crash').catch(() => {})
+  await crashed
+  const next = await browser.newPage()
+  await next.goto('/')
+  await next.getByRole('button', { name: 'Go on with it' }).click()
+  expect(await next.getByLabel('Name', { exact: true }).inputValue()).toBe('Walk-in Builder')
 })

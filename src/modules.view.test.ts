@@ -1,13 +1,14 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { refusal, signInAs } from './core/access/access'
-import { PERM_MODULES } from './core/access/roles'
+import { refusal, signedOut, signInAs } from './core/access/access'
+import { PERM_MODULES, RIGHT_KEYS } from './core/access/roles'
 import { newUser } from './core/access/users'
 import type { Company } from './core/company'
 import { TABLES } from './core/kinds/collections'
+import { recordName, recordsOf } from './core/kinds/references'
 import { freshState } from './core/sample/sample'
 import { chooseMeta, openStore } from './core/store'
 import { A } from './core/ui/actions'
-import { closeAllModals } from './core/ui/dialogs'
+import { closeAllModals, openDialogs } from './core/ui/dialogs'
 import { htmlFile } from './core/ui/output/htmlfile'
 import { htmlToPDF } from './core/ui/output/pdf'
 import { printHTML } from './core/ui/output/print'
@@ -102,6 +103,50 @@ async function goTo(view: string, path: string[], user = 'u0') {
   }
   return books().some((list, at) => list !== before[at])
 }
+
+test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 60_000 }, async () => {
+  const taken: string[] = []
+  vi.stubGlobal('desktop', { saveFile: async (name: string) => taken.push(name) })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const rights = Object.fromEntries(RIGHT_KEYS.map(key => [key, 1 as const]))
+  const enter = () => {
+    begin('set')
+    const clerk = { ...newUser('Custom role'), id: 'u0', perms: { set: 'view' as const }, rights }
+    chooseMeta({ users: [clerk, { ...newUser('Admin'), id: 'u1' }] })
+  }
+  enter()
+  const records = () => TABLES.filter(name => name !== 'audit').flatMap(name => recordsOf(CO(), name))
+  const names = records()
+    .map(recordName)
+    .filter(({ length }) => length > 5)
+  const firsts = TABLES.flatMap(name =>
+    recordsOf(CO(), name)
+      .slice(0, 1)
+      .flatMap(({ id }) => [[id], [name, id]]),
+  )
+  const calls = [...['', 'c', 's', 'TI', 'PB', 'sales', 'purch', 'open', 'stock'].map(text => [text]), ...firsts]
+  const found: string[] = []
+  for (const [key, run] of Object.entries(A))
+    for (const call of typeof run.access === 'function' ? calls : calls.slice(0, 3)) {
+      const before = records()
+      const done = (async () => run(...(call as never[])))().catch(() => {})
+      const settled = () => Promise.race([done, new Promise(later => setTimeout(later, 5))])
+      await settled()
+      render()
+      const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value)
+      const text = `${document.body.textContent} ${fields}`
+      const seen = names.find(name => text.includes(name))
+      if (seen) found.push(`${key} ${call} shows ${seen}`)
+      // Whatever is asked, he agrees.
+      for (const _ of openDialogs()) A.closeModal?.(...([true] as never[]))
+      await settled()
+      const isSame = before.length === records().length && records().every((record, at) => record === before[at])
+      if (!isSame) found.push(`${key} ${call} changes something`)
+      if (!isSame || signedOut() || S.view !== 'set') enter()
+    }
+  expect([...found, ...taken.filter(name => !name.endsWith('-sample.xlsx'))]).toEqual([])
+  vi.unstubAllGlobals()
+})
 
 test.each(Object.keys(VIEWS))('%s and its dialogs can be drawn, and their buttons do what they say', async view => {
   const failed = vi.spyOn(console, 'error').mockReset()

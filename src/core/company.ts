@@ -1,5 +1,5 @@
 import type { AuditEntry } from './audit'
-import { collection, TABLES } from './kinds/collections'
+import { collection, kindOf, TABLES } from './kinds/collections'
 import type { RecordBinEntry } from './kinds/recordbin'
 import type { CashAccount, MoneyTransfer } from './money/accounts'
 import type { UserLedger, Voucher } from './money/ledgers'
@@ -67,20 +67,13 @@ export type Company = Lists & {
   readonly unreadable?: Readonly<Record<string, readonly unknown[]>>
 }
 
-/** What every company has from the start: somewhere to keep its money and its goods. */
-export const firstRecords = (): Pick<Lists, 'accounts' | 'warehouses'> => ({
-  accounts: [
-    { id: 'acCash', name: 'Cash in hand', type: 'cash', number: '', opening: 0 },
-    { id: 'acBank', name: 'Main bank account', type: 'bank', number: '', opening: 0 },
-  ],
-  warehouses: [{ id: 'wh1', name: 'Main warehouse', address: '' }],
-})
-
 /** A company with the given contents; for the rest it is new. */
-export const newCompany = ({ settings, ...lists }: Partial<Lists> & { settings?: Partial<Settings> }): Company => ({
-  ...(Object.fromEntries(TABLES.map(name => [name, []])) as unknown as Lists),
-  ...freeze(structuredClone({ ...firstRecords(), ...lists })),
-  settings: freeze({ ...defaultSettings(), ...structuredClone(settings) }),
-})
+export const newCompany = ({ settings, ...lists }: Partial<Lists> & { settings?: Partial<Settings> }): Company => {
+  const first = Object.fromEntries(TABLES.map(name => [name, kindOf(name).first ?? []])) as unknown as Lists
+  return {
+    ...freeze(structuredClone({ ...first, ...lists })),
+    settings: freeze({ ...defaultSettings(), ...structuredClone(settings) }),
+  }
+}
 
 export const emptyCo = (name: string) => newCompany({ settings: defaultSettings(name) })

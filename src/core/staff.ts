@@ -87,7 +87,14 @@ export interface PayRun {
   rows: PayRunRow[]
 }
 
-collection('payruns', { one: 'Pay run', many: 'Pay runs', modules: 'hr', apart: true, binds: true })
+collection('payruns', {
+  one: 'Pay run',
+  many: 'Pay runs',
+  modules: 'hr',
+  apart: true,
+  binds: true,
+  lacking: { rows: [] },
+})
 
 export interface PayRunRow {
   empId: string

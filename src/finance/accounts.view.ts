@@ -63,6 +63,7 @@ const delTrf = action('delTrf', { right: 'del', edit: 'acc' }, async (id: string
 const transfers = list<MoneyTransfer>({
   key: 'transfers',
   title: 'Transfers',
+  view: 'acc',
   heading: true,
   rows: () => CO().transfers,
   order: () => ({ by: 'date', down: true }),
@@ -122,7 +123,7 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
 }
 
 export function install() {
-  ahead('docs', (company, { id }) => docEntries(company, id))
+  ahead('docs', docEntries)
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => {
     const { accounts } = CO()

@@ -226,14 +226,14 @@ export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id:
   if (await askConfirm('Delete this expense and its payments?')) deleteExpense(company, id)
 })
 
-const saveExpPay = action('saveExpPay', { edit: 'pay' }, (id: string) => {
+const saveExpPay = action('saveExpPay', { view: 'exp', edit: 'pay' }, (id: string) => {
   const { entry, options } = readPayment()
   const held = payExpense(CO(), id, entry, options)
   closeModal(true)
   toast(held ?? 'Paid', 'ok')
 })
 
-export const expPayModal = action('expPayModal', { edit: 'pay' }, (id: string) => {
+export const expPayModal = action('expPayModal', { view: 'exp', edit: 'pay' }, (id: string) => {
   const expense = byId(CO().expenses, id)
   if (!expense) return
   const left = expBalance(CO(), expense)

@@ -1,10 +1,10 @@
 import type { Company } from '../core/company'
+import { derived } from '../core/derived'
 import { html } from '../core/html'
 import { addAfter } from '../core/lists'
 import { accountOf } from '../core/money/accounts'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
-import { derived } from '../core/store'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../core/trade/figures'
@@ -45,6 +45,7 @@ const isBill = (doc: Doc) => !isSale(doc)
 const open = list<Doc>({
   key: 'open',
   title: 'Awaiting payment',
+  view: 'pay',
   rows: () => openDocs(CO()),
   order: () => ({ by: 'due', down: false }),
   hint: 'Search number or party',
@@ -132,6 +133,7 @@ const isIn = (payment: Payment) => cash(payment) > 0
 const all = list<Payment>({
   key: 'payments',
   title: 'Payments',
+  view: 'pay',
   rows: () => moneyMoved(CO()),
   order: () => ({ by: 'date', down: true }),
   hint: 'Search document, party, method or note',

@@ -70,6 +70,7 @@ function drawProgress(name: SheetName, { done, all }: { done: number; all: numbe
 const skippedList = list<SkippedRow>({
   key: 'impSkipped',
   title: 'Skipped rows',
+  view: [],
   rows: () => S.importing?.result?.skipped ?? [],
   columns: [
     { key: 'row', label: 'Row', kind: 'code', value: ({ row }) => row },

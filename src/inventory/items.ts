@@ -1,12 +1,12 @@
 import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
+import { derived } from '../core/derived'
 import { stays } from '../core/kinds/collections'
 import { storeRecord } from '../core/kinds/storing'
 import { allBy, byId } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
-import { derived } from '../core/store'
 import { gid, num, readNumber } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
 

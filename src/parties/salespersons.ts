@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { derived } from '../core/store'
+import { derived } from '../core/derived'
 import { T } from '../core/trade/doctypes'
 import { inTurnover } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'

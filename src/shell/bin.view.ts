@@ -39,6 +39,8 @@ export const rxPurge = action(
 const binList = list({
   key: 'binned',
   title: 'Other records',
+  // Each shows only to those who may know of its kind.
+  view: [],
   heading: true,
   rows: binned,
   columns: [

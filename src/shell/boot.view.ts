@@ -150,8 +150,9 @@ async function openDataFile(desktop: DesktopBridge) {
 const PATIENCE = 12_000
 
 async function openBrowserCopy() {
-  const upgraded = startWith((await browserLoad()) ?? freshState())
-  rest = keepSaved(browserCopy, !upgraded)
+  const stored = await browserLoad()
+  const upgraded = startWith(stored ?? freshState())
+  rest = keepSaved(browserCopy, stored !== undefined && !upgraded)
   // Else the browser may throw everything away when the disk gets full.
   navigator.storage?.persist().catch(console.warn)
   const late = new Promise(tooLong => setTimeout(tooLong, PATIENCE, 'late'))

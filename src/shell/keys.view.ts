@@ -34,6 +34,11 @@ export const SHORTCUTS: Shortcut[] = [
   },
   // From anywhere in it: Enter on a line leads to the next one.
   { keys: 'Ctrl+S', when: () => !noDialog(), run: target => yesButton(target)?.click() },
+  {
+    keys: 'Alt+ArrowDown',
+    when: target => target.matches('.day'),
+    run: day => (day.nextElementSibling as HTMLInputElement).showPicker(),
+  },
   { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 

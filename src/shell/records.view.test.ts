@@ -121,6 +121,22 @@ test('what a user may not do is refused, and what he may not see is not shown', 
   }
 })
 
+test('what has its own way to be changed or deleted has no other', async () => {
+  put(CO(), 'payments', { id: 'p', date: '2026-05-01', amount: 5 })
+  const before = { ...CO() }
+  await run('rxEdit', 'items', 'it')
+  await run('recordSet', 'name', 'Blue pen')
+  for (const [action, of, id] of [
+    ['rxSave', 'payments', 'p'],
+    ['rxSave', 'suppliers', 'su0'],
+    ['rxDel', 'payments', 'p'],
+  ]) {
+    await run(action ?? '', of, id)
+    expect(said()).toBe('Record not found')
+  }
+  expect(CO()).toEqual(before)
+})
+
 test('a deleted record waits in the recycle bin, for those who may know of it', async () => {
   const deleting = run('rxDel', 'items', 'it')
   expect(text('dialog .in')).toBe('Move item “Pen” to the recycle bin? You can restore it from there.')

@@ -108,6 +108,9 @@ export const rxSave = action(
   'rxSave',
   name => ({ right: 'editSaved', ...writing(name) }),
   (name: Name, id: string) => {
+    find(name, id)
+    // An editor of its own tests more than this form does.
+    if (recordEditors.has(name)) throw new Refusal('Record not found')
     changeRecord(CO(), name, id, recordForm.changes())
     closeModal(true)
     toast('Saved', 'ok')
@@ -118,6 +121,7 @@ export const rxDel = action(
   'rxDel',
   name => ownAccess(name, 'del') ?? { right: 'del', ...writing(name) },
   async (name: Name, id: string) => {
+    find(name, id)
     const own = recordEditors.get(name)
     if (own) return own.del(id)
     const company = CO()

@@ -22,6 +22,11 @@ export interface Kind {
   /** What was chosen in the settings, where the company gets along without the record. */
   without?(company: Company, id: string): Partial<Settings>
 
+  /** What every company has from the start. */
+  first?: readonly object[]
+  /** What records lack that older versions stored. */
+  lacking?: Readonly<Record<string, unknown>>
+
   /** The fields that point at such a record, wherever they are. */
   refs?: readonly string[]
   /** What stands before its id where a ledger is named. */
@@ -41,6 +46,8 @@ export interface Kind {
 
 /** The same, with the fields that its records really have. */
 interface KindOf<Row extends { id: string }, Field extends string = keyof Row & string> extends Kind {
+  first?: readonly Row[]
+  lacking?: Partial<Row>
   tell?: readonly Field[]
   dates?: readonly Field[]
   fixed?: readonly Field[]

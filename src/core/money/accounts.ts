@@ -26,6 +26,10 @@ collection('accounts', {
     const kept = (account: string) => (account === id ? '' : account)
     return { pos: { ...pos, cashAcc: kept(pos.cashAcc), cardAcc: kept(pos.cardAcc) } }
   },
+  first: [
+    { id: 'acCash', name: 'Cash in hand', type: 'cash', number: '', opening: 0 },
+    { id: 'acBank', name: 'Main bank account', type: 'bank', number: '', opening: 0 },
+  ],
 })
 stays('accounts', ({ accounts: [first, second], payments, empTx, bin }, { id, opening }) => {
   if (!second) return 'Keep at least one account'

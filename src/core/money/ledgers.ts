@@ -43,6 +43,7 @@ collection('vouchers', {
   apart: true,
   binds: true,
   dates: ['date', 'revDate'],
+  lacking: { lines: [] },
 })
 
 export interface VoucherLine {

@@ -1,6 +1,6 @@
 import type { Company } from '../company'
+import { derived, derivedFrom } from '../derived'
 import { allBy, byId } from '../records'
-import { derived, derivedFrom } from '../store'
 import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
@@ -221,18 +221,14 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
 /** Whether goods come in at the price on their bill. What a bill takes back leaves at its cost, as returns do. */
 const isBilled = ({ type }: Doc, qty: number) => type === 'PB' && qty > 0
 
-const knownParts = derived((_: Company) => new Map<Doc, number>())
-
 /** What the discount of a bill leaves of each amount. All items on the bill ask for it. */
-function partLeft(company: Company, bill: Doc): number {
-  const known = knownParts(company)
-  const before = known.get(bill)
-  if (before !== undefined) return before
-  const { net, sub, ldisc } = docTotals(company, bill)
-  const part = sub - ldisc > 0 ? net / (sub - ldisc) : 1
-  known.set(bill, part)
-  return part
-}
+const partLeft = derivedFrom(
+  () => [],
+  (company, bill: Doc) => {
+    const { net, sub, ldisc } = docTotals(company, bill)
+    return sub - ldisc > 0 ? net / (sub - ldisc) : 1
+  },
+)
 
 /** The net of a line after all discounts, in the company's currency. */
 const billedCost = (company: Company, bill: Doc, line: DocLine) =>

@@ -26,6 +26,7 @@ collection('landCosts', {
   binds: true,
   dates: ['date'],
   fixed: ['billId', 'billNo', 'amount', 'basis', 'ledger'],
+  lacking: { alloc: [] },
 })
 
 export interface LandedCostShare {

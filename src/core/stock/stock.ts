@@ -1,7 +1,7 @@
 import type { Company } from '../company'
+import { derivedFrom } from '../derived'
 import { collection, stays } from '../kinds/collections'
 import { allBy, byId, parted } from '../records'
-import { derivedFrom } from '../store'
 import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import { type Figure, inOrder, num } from '../values'
@@ -69,6 +69,7 @@ collection('warehouses', {
   many: 'Godowns',
   modules: 'stock',
   refs: ['wh', 'whId', 'openWh'],
+  first: [{ id: 'wh1', name: 'Main warehouse', address: '' }],
 })
 stays('warehouses', ({ items }, { id }) => {
   // What names no godown counts in it.

@@ -81,6 +81,8 @@ export interface Doc extends DocContent {
   recurId?: string
 }
 
+const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
+
 collection('docs', {
   one: 'Doc',
   many: 'Docs',
@@ -90,6 +92,7 @@ collection('docs', {
   refs: ['docId', 'billId'],
   tell: ['partyName'],
   dates: ['date'],
+  lacking: DOC,
 })
 
 export interface DocLine {
@@ -139,6 +142,7 @@ collection('bin', {
   modules: 'sales purch pos',
   apart: true,
   dates: ['date'],
+  lacking: { ...DOC, _payments: [] },
 })
 
 export interface DocTemplate {
@@ -177,6 +181,7 @@ collection('recurring', {
   modules: 'auto sales purch',
   dates: [],
   fixed: ['kind', 'freq', 'count'],
+  lacking: { kind: 'doc', every: 1, log: [] },
 })
 
 /** The amounts of a line, in the document's currency. */

@@ -32,6 +32,7 @@ collection('expenses', {
   tell: ['payee', 'desc'],
   dates: ['date'],
   fixed: ['number', 'receipt'],
+  lacking: { number: '', date: '', category: '', lines: [] },
 })
 
 export interface ExpenseLine {

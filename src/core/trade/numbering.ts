@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import { today } from '../dates'
+import { derived } from '../derived'
 import { choose, grouped } from '../records'
-import { derived } from '../store'
 import { num } from '../values'
 
 /** Gives documents and other records their numbers. */

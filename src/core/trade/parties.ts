@@ -1,7 +1,7 @@
 import type { Company } from '../company'
+import { derivedFrom } from '../derived'
 import { collection, inText, kindOf, stays } from '../kinds/collections'
 import { allBy, byId } from '../records'
-import { derivedFrom } from '../store'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
 import { type Doc, live } from './documents'

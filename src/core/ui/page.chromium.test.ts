@@ -54,14 +54,23 @@ test.each(['name', 'text'] as const)('no letter gets lost while the page is draw
     17,
   ])
 })
-test('a date is typed over, part by part, and half of one isn’t taken for none', async () => {
+test('a date is typed over, and what is none isn’t taken for an empty one', async () => {
   note.start({ name: '', text: '', day: '2026-12-31' })
   render()
-  field('note-day').focus()
-  await userEvent.keyboard('02152027')
-  expect(note.draft().day).toBe('2027-02-15')
-  await userEvent.keyboard('{Backspace}')
-  expect(() => note.read()).toThrow('The date isn’t complete: Day')
+  const day = field('note-day')
+  await userEvent.click(day)
+  await userEvent.keyboard('15/2/27{Tab}')
+  expect([note.draft().day, day.value, field('note-day-calendar').value]).toEqual([
+    '2027-02-15',
+    '15 Feb 2027',
+    '2027-02-15',
+  ])
+  await userEvent.click(day)
+  await userEvent.keyboard('31/2{Tab}')
+  expect(() => note.read()).toThrow('“31/2” is no date: Day')
+  expect([document.activeElement, day.value]).toEqual([day, '31/2'])
+  await userEvent.fill(field('note-day-calendar'), '2027-02-28')
+  expect([note.read().day, day.value]).toEqual(['2027-02-28', '28 Feb 2027'])
 })
 
 test('what was refused goes back', async () => {

@@ -143,6 +143,8 @@ export function listen() {
   document.documentElement.insertAdjacentHTML('beforeend', `<svg hidden>${iconShapes().text}</svg>`)
   overChanged.push(renderSoon)
   changeListeners.push(renderSoon)
+  // A larger window has room for more.
+  addEventListener('resize', renderSoon)
   for (const event of ['click', 'dblclick', 'change', 'input'] as const)
     document.addEventListener(event, happened => {
       const { target } = happened
@@ -170,7 +172,7 @@ export function listen() {
     // Scrolling is only heard on the way down.
     true,
   )
-  // A number that is clicked on is replaced by what is typed, also where a dialog began with it. Once something was typed
+  // A number or date that is clicked on is replaced by what is typed, also where a dialog began with it. Once something was typed
   // or clicked there, a click sets the caret.
   let begun: EventTarget | null = null
   document.addEventListener('focusin', () => {
@@ -180,7 +182,7 @@ export function listen() {
     begun = target
   })
   document.addEventListener('click', ({ target }) => {
-    if (!(target instanceof HTMLInputElement) || target === begun || !target.matches('.n')) return
+    if (!(target instanceof HTMLInputElement) || target === begun || !target.matches('.n, .day')) return
     begun = target
     // Into a text that was selected, the browser sets its caret only after the click.
     setTimeout(() => target.selectionStart === target.selectionEnd && target.select())

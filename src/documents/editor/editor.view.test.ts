@@ -47,7 +47,7 @@ const field = (id: string) => document.getElementById(id) as HTMLInputElement
 function type(id: string, text: string) {
   const box = field(id)
   box.value = text
-  trigger(box.matches('select') ? 'change' : 'input', box)
+  trigger(box.matches('select, .day') ? 'change' : 'input', box)
 }
 const settled = () => new Promise(later => setTimeout(later))
 const press = async (label: string, inside = 'body') => {

@@ -57,7 +57,7 @@ const purgeDoc = action(
   },
 )
 
-const emptyBin = action('emptyBin', { right: 'del', edit: 'sales' }, async () => {
+const emptyBin = action('emptyBin', { right: 'del', edit: ['sales', 'purch'] }, async () => {
   const company = CO()
   if (!(await askConfirm('Empty the recycle bin? Documents in it are deleted for good.', 'Empty bin'))) return
   const entries = binned().filter(({ id }) => !refusal(entryAccess(id)))
@@ -67,6 +67,7 @@ const emptyBin = action('emptyBin', { right: 'del', edit: 'sales' }, async () =>
 const binList = list<BinEntry>({
   key: 'bin',
   title: 'Documents',
+  view: ['sales', 'purch'],
   heading: true,
   rows: binned,
   columns: [

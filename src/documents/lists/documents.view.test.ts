@@ -51,7 +51,7 @@ test('the list shows what was asked for, and what it is worth', async () => {
   render()
   expect(texts('.chip')).toEqual(['All', 'Quotation · 1', 'Tax Invoice · 2', 'Delivery Note · 1'])
   // 47.25 dollars, and dirhams twice.
-  expect(texts('.listline .muted').at(-1)).toBe('4 documents · AED 283.50')
+  expect(texts('.listfoot [dir]').at(-1)).toBe('4 documents · AED 283.50')
   await run('listFilter', 'docs', 'to', '2026-03-31')
   expect(listed()).toEqual(['DN-2026-0001', 'TI-2026-0001'])
   await run('listClear', 'docs')

@@ -55,6 +55,7 @@ export const docs = list<Doc>({
   key: 'docs',
   title: 'Documents',
   of: 'docs',
+  view: ['sales', 'purch'],
   // It can also be printed from where nobody sees it.
   rows: () => (refusal({ view: side() }) ? [] : docsOf(side())),
   order: () => ({ by: 'date', down: true }),

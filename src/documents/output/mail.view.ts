@@ -9,7 +9,7 @@ import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
 import { dueOf } from '../../finance/onaccount'
 import { useAccount } from '../../finance/payment.view'
-import { editing, exporting, getD, getFor, viewing } from '../access.view'
+import { editing, exporting, getD, getFor } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
 
@@ -72,7 +72,7 @@ const drawAccount = (doc: Doc) =>
       <button class="btn low" ${onClick(useAccount, doc.id)}>Use it for ${doc.number}</button>
     </p>`
 
-export const reminder = action('reminder', viewing, async (id: string) => {
+export const reminder = action('reminder', exporting, async (id: string) => {
   const doc = getD(id)
   if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
     if (await askConfirm(`${doc.partyName} has enough on account for ${doc.number}. Use it?`, 'Use it')) useAccount(id)

@@ -24,6 +24,7 @@ const opened = action('opened', {}, (id: string) => toast(`Opened ${id}`))
 const parties = list<Party>({
   key: 'parties',
   title: 'Customers: all/new',
+  view: [],
   rows: () => CO()[kind],
   order: () => begin,
   columns: [
@@ -251,5 +252,7 @@ test('a badge that fails is left out, and another company shows nothing of this 
 })
 
 test('two lists can’t share a key: each would search and print the other', () => {
-  expect(() => list({ key: 'parties', title: 'Others', rows: () => [], columns: [], empty: '' })).toThrow('two lists')
+  expect(() => list({ key: 'parties', title: 'Others', view: [], rows: () => [], columns: [], empty: '' })).toThrow(
+    'two lists',
+  )
 })
