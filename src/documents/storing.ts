@@ -15,7 +15,7 @@ import { custBalance } from '../core/trade/parties'
 import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values'
 import { fitCredits } from '../finance/crediting'
-import { demandParty, releasePayments } from './cancelling'
+import { demandParty, releaseExcess, releasePayments } from './cancelling'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
@@ -63,6 +63,7 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
     releasePayments(company, doc, previous)
     put(company, 'docs', doc)
     fitCredits(company, doc)
+    releaseExcess(company, doc)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
