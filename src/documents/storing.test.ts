@@ -171,8 +171,9 @@ test('the user is told what is missing in stock, and whose money is left of a ca
     return docNews.flatMap(tell => tell(company, stored, before)?.text ?? [])
   }
   expect(news({ lines: [pens(25)] })).toEqual(['Tax Invoice old saved', 'Heads up: Pen now below zero in stock'])
-  const advance = "old cancelled – 40.00 paid on it is now Amal's advance"
-  expect(news({ status: 'cancelled' })).toEqual(['Tax Invoice old saved', advance])
+  const advance = (what: string, amount: number) => `old ${what} – ${amount}.00 paid on it is now Amal's advance`
+  expect(news({ lines: [pens(1)] })).toEqual(['Tax Invoice old saved', advance('changed', 30)])
+  expect(news({ status: 'cancelled' })).toEqual(['Tax Invoice old saved', advance('cancelled', 10)])
   expect(news({ status: 'cancelled', notes: 'Sorry' })).toEqual(['Tax Invoice old saved'])
 })
 
