@@ -2,11 +2,12 @@ import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isOwed, plain } from '../core/money/money'
-import { allBy } from '../core/records'
-import { isSale, T } from '../core/trade/doctypes'
+import { allBy, put } from '../core/records'
+import { isPayable, isSale, T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
-import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
+import { docBalance, type Payment, payCash, payDir, payFor, payOk } from '../core/trade/payments'
+import { gid, num } from '../core/values'
 import { partyOf } from './parties'
 
 /** What was paid on a document that is being cancelled. Credit notes taken off it moved no money. */
@@ -16,7 +17,7 @@ const paidOn = ({ payments }: Company, { id, status }: Doc, previous?: Doc): Pay
     : []
 
 /** What the payments of a document come to once they are money on account, in the company's currency. */
-export const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
+const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
   paidOn(company, doc, previous).reduce(
     (sum, payment) => sum + (isSale(doc) ? 1 : -1) * payDir(company, payment) * payCash(company, payment),
     0,
@@ -55,4 +56,22 @@ export function releasePayments(company: Company, doc: Doc, previous?: Doc) {
   }
   const used = allBy(company.payments, 'docId', doc.id).filter(wasOnAccount)
   backOnAccount(company, ...used.filter(({ partyId }) => partyId !== doc.partyId))
+}
+
+/** What was paid beyond the total of a document stays with its party, too. */
+export function releaseExcess(company: Company, doc: Doc) {
+  if (!isPayable(doc) || !partyOf(company, doc)) return
+  let over = -docBalance(company, doc)
+  for (const payment of payFor(company, doc).reverse()) {
+    if (!isOwed(company, over, doc.cur)) return
+    const paid = num(payment.amount)
+    if (payment.cnApp || paid <= 0) continue
+    const left = Math.max(paid - over, 0)
+    const isPart = isOwed(company, left, doc.cur)
+    const amount = isPart ? over : paid
+    if (isPart) put(company, 'payments', { ...payment, amount: left })
+    const id = isPart ? `pm${gid()}` : payment.id
+    backOnAccount(company, { ...payment, id, amount, partyId: doc.partyId, ptype: T[doc.type]?.party })
+    over -= amount
+  }
 }

@@ -9,7 +9,7 @@ import { allBy, byId, choose, put, remove } from '../core/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import { openStore, storeWith } from '../core/store'
-import { partyList } from '../core/trade/doctypes'
+import { isPayable, partyList } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { statusOf } from '../core/trade/figures'
 import { freeOnAccount, wasOnAccount } from '../core/trade/onaccount'
@@ -49,13 +49,16 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
     const moved = new Map<string, number>()
     const cash = ({ accounts } = company) =>
       accounts.reduce((sum, { id }) => sum + (balances(company).get(`A:${id}`) ?? 0), 0)
+    const note = () => {
+      for (const payment of company.payments)
+        if (!payment.cnApp) moved.set(payment.id, payDir(company, payment) * payCash(company, payment))
+    }
     /** Does what brings in an amount of money, or none. */
     const brings = (amount: number, run: () => void) => {
       const before = cash()
       run()
       expect(cash() - before).toBeCloseTo(amount, decimals)
-      for (const payment of company.payments)
-        if (!payment.cnApp) moved.set(payment.id, payDir(company, payment) * payCash(company, payment))
+      note()
     }
     const day = () => addDays(today(), -draw(0, company.settings.lockDate ? 14 : 30))
     const entry = (amount: number) => ({
@@ -208,6 +211,8 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       )
       const message = `step ${i}, ${name}`
       expect(ledger('A:acCash') + ledger('A:acBank'), message).toBeCloseTo(money, 6)
+      // Some were divided.
+      note()
       for (const { id } of company.customers) {
         expect(custBalance(company, id), message).toBeCloseTo(ledger(`C:${id}`), 6)
         // Open documents, credit notes and money on account come to the same.
@@ -221,7 +226,7 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
         expect(open - freeOnAccount(company, 'c', id), message).toBeCloseTo(custBalance(company, id), 6)
       }
       for (const doc of company.docs)
-        if (applications(company, doc).length)
+        if (isPayable(doc) || applications(company, doc).length)
           expect(docBalance(company, doc), `${message}, ${doc.type}`).toBeGreaterThan(
             -0.5 / 10 ** coinDec(doc.cur ?? ''),
           )

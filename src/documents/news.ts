@@ -1,9 +1,8 @@
 import type { Company } from '../core/company'
-import { plain } from '../core/money/money'
-import { byId } from '../core/records'
-import { typeName } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
-import { advanceFrom } from './cancelling'
+import { isOwed, plain } from '../core/money/money'
+import { isSale, typeName } from '../core/trade/doctypes'
+import { type Doc, heldAs } from '../core/trade/documents'
+import { freeOnAccount } from '../core/trade/onaccount'
 import { oversold } from './storing'
 
 interface News {
@@ -24,9 +23,12 @@ function tellOversold(company: Company, doc: Doc): News | undefined {
   if (sold.length) return { text: `Heads up: ${sold.join(', ')} now below zero in stock`, kind: 'bad' }
 }
 
+/** Money that its document needs no more: nothing of it may seem to be lost. */
 function tellAdvance(company: Company, doc: Doc, before: Company): News | undefined {
-  const advance = advanceFrom(before, doc, byId(before.docs, doc.id))
-  if (!advance) return
-  const text = `${doc.number} cancelled – ${plain(company, advance)} paid on it is now ${doc.partyName}'s advance`
+  const free = (company: Company) => freeOnAccount(company, isSale(doc) ? 'c' : 's', doc.partyId ?? '')
+  const more = free(company) - free(before)
+  if (!isOwed(company, more)) return
+  const what = heldAs(doc) === 'cancelled' ? 'cancelled' : 'changed'
+  const text = `${doc.number} ${what} – ${plain(company, more)} paid on it is now ${doc.partyName}'s advance`
   return { text, kind: 'ok' }
 }

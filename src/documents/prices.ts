@@ -83,21 +83,23 @@ export function demandDiscount(doc: DocContent, percent = 0) {
 
 /**
  * Refuses prices and discounts of a sale that its user may not set. He may keep what the program proposed, and what he
- * found there: in the stored version, or in what the program `gave` him to write on.
+ * found there: in the stored version, in what the program `gave` him to write on, or in what he filled it from.
  */
 export function checkTerms(company: Company, doc: Doc, previous?: Doc, gave?: Doc): undefined {
   if (!gave || !isSale(doc)) return
-  const known = [gave, previous].filter(other => other !== undefined && isSale(other)) as Doc[]
-  const isKnown = (line: DocLine, field: 'price' | 'disc') =>
-    known.some(({ lines }) =>
-      lines.some(other => (other.itemId || '') === (line.itemId || '') && num(other[field]) === num(line[field])),
-    )
+  // The same figure is another price in another currency.
+  const isLike = (other?: Doc): other is Doc => other !== undefined && isSale(other) && other.cur === doc.cur
+  const known = [gave, previous, byId(company.docs, doc.from)].filter(isLike)
+  const termOf = (line: DocLine, field: 'price' | 'disc') => `${field} ${line.itemId ?? ''} ${num(line[field])}`
+  const found = new Set(
+    known.flatMap(({ lines }) => lines.flatMap(line => [termOf(line, 'price'), termOf(line, 'disc')])),
+  )
   const usual = num(partyOf(company, doc)?.disc)
   for (const line of doc.lines) {
     const { price, disc } = line
     const isFree = !line.itemId && !num(price)
-    if (!isFree && !isProposed(line) && !isKnown(line, 'price')) demandPrice(doc)
-    if (num(disc) && num(disc) !== usual && !isKnown(line, 'disc')) demandDiscount(doc, num(disc))
+    if (!isFree && !isProposed(line) && !found.has(termOf(line, 'price'))) demandPrice(doc)
+    if (num(disc) && num(disc) !== usual && !found.has(termOf(line, 'disc'))) demandDiscount(doc, num(disc))
   }
   const isOther = (field: 'discount' | 'shipping') => known.every(other => num(other[field]) !== num(doc[field]))
   const { sub, ldisc, dd } = docTotals(company, doc)

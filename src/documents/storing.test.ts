@@ -11,7 +11,7 @@ import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { type NumberingSeries, newSeries } from '../core/trade/numbering'
 import { addItems } from './adding'
-import { convert, duplicate } from './copying'
+import { convert, duplicate, fillFrom } from './copying'
 import { makeDocument } from './making'
 import { docNews } from './news'
 import { docStored, doubtsAbout, storeDocument } from './storing'
@@ -120,7 +120,11 @@ test('prices and discounts of a sale are only changed by those who may', () => {
   const bill = doc('bill', 'PB', pens(1, { price: 2 }), { date: today() })
   expect(() => store(copy, { qty: 5 })).not.toThrow()
   expect(() => store(makeDocument(company, 'TI'), { ...fresh.lines[0] }, { partyName: 'Amal' })).not.toThrow()
+  const filled = makeDocument(company, 'TI', { partyName: 'Amal' })
+  fillFrom(company, filled, byId(company.docs, 'old') as Doc)
+  expect(() => doubtsAbout(company, filled, makeDocument(company, 'TI'))).not.toThrow()
   expect(() => store(copy, { price: 6 })).toThrow('Your user cannot change prices')
+  expect(() => store(copy, {}, { cur: 'JPY', rate: 0.02 })).toThrow('Your user cannot change prices')
   expect(() => store(bill, {}, { type: 'TI' })).toThrow('Your user cannot change prices')
   expect(() => store(bill, { price: 1 })).not.toThrow()
   expect(() => store(copy, { disc: 31 })).toThrow('Your discount limit is 10%')
@@ -167,8 +171,9 @@ test('the user is told what is missing in stock, and whose money is left of a ca
     return docNews.flatMap(tell => tell(company, stored, before)?.text ?? [])
   }
   expect(news({ lines: [pens(25)] })).toEqual(['Tax Invoice old saved', 'Heads up: Pen now below zero in stock'])
-  const advance = "old cancelled – 40.00 paid on it is now Amal's advance"
-  expect(news({ status: 'cancelled' })).toEqual(['Tax Invoice old saved', advance])
+  const advance = (what: string, amount: number) => `old ${what} – ${amount}.00 paid on it is now Amal's advance`
+  expect(news({ lines: [pens(1)] })).toEqual(['Tax Invoice old saved', advance('changed', 30)])
+  expect(news({ status: 'cancelled' })).toEqual(['Tax Invoice old saved', advance('cancelled', 10)])
   expect(news({ status: 'cancelled', notes: 'Sorry' })).toEqual(['Tax Invoice old saved'])
 })
 

@@ -15,7 +15,7 @@ import { custBalance } from '../core/trade/parties'
 import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values'
 import { fitCredits } from '../finance/crediting'
-import { demandParty, releasePayments } from './cancelling'
+import { demandParty, releaseExcess, releasePayments } from './cancelling'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
@@ -63,6 +63,7 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
     releasePayments(company, doc, previous)
     put(company, 'docs', doc)
     fitCredits(company, doc)
+    releaseExcess(company, doc)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
@@ -76,9 +77,15 @@ function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
 }
 
 /** What older versions stored without a rate counts as it did. */
-function checkRate(company: Company, { cur, rate }: Doc, previous?: Doc): undefined {
+export function missingRate(company: Company, { id, cur, rate }: Doc): string | undefined {
+  const previous = byId(company.docs, id)
   const isOld = previous?.cur === cur && !num(previous?.rate)
-  if (isForeign(company, cur) && num(rate) <= 0 && !isOld) throw new Refusal(`Enter the exchange rate for ${cur}`)
+  if (isForeign(company, cur) && num(rate) <= 0 && !isOld) return `Enter the exchange rate for ${cur}`
+}
+
+function checkRate(company: Company, doc: Doc): undefined {
+  const reason = missingRate(company, doc)
+  if (reason) throw new Refusal(reason)
 }
 
 function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undefined {

@@ -133,12 +133,8 @@ export const expenseFields: Field<ExpenseDraft>[] = [
       if (!draft.paidNow) draft.due ||= expenseDue(CO(), draft)
     },
   },
-  {
-    key: 'accountId',
-    label: () => (paysNow(xForm.draft()) ? 'Paid from' : 'Default account'),
-    options: accountOptions,
-    part: 'more',
-  },
+  { key: 'accountId', label: 'Paid from', options: accountOptions, part: 'more', when: paysNow },
+  { key: 'accountId', label: 'Default account', options: accountOptions, part: 'more', when: draft => !paysNow(draft) },
   { key: 'due', label: 'Due date', kind: 'date', part: 'more', when: draft => !paysNow(draft) },
   {
     key: 'cc',

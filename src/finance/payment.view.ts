@@ -153,6 +153,19 @@ const savePay = action(
   },
 )
 
+/** Pays a document only with what its party has on account. */
+export const useAccount = action(
+  'useAccount',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  (id: string, isInDialog = false) => {
+    const doc = getD(id)
+    const before = docBalance(CO(), doc)
+    payDocument(CO(), doc, newEntry(CO(), 0), { fromAccount: true })
+    if (isInDialog) closeModal(true)
+    toast(`${money(before - docBalance(CO(), doc), doc.cur)} on account used for ${doc.number}`, 'ok')
+  },
+)
+
 export const payModal = action(
   'payModal',
   (id: string) => ({ ...viewing(id), edit: 'pay' }),
@@ -169,8 +182,11 @@ export const payModal = action(
         ${payForm.draw()}
         <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
     }
+    const save = mainButton('Save payment', onClick(savePay, id))
     openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
-      footer: mainButton('Save payment', onClick(savePay, id)),
+      footer: () => html`
+        ${words.account?.() && html`<button class="btn" ${onClick(useAccount, id, true)}>Only use the account</button>`}
+        ${save()}`,
     })
   },
 )

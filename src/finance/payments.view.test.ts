@@ -96,8 +96,12 @@ test('money on account is offered first, and what is more than is open only kept
   const advance = { id: 'adv', partyId: 'amal', ptype: 'c' as const, date: '2026-01-01', amount: 120 }
   put(CO(), 'payments', advance)
   // The first invoice needs no reminder: the money is there.
-  await run('reminder', 'first')
-  expect([said(), amount()]).toEqual([`Amal has enough on account for ${number('first')}`, '0.00'])
+  const reminding = run('reminder', 'first')
+  expect(texts('dialog p')).toContain(`Amal has enough on account for ${number('first')}. Use it?`)
+  await run('closeModal')
+  await reminding
+  await run('payModal', 'first')
+  expect(amount()).toBe('0.00')
   expect(texts('dialog .tick')[0]).toBe('Use AED 100.00 on account first')
   await run('pySet', 'fromAccount', false)
   expect(amount()).toBe('100.00')

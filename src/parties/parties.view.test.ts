@@ -128,7 +128,7 @@ test('what is only shown reads like the dialog, not like the data', async () => 
   put(CO(), 'customers', party)
   await run('rxView', 'customers', 'c1')
   expect(texts('dialog :is(dt, dd)')).toEqual([
-    ...['Name', 'Falaj', 'Contact person', 'Sana', 'VAT treatment', 'GCC customer'],
-    ...['Credit limit', 'AED 5,000.00', 'Payment days', '30'],
+    ...['Name', 'Falaj', 'Contact person', 'Sana', 'Payment days', '30'],
+    ...['Credit limit', 'AED 5,000.00', 'VAT treatment', 'GCC customer'],
   ])
 })

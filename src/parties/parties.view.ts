@@ -73,7 +73,8 @@ function listFor(side: Side) {
         label: 'Refund',
         icon: 'rotate-ccw',
         on: onClick(refundParty, side, ROW),
-        when: party => !owes(party) && refundable(CO(), { partyId: party.id, ptype: side }) > 0,
+        // Whoever has open documents as well rather uses it for them.
+        when: ({ id }) => isOwed(CO(), -balance(CO(), id)) && refundable(CO(), { partyId: id, ptype: side }) > 0,
       },
     ],
     empty: 'No records yet. Add your first one or import from Excel.',

@@ -30,7 +30,7 @@ beforeEach(() => {
       cost: 2,
       supplierId: 'gone',
       track: false,
-      photo: 'x',
+      bom: [{ itemId: 'a', qty: 1 }],
       createdBy: 'u',
     },
   ]
@@ -55,9 +55,9 @@ test('the record form writes what the user changed, and leaves to others what th
   await run('recordSet', 'name', 'Blue pen')
   await run('recordSet', 'price', '5.0')
   const item = byId(CO().items, 'it')
-  put(CO(), 'items', { ...item, id: 'it', name: 'Pen', price: 9, photo: 'y' })
+  put(CO(), 'items', { ...item, id: 'it', name: 'Pen', price: 9, bom: [] })
   await run('rxSave', 'items', 'it')
-  expect(CO().items).toEqual([{ ...item, name: 'Blue pen', price: 9, photo: 'y' }])
+  expect(CO().items).toEqual([{ ...item, name: 'Blue pen', price: 9, bom: [] }])
   expect([openDialogs().length, said(), CO().audit.length]).toEqual([0, 'Saved', 1])
 
   await run('rxEdit', 'items', 'it')

@@ -8,9 +8,10 @@ import { byId } from '../core/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { maySee } from '../core/ui/input'
 import { recordActions } from '../core/ui/list/list'
 import { recordEditors } from '../core/ui/records'
-import { CO, money } from '../core/ui/state'
+import { CO, money, wordsOf } from '../core/ui/state'
 
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
@@ -24,17 +25,18 @@ function ownAccess(name: Name, what: 'open' | 'del'): Access | undefined {
   return typeof access === 'function' ? access('') : access
 }
 
+/** The fields of a record that the user may see, first those of the module's own editor in their order. */
+function shownFields(name: Name, record: AnyRecord): string[] {
+  const seen = seenFields(name, record)
+  const order = (recordEditors.get(name)?.fields ?? []).map(({ key }): string => key)
+  return [...new Set(order.filter(field => seen.includes(field)).concat(seen))]
+}
+
 /** How the module's own editor asks for a field of a record. */
 const askedFor = (name: Name, record: AnyRecord, field: string) =>
   (recordEditors.get(name)?.fields as readonly Field<AnyRecord>[] | undefined)?.find(
     ({ key, when }) => key === field && when?.(record) !== false,
   )
-
-/** "Unit (pcs, kg…)" tells whoever fills it in what to write; here it is the unit. */
-function labelFor(name: Name, field: string, label: Field<AnyRecord>['label'] | undefined): string {
-  const isKnown = kindOf(name).labels?.[field] || typeof label !== 'string'
-  return isKnown ? fieldLabel(name, field) : label.replace(/ \(.*/, '')
-}
 
 /** What people read of a field: the words that its editor offers, and amounts as money. */
 function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
@@ -47,7 +49,10 @@ function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | u
 
 function drawField(name: Name, record: AnyRecord, field: string): Html {
   const asked = askedFor(name, record, field)
-  return html`<dt>${labelFor(name, field, asked?.label)}</dt><dd dir="auto">${showValue(record, field, asked)}</dd>`
+  if (asked && !maySee(asked)) return html``
+  // "Unit (pcs, kg…)" tells whoever fills it in what to write; here it is the unit.
+  const label = kindOf(name).labels?.[field] ?? (asked && wordsOf(asked.label).replace(/ \(.*/, ''))
+  return html`<dt>${label ?? fieldLabel(name, field)}</dt><dd dir="auto">${showValue(record, field, asked)}</dd>`
 }
 
 export const rxView = action('rxView', reading, (name: Name, id: string) => {
@@ -56,7 +61,7 @@ export const rxView = action('rxView', reading, (name: Name, id: string) => {
     const record = find(name, id)
     return html`
       <dl class="details">
-        ${seenFields(name, record).map(field => drawField(name, record, field))}
+        ${shownFields(name, record).map(field => drawField(name, record, field))}
       </dl>`
   }
   openModal(`${kindOf(name).one} – details`, body, {

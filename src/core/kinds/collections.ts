@@ -33,12 +33,12 @@ export interface Kind {
   ledger?: string
   /** Also tell a record from others with its name. */
   tell?: readonly string[]
-  /** What fields are called whose names are too short for people. */
+  /** What fields are called where neither their names nor their editor say it well. */
   labels?: Readonly<Record<string, string>>
 
   /** The dates that the lock tests. Where they aren't named, all fields count that are called so. */
   dates?: readonly string[]
-  /** What the record form leaves alone: states, numbers, links, files. */
+  /** What the general form leaves alone: states, numbers, links, files. */
   fixed?: readonly string[]
   /** Only some users see these. */
   guarded?: readonly { fields: readonly string[]; access: Access }[]

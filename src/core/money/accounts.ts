@@ -20,7 +20,6 @@ collection('accounts', {
   refs: ['accountId'],
   ledger: 'A:',
   tell: ['number'],
-  fixed: ['type'],
   // Its takings go where they usually would.
   without({ settings: { pos } }, id) {
     const kept = (account: string) => (account === id ? '' : account)

@@ -31,7 +31,6 @@ collection('expenses', {
   refs: ['expId'],
   tell: ['payee', 'desc'],
   dates: ['date'],
-  fixed: ['number', 'receipt'],
   lacking: { number: '', date: '', category: '', lines: [] },
 })
 

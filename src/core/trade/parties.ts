@@ -43,22 +43,6 @@ export interface Party {
   notes?: string
 }
 
-const PARTY_LABELS = {
-  taxId: 'Tax no.',
-  terms: 'Payment days',
-  disc: 'Default discount %',
-  openBal: 'Opening balance',
-  creditLimit: 'Credit limit',
-  priceList: 'Price list',
-  payTerm: 'Payment term',
-  vatTreat: 'VAT treatment',
-  ship: 'Shipping address 1',
-  ship2: 'Shipping address 2',
-  ship3: 'Shipping address 3',
-  endpoint: 'Peppol endpoint',
-  licence: 'Trade licence no.',
-}
-
 collection('customers', {
   saved: 'Saved customer',
   loose: true,
@@ -68,9 +52,7 @@ collection('customers', {
   refs: ['customerId', 'partyId'],
   ledger: 'C:',
   tell: ['code', 'phone', 'taxId'],
-  labels: PARTY_LABELS,
   dates: [],
-  fixed: ['priceList', 'vatTreat'],
 })
 
 collection('suppliers', {
@@ -82,9 +64,7 @@ collection('suppliers', {
   refs: ['supplierId', 'partyId'],
   ledger: 'S:',
   tell: ['code', 'phone', 'taxId'],
-  labels: PARTY_LABELS,
   dates: [],
-  fixed: ['priceList', 'vatTreat'],
 })
 
 export interface Salesperson {

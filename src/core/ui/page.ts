@@ -143,6 +143,8 @@ export function listen() {
   document.documentElement.insertAdjacentHTML('beforeend', `<svg hidden>${iconShapes().text}</svg>`)
   overChanged.push(renderSoon)
   changeListeners.push(renderSoon)
+  // A larger window has room for more.
+  addEventListener('resize', renderSoon)
   for (const event of ['click', 'dblclick', 'change', 'input'] as const)
     document.addEventListener(event, happened => {
       const { target } = happened

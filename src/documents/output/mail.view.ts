@@ -4,11 +4,11 @@ import { isOwed } from '../../core/money/money'
 import type { Doc } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
-import { cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
+import { askConfirm, cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
 import { dueOf } from '../../finance/onaccount'
-import { payModal } from '../../finance/payment.view'
+import { useAccount } from '../../finance/payment.view'
 import { editing, exporting, getD, getFor } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
@@ -38,14 +38,14 @@ async function copyText(text: string) {
 const drawLink = (label: string) =>
   html`<a class="btn pri" href="${mailLink(mail.draft())}" ${onClick(typedIsOut)}>${label}</a>`
 
-function openMail(title: string, message: Message, steps: Html | false, footer: () => Html) {
+function openMail(title: string, message: Message, steps: () => Html | false, footer: () => Html) {
   mail.start(message)
-  openModal(title, () => html`${mail.draw()}${steps}`, { footer })
+  openModal(title, () => html`${mail.draw()}${steps()}`, { footer })
 }
 
 export const emailModal = action('emailModal', exporting, (id: string) => {
   const doc = getD(id)
-  const steps = html`
+  const steps = () => html`
     <ol class="muted">
       <li>Download the PDF.</li>
       <li>Open your mail app with the button below (or copy the message).</li>
@@ -70,19 +70,19 @@ const drawAccount = (doc: Doc) =>
   html`
     <p class="note row">
       <span>The message takes off what ${doc.partyName} has on account.</span>
-      <button class="btn low" ${onClick(payModal, doc.id)}>Use it for ${doc.number}</button>
+      <button class="btn low" ${onClick(useAccount, doc.id)}>Use it for ${doc.number}</button>
     </p>`
 
-export const reminder = action('reminder', exporting, (id: string) => {
+export const reminder = action('reminder', exporting, async (id: string) => {
   const doc = getD(id)
   if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
-    toast(`${doc.partyName} has enough on account for ${doc.number}`)
-    return payModal(id)
+    if (await askConfirm(`${doc.partyName} has enough on account for ${doc.number}. Use it?`, 'Use it')) useAccount(id)
+    return
   }
   openMail(
     `Payment reminder · ${doc.number}`,
     reminderFor(CO(), doc),
-    drawAccount(doc),
+    () => drawAccount(getD(id)),
     () => html`
       ${cancelButton('Close')}
       <button class="btn" ${onClick(copyMail)}>Copy</button>

@@ -39,14 +39,13 @@ export function reminderFor(company: Company, doc: Doc): Message {
   const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
   const left = dueOf(company, doc)
   const held = docBalance(company, doc) - left
-  const less = isOwed(company, held, doc.cur)
-    ? ` after the ${money(company, held, doc.cur)} that you have on account`
-    : ''
-  const open = `has a balance of ${money(company, left, doc.cur)}${less}`
+  const open = `has a balance of ${money(company, left, doc.cur)}`
+  const less =
+    isOwed(company, held, doc.cur) && ` We took off ${money(company, held, doc.cur)} that you have on account.`
   const when = isLate(doc) ? late : due && ` due on ${fdate(company, due)}`
   const body = [
     `Dear ${partyName},`,
-    `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.`,
+    `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.${less || ''}`,
     'Please arrange payment at your earliest convenience. If you have already paid, kindly ignore this message.',
     `Thank you,\n${company.settings.name}`,
   ]
