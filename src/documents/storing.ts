@@ -77,9 +77,15 @@ function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
 }
 
 /** What older versions stored without a rate counts as it did. */
-function checkRate(company: Company, { cur, rate }: Doc, previous?: Doc): undefined {
+export function missingRate(company: Company, { id, cur, rate }: Doc): string | undefined {
+  const previous = byId(company.docs, id)
   const isOld = previous?.cur === cur && !num(previous?.rate)
-  if (isForeign(company, cur) && num(rate) <= 0 && !isOld) throw new Refusal(`Enter the exchange rate for ${cur}`)
+  if (isForeign(company, cur) && num(rate) <= 0 && !isOld) return `Enter the exchange rate for ${cur}`
+}
+
+function checkRate(company: Company, doc: Doc): undefined {
+  const reason = missingRate(company, doc)
+  if (reason) throw new Refusal(reason)
 }
 
 function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undefined {

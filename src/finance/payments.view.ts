@@ -11,7 +11,7 @@ import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../
 import { wasOnAccount } from '../core/trade/onaccount'
 import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm } from '../core/ui/dialogs'
+import { askConfirm, askForGood } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import type { Field } from '../core/ui/form'
 import { inDates } from '../core/ui/list/filters'
@@ -20,7 +20,7 @@ import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { named } from '../core/ui/options'
 import { dashRange, inPeriod } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
-import { CO, F, money } from '../core/ui/state'
+import { CO, F, fdate, money } from '../core/ui/state'
 import { num } from '../core/values'
 import { amountIn, numberColumn, typeColumn } from '../documents/lists/columns.view'
 import { docs } from '../documents/lists/documents.view'
@@ -115,11 +115,12 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
   const company = CO()
   const payment = byId(company.payments, id)
   if (!payment) return
-  const { number } = purposeOf(company, payment)
+  const { number, party } = purposeOf(company, payment)
+  const amount = money(payment.amount, byId(company.docs, payment.docId)?.cur)
   const isUsed = wasOnAccount(payment)
   const sure = isUsed
     ? await askConfirm(`Take this payment off ${number}? The money is on account again.`, 'Take off')
-    : await askConfirm('Delete this payment?')
+    : await askForGood('Delete this payment?', amount, party, number, fdate(payment.date))
   if (sure) deletePayment(company, id)
 })
 

@@ -24,7 +24,10 @@ beforeAll(async () => {
   install()
   listen()
 })
-beforeEach(() => openStore(freshState()))
+beforeEach(() => {
+  document.documentElement.style.removeProperty('--font-body')
+  openStore(freshState())
+})
 
 test('numbers, dates and codes are never cut, whatever the font and the width', async () => {
   const item = {

@@ -29,6 +29,8 @@ export interface Input<Row> {
   suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
   changed?: (draft: Row, before: unknown) => void
+  /** What the user is told while it has to be filled in and isn't. */
+  missing?: (draft: Row) => string | undefined
   /** Who may see it. Saved by anybody else, the record keeps its value. */
   access?: Access
   when?: (draft: Row) => boolean
@@ -79,7 +81,7 @@ function faultIn<Row extends object>(input: Input<Row>, draft: Row, sought: stri
   if (sought) return input.kind === 'date' ? `“${sought}” is no date` : `Nothing is chosen for “${sought}”`
 }
 
-/** Refuses what was typed but means nothing, and leads the user there. */
+/** Refuses what was typed but means nothing, or what is missing, and leads the user there. */
 export function demandFilled<Row extends object>(
   inputs: readonly Input<Row>[],
   draft: Row,
@@ -89,13 +91,14 @@ export function demandFilled<Row extends object>(
     const id = idOf(input.key)
     const sought = unchosen(id)
     const fault = faultIn(input, draft, sought)
-    if (!fault) continue
+    const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
+    if (!reason) continue
     const field = document.getElementById(id)
     field?.closest('details')?.toggleAttribute('open', true)
     enter(field)
     // What fits is shown again, and Enter takes the first.
     if (sought && input.of) S.choosing = { id, at: 0 }
-    throw new Refusal(`${fault}: ${wordsOf(input.label)}`)
+    throw new Refusal(reason)
   }
 }
 

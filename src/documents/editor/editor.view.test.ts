@@ -118,6 +118,7 @@ test('item prices follow a rate that is typed later, and without one nothing is 
   type('d-cur', 'USD')
   expect(field('d-rate').value).toBe('')
   await expect(async () => saveDoc(false)).rejects.toThrow('Enter the exchange rate for USD')
+  expect(document.activeElement?.id).toBe('d-rate')
   for (const rate of ['3', '3.6725']) type('d-rate', rate)
   expect(prices()).toEqual([20, 10])
   type('d-cur', 'AED')

@@ -20,6 +20,7 @@ import { drawColors } from '../lists/highlight.view'
 import { firstRate } from '../making'
 import { partyOf } from '../parties'
 import { demandDiscount, priceByRate } from '../prices'
+import { missingRate } from '../storing'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -153,6 +154,7 @@ export const docFields: Field<Doc>[] = [
     kind: 'number',
     part: 'doc',
     changed: doc => priceByRate(CO(), doc),
+    missing: doc => missingRate(CO(), doc),
     when: doc => F('multicur') && isForeign(CO(), doc.cur),
   },
   {
