@@ -26,7 +26,7 @@ import { amountIn, numberColumn, typeColumn } from '../documents/lists/columns.v
 import { docs } from '../documents/lists/documents.view'
 import { reminder } from '../documents/output/mail.view'
 import { preview, previewButtons } from '../documents/output/preview.view'
-import { go, NAV, VIEWS } from '../shell/menu.view'
+import { go, mayEdit, NAV, VIEWS } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { applications, hasCredit, isNote } from './crediting'
@@ -259,7 +259,7 @@ export function install() {
     acts: [
       { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
       { label: 'Pay supplier', on: onClick(paySuppModal) },
-      F('exp') && { label: 'Pay expense', on: onClick(go, 'exp') },
+      F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
     ],
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
