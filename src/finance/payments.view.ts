@@ -3,7 +3,7 @@ import { derived } from '../core/derived'
 import { html } from '../core/html'
 import { addAfter } from '../core/lists'
 import { accountOf } from '../core/money/accounts'
-import { qfmt } from '../core/money/money'
+import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -306,10 +306,10 @@ export function install() {
     module: 'pay',
     title: () => 'Edit payment',
     fields: paymentFields,
-    // Money that was paid back is below zero, and people write it without a sign.
+    // Money that was paid back is below zero, but nobody writes it so. Money on account may pay a part of a foreign coin.
     begin: payment => ({
       ...payment,
-      amount: Math.abs(num(payment.amount)),
+      amount: moneyRound(Math.abs(num(payment.amount)), curDec(CO(), byId(CO().docs, payment.docId)?.cur)),
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: (company, id, changes) => changeMoney(company, 'payments', id, changes),
