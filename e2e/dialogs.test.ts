@@ -31,7 +31,7 @@ test('only the user answers a question of the program, and then goes on where he
   expect(seen).toEqual([null, '', 0])
   await page.keyboard.press('Escape')
   await answered(page)
-  expect(await focused(page)).toBe('pm-address')
+  expect(await focused(page)).toBe('cust-address')
   expect(await page.evaluate('keys')).toEqual([])
 
   host.kill()

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
@@ -12,13 +12,17 @@ const opened = (page: Page) => page.locator('#wsSel', { hasText: 'Amal Trading' 
 const encrypt = (page: Page, on: boolean) => page.evaluate(on => desktop?.encrypt(on), on)
 
 test('an encrypted data file opens again as soon as the keyring does', async () => {
-  const { home, dataFile, write } = newHome()
+  const { home, settings, dataFile, write } = newHome()
   write(dataFile, store)
   const endKeyring = await startKeyring(home)
   const first = await start(home, keyringOf(home))
   await opened(first.page)
   expect(await encrypt(first.page, true)).toEqual({ on: true, sealed: true })
+  // So is what isn't saved yet.
+  await first.page.evaluate(() => desktop?.keepUnsaved('Sana', 'Offer to Amal'))
   await first.end()
+  const unsaved = readdirSync(settings).filter(name => name.startsWith('unsaved'))
+  expect(unsaved.map(name => readFileSync(join(settings, name), 'utf8').slice(0, 9))).toEqual(['{"qlenc":'])
   const sealed = readFileSync(dataFile, 'utf8')
   expect(sealed.slice(0, 37)).toBe('{"qlenc":1,"alg":"aes-256-gcm","iv":"')
 
@@ -29,6 +33,7 @@ test('an encrypted data file opens again as soon as the keyring does', async () 
   await startKeyring(home)
   await page.getByRole('button', { name: 'Try again' }).click()
   await opened(page)
+  expect(await page.evaluate(() => desktop?.keptUnsaved('Sana'))).toBe('Offer to Amal')
   expect(await encrypt(page, false)).toEqual({ on: false, sealed: false })
   await end()
   expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.companies).toMatchObject(companies)

@@ -61,7 +61,7 @@ test('a store too large for the quick storage keeps what is changed right before
       request.onsuccess = () => opened(request.result)
     })
     const put = database.transaction('kv', 'readwrite')
-    put.objectStore('kv').put({ t: 1, txt }, 'st')
+    put.objectStore('kv').put({ t: Date.now() + 60_000, txt }, 'st')
     await new Promise(written => {
       put.oncomplete = written
     })

@@ -4,6 +4,7 @@ import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
+import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
@@ -38,7 +39,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, editor, adding, photos, filling, copying, docPreview, docBin],
+  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
   ...[parties, salespersons, items, stockEntries, stock],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],

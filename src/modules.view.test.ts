@@ -1,23 +1,42 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { refusal, signInAs } from './core/access/access'
-import { PERM_MODULES } from './core/access/roles'
+import { refusal, signedOut, signInAs } from './core/access/access'
+import { PERM_MODULES, RIGHT_KEYS } from './core/access/roles'
 import { newUser } from './core/access/users'
-import { binRecord } from './core/kinds/recordbin'
-import { put } from './core/records'
+import type { Company } from './core/company'
+import { TABLES } from './core/kinds/collections'
+import { recordName, recordsOf } from './core/kinds/references'
 import { freshState } from './core/sample/sample'
 import { chooseMeta, openStore } from './core/store'
 import { A } from './core/ui/actions'
-import { closeAllModals } from './core/ui/dialogs'
+import { closeAllModals, openDialogs } from './core/ui/dialogs'
+import { htmlFile } from './core/ui/output/htmlfile'
+import { htmlToPDF } from './core/ui/output/pdf'
+import { printHTML } from './core/ui/output/print'
 import { listen, render, trigger } from './core/ui/page'
 import { CO, forgetScreen, S } from './core/ui/state'
+import { said } from './core/ui/testing'
 import { install } from './modules'
 import { NAV, VIEWS } from './shell/menu.view'
+
+// These need a real page.
+vi.mock('./core/ui/output/print', { spy: true })
+vi.mock('./core/ui/output/pdf', { spy: true })
+vi.mock('./core/ui/output/htmlfile', { spy: true })
+
+/** What modules add to the sample company, so that their screens have something to show: `fleet.walk.ts` beside `fleet.ts`. */
+const added = Object.values(
+  import.meta.glob<(company: Company) => unknown>('./**/*.walk.ts', { eager: true, import: 'default' }),
+)
+
+install()
 
 beforeAll(() => {
   // One row stands for all others.
   Object.assign(window, { innerHeight: 300 })
-  install()
   listen()
+  vi.mocked(printHTML).mockResolvedValue('browser')
+  vi.mocked(htmlToPDF).mockResolvedValue(undefined)
+  vi.mocked(htmlFile).mockResolvedValue(new Blob())
 })
 
 /** A company in which every screen has something to show, with its Admin signed in. */
@@ -29,8 +48,7 @@ function begin(view: string) {
     users: ['Admin', 'Sales', 'Viewer'].map((role, i) => ({ ...newUser(role), id: `u${i}`, name: role })),
   })
   signInAs('u0')
-  put(CO(), 'customers', { id: 'nobody', name: 'Nobody' })
-  binRecord(CO(), 'customers', 'nobody')
+  for (const add of added) add(CO())
   forgetScreen([])
   S.view = view
   render()
@@ -62,42 +80,120 @@ function fillIn() {
 /** All that the company holds, apart from the notes of who did what. */
 const books = () => Object.values({ ...CO(), audit: undefined })
 
-// The longest way of all, and longer with each screen.
-test('every screen and dialog can be drawn, and its buttons do what they say', { timeout: 180_000 }, async () => {
-  const failed = vi.spyOn(console, 'error').mockImplementation(() => {})
-  // These need a real page.
-  const pressed = new Set(['loadAgain', 'listPrint', 'docPrint', 'docPDF', 'docHTML', 'addrLabel', 'stampReminder'])
-  /** Presses the buttons on the way to a dialog, the last one as somebody else. Answers whether that changed the books. */
-  async function goTo(view: string, path: string[], user = 'u0') {
-    begin(view)
-    let before = books()
-    for (const [at, call] of path.entries()) {
-      const isLast = at === path.length - 1
-      if (isLast) fillIn()
-      const button = handlers('click').find(element => callOf(element, 'click') === call)
-      before = books()
-      if (isLast) signInAs(user)
-      if (button) trigger('click', button)
-      await new Promise(later => setTimeout(later))
-    }
-    return books().some((list, at) => list !== before[at])
+/** What the walk has met. Each action is pressed once for each kind of records, wherever it comes first. */
+const pressed = new Set<string>()
+const marked = (call: string) => {
+  const [key, of] = JSON.parse(call)
+  // Lists are searched and sorted alike.
+  return TABLES.includes(of) && !key.startsWith('list') ? `${key} ${of}` : key
+}
+
+/** Presses the buttons on the way to a dialog, the last one as somebody else. Answers whether that changed the books. */
+async function goTo(view: string, path: string[], user = 'u0') {
+  begin(view)
+  let before = books()
+  for (const [at, call] of path.entries()) {
+    const isLast = at === path.length - 1
+    if (isLast) fillIn()
+    const button = handlers('click').find(element => callOf(element, 'click') === call)
+    before = books()
+    if (isLast) signInAs(user)
+    if (button) trigger('click', button)
+    await new Promise(later => setTimeout(later))
   }
-  const paths = Object.keys(VIEWS).map((view): [string, ...string[]] => [view])
+  return books().some((list, at) => list !== before[at])
+}
+
+test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 60_000 }, async () => {
+  const taken: string[] = []
+  vi.stubGlobal('desktop', { saveFile: async (name: string) => taken.push(name) })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const rights = Object.fromEntries(RIGHT_KEYS.map(key => [key, 1 as const]))
+  const enter = () => {
+    begin('set')
+    const clerk = { ...newUser('Custom role'), id: 'u0', perms: { set: 'view' as const }, rights }
+    chooseMeta({ users: [clerk, { ...newUser('Admin'), id: 'u1' }] })
+  }
+  enter()
+  const records = () => TABLES.filter(name => name !== 'audit').flatMap(name => recordsOf(CO(), name))
+  const names = records()
+    .map(recordName)
+    .filter(({ length }) => length > 5)
+  const firsts = TABLES.flatMap(name =>
+    recordsOf(CO(), name)
+      .slice(0, 1)
+      .flatMap(({ id }) => [[id], [name, id]]),
+  )
+  const calls = [...['', 'c', 's', 'TI', 'PB', 'sales', 'purch', 'open', 'stock'].map(text => [text]), ...firsts]
+  const found: string[] = []
+  for (const [key, run] of Object.entries(A))
+    for (const call of typeof run.access === 'function' ? calls : calls.slice(0, 3)) {
+      const before = records()
+      const done = (async () => run(...(call as never[])))().catch(() => {})
+      const settled = () => Promise.race([done, new Promise(later => setTimeout(later, 5))])
+      await settled()
+      render()
+      const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value)
+      const text = `${document.body.textContent} ${fields}`
+      const seen = names.find(name => text.includes(name))
+      if (seen) found.push(`${key} ${call} shows ${seen}`)
+      // Whatever is asked, he agrees.
+      for (const _ of openDialogs()) A.closeModal?.(...([true] as never[]))
+      await settled()
+      const isSame = before.length === records().length && records().every((record, at) => record === before[at])
+      if (!isSame) found.push(`${key} ${call} changes something`)
+      if (!isSame || signedOut() || S.view !== 'set') enter()
+    }
+  expect([...found, ...taken.filter(name => !name.endsWith('-sample.xlsx'))]).toEqual([])
+  vi.unstubAllGlobals()
+})
+
+test.each(Object.keys(VIEWS))('%s and its dialogs can be drawn, and their buttons do what they say', async view => {
+  const failed = vi.spyOn(console, 'error').mockReset()
+  const paths: string[][] = [[]]
   // Grows on the way: the shortest way to each button comes first.
-  for (const [view, ...path] of paths) {
+  for (const path of paths) {
     const isChanged = await goTo(view, path)
     const name = [view, ...path].join(' > ')
     expectWhole(name)
     expect(failed.mock.calls, name).toEqual([])
-    const calls = handlers('click').map(element => callOf(element, 'click'))
+    // Another screen of the menu is walked through on its own.
+    const isElsewhere = S.view !== view && NAV.some(({ k }) => k === S.view)
+    const calls = isElsewhere ? [] : handlers('click').map(element => callOf(element, 'click'))
     if (isChanged) expect(await goTo(view, path, 'u2'), `${name}, by somebody who may only look`).toBe(false)
     for (const call of calls) {
-      if (pressed.has(actionOf(call))) continue
-      pressed.add(actionOf(call))
-      paths.push([view, ...path, call])
+      if (pressed.has(marked(call))) continue
+      pressed.add(marked(call))
+      paths.push([...path, call])
     }
   }
-  expect([...pressed]).toEqual(expect.arrayContaining(['saveRec', 'rxRestore', 'openBin', 'saveUser', 'myPw']))
+})
+
+test('the way led everywhere', () => {
+  expect([...pressed]).toEqual(
+    expect.arrayContaining(['saveRec transfers', 'rxRestore', 'openBin', 'saveUser', 'myPw']),
+  )
+})
+
+test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
+  const refused: string[] = []
+  const done = new Set<string>()
+  for (const old of document.querySelectorAll('.toast')) trigger('click', old)
+  for (const view of Object.keys(VIEWS)) {
+    begin(view)
+    chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
+    render()
+    for (const button of document.querySelectorAll('#main button[data-onclick]:not([hidden])')) {
+      const key = actionOf(callOf(button, 'click'))
+      if (done.has(key)) continue
+      done.add(key)
+      trigger('click', button)
+      await new Promise(later => setTimeout(later))
+      render()
+      if (/^(Not allowed|You can only|You do not)/.test(said() ?? '')) refused.push(`${view}: ${key}, ${said()}`)
+    }
+  }
+  expect(refused).toEqual([])
 })
 
 test('whoever may not see or change something is told the names of real modules', () => {
@@ -109,15 +205,11 @@ test('whoever may not see or change something is told the names of real modules'
 })
 
 test.each([
-  [
-    'Sales',
-    'saveParty c, saveItem, exportList customers',
-    'saveParty s, delParty c, savePay, saveExp, importModal items',
-  ],
-  ['Store', 'saveParty s, saveItem, saveAdj, saveWhTrf', 'saveParty c, delAdj, saveSp, editRec transfers'],
-  ['Finance Manager', 'doAlloc, savePay, delPay, saveExp, saveTrf, editRec payments', 'saveParty s, saveAdj, delItem'],
+  ['Sales', 'saveCust, saveItem, exportList customers', 'saveSupp, delCust, savePay, saveExp, importModal items'],
+  ['Store', 'saveSupp, saveItem, saveAdj, saveWhTrf', 'saveCust, delAdj, saveSp, editRec transfers'],
+  ['Finance Manager', 'doAlloc, savePay, delPay, saveExp, saveTrf, editRec payments', 'saveSupp, saveAdj, delItem'],
   ['Sales Manager', 'saveSp, importModal customers', 'delSp, importModal suppliers, doApplyCN'],
-  ['Cashier', 'exportList items', 'saveParty c, exportList suppliers, doAlloc, viewReceipt'],
+  ['Cashier', 'exportList items', 'saveCust, exportList suppliers, doAlloc, viewReceipt'],
 ])('%s: %s, but not %s', (role, allowed, others) => {
   begin('cust')
   chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })

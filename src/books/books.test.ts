@@ -2,14 +2,19 @@ import { expect, test } from 'vitest'
 import { mixedCompany } from '../../bench/mixed'
 import type { Company } from '../core/company'
 import { addDays, addMonths } from '../core/dates'
+import { type Name, TABLES } from '../core/kinds/collections'
+import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { byId, choose, put, remove } from '../core/records'
+import { chance } from '../core/sample/chance'
 import { sampleCo } from '../core/sample/sample'
+import type { Settings } from '../core/settings'
 import { stockSummary } from '../core/stock/costing'
 import { lineBase } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { num } from '../core/values'
 import { install } from '../tax/extrataxes'
 import { balances, ledgerBal } from './balances'
-import { journal } from './journal'
+import { journal, journalRewrites } from './journal'
 import { bsFigures, plFigures } from './statements'
 
 install()
@@ -53,6 +58,44 @@ test.each<[string, () => Company]>([
   expect(plFigures(company).net).toBeCloseTo(profit, 5)
   const all = [...balances(company).values()]
   expect(all.reduce((sum, balance) => sum + balance, 0)).toBeCloseTo(0, 5)
+})
+
+test('after any change, the books are those of a company that is seen for the first time', () => {
+  // Tax by customer, as countries with several taxes have it.
+  journalRewrites.push(({ docs, customers }, entry) => {
+    const customer = entry.src?.k === 'doc' && byId(customers, byId(docs, entry.src.id)?.partyId)
+    if (!customer) return entry
+    return { ...entry, lines: entry.lines.map(line => (line.a === 'VAT_OUT' ? { ...line, a: customer.name } : line)) }
+  })
+  const company = mixedCompany('AED', 150)
+  const draw = chance()
+  const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
+  const used = TABLES.filter(name => company[name].length)
+  const choices: Partial<Settings>[] = [
+    { costMethod: 'fifo' },
+    { costMethod: 'avg' },
+    { taxRound: 'none' },
+    { taxRound: 'line' },
+    { stockOn: 'delivery' },
+    { stockOn: 'invoice' },
+  ]
+  const removed: [Name, AnyRecord][] = []
+  for (let i = 0; i < 600; i++) {
+    const name = pick(used)
+    const records = recordsOf(company, name)
+    const record = pick(records)
+    const change = draw(0, 9)
+    if (change === 0) choose(company, pick(choices))
+    else if (change < 4 && records.length > 1) {
+      removed.push([name, record])
+      remove(company, name, record.id)
+    } else if (change < 6 && removed.length) put(company, ...(removed.pop() as [Name, never]))
+    // It says what another one does.
+    else if (record) put(company, name, { ...pick(records), id: record.id } as never)
+    const [kept, anew] = [company, { ...company }].map(each => [journal(each), [...balances(each)].sort()])
+    if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `change ${i}, in ${name}`).toEqual(anew)
+  }
+  journalRewrites.pop()
 })
 
 test('the trial balance of the sample company, from sums of its records', () => {

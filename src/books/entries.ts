@@ -65,3 +65,21 @@ export function withAmounts(lines: readonly JournalLine[]): readonly JournalLine
   for (const line of lines) if (line.dr || line.cr) kept[at++] = line
   return kept
 }
+
+/** Whether two entries say the same. */
+export const isSame = (one: JournalEntry | undefined, other: JournalEntry | undefined): boolean =>
+  one === other ||
+  (one !== undefined &&
+    other !== undefined &&
+    one.date === other.date &&
+    one.ref === other.ref &&
+    one.type === other.type &&
+    one.narr === other.narr &&
+    one.cc === other.cc &&
+    one.src?.k === other.src?.k &&
+    one.src?.id === other.src?.id &&
+    one.lines.length === other.lines.length &&
+    one.lines.every(({ a, dr, cr }, i) => {
+      const line = other.lines[i]
+      return a === line?.a && dr === line.dr && cr === line.cr
+    }))

@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
-import { derived } from '../core/store'
-import { inOrder } from '../core/values'
-import { type JournalEntry, type JournalSource, OPENING, withAmounts } from './entries'
+import { derived } from '../core/derived'
+import { firstWhere } from '../core/values'
+import { isSame, type JournalEntry, type JournalSource, OPENING, withAmounts } from './entries'
 import { appliedNotes, expenses, payments, transfers } from './money'
 import { openings } from './openings'
 import { payRuns, staffTransactions } from './staff'
@@ -15,47 +15,142 @@ export const journalSources: JournalSource[] = [
   ...[payRuns, staffTransactions, vouchers],
 ]
 
-/**
- * What moves entries of others to further ledgers. Each gets all entries, still without order, and answers new ones in
- * place of those that it changes: the old ones are used again after the next change of data.
- */
-export const journalRewrites: ((company: Company, entries: JournalEntry[]) => JournalEntry[])[] = []
+/** What moves amounts of others to further ledgers. Each gets every entry, and answers it or another in its place. */
+export const journalRewrites: ((company: Company, entry: JournalEntry) => JournalEntry)[] = []
 
 /** A ledger with the entries that touch it, by date. */
 export interface LedgerEntries {
   /** Debit minus credit of all of them. */
   balance: number
-  entries: JournalEntry[]
+  entries: readonly JournalEntry[]
 }
 
 interface Books {
+  /** The entries of each source. */
+  parts: readonly (readonly JournalEntry[])[]
   journal: readonly JournalEntry[]
   ledgers: ReadonlyMap<string, Readonly<LedgerEntries>>
 }
 
-const books = derived((company: Company): Books => {
-  let journal: JournalEntry[] = []
-  const post = (entry: JournalEntry) => {
-    const lines = withAmounts(entry.lines)
-    if (!lines.length) return
-    journal.push(entry.date && lines === entry.lines ? entry : { ...entry, date: entry.date || OPENING, lines })
-  }
-  for (const source of journalSources) source(company, post)
-  for (const rewrite of journalRewrites) journal = rewrite(company, journal)
-  journal.sort((a, b) => inOrder(a.date, b.date))
+/** The entries of a source, made again only when a list has changed that it reads. */
+const entriesFrom = (source: JournalSource) =>
+  derived((company): JournalEntry[] => {
+    const entries: JournalEntry[] = []
+    source(company, entry => {
+      for (const rewrite of journalRewrites) entry = rewrite(company, entry)
+      const lines = withAmounts(entry.lines)
+      if (!lines.length) return
+      entries.push(entry.date && lines === entry.lines ? entry : { ...entry, date: entry.date || OPENING, lines })
+    })
+    return entries
+  })
 
-  const ledgers = new Map<string, LedgerEntries>()
-  for (const entry of journal)
-    for (const { a, dr, cr } of entry.lines) {
-      const ledger = ledgers.get(a)
-      if (!ledger) ledgers.set(a, { balance: dr - cr, entries: [entry] })
-      else {
-        ledger.balance += dr - cr
-        if (ledger.entries.at(-1) !== entry) ledger.entries.push(entry)
+const known = new WeakMap<JournalSource, (company: Company) => JournalEntry[]>()
+
+function madeBy(source: JournalSource, company: Company) {
+  const entries = known.get(source) ?? entriesFrom(source)
+  known.set(source, entries)
+  return entries(company)
+}
+
+/** A ledger that a change touches: its entries before, and all of the days on which some came or went. */
+interface Touched {
+  before: readonly JournalEntry[]
+  days: Set<string>
+  now: JournalEntry[]
+}
+
+const NO_BOOKS: Books = { parts: [], journal: [], ledgers: new Map() }
+
+/** After a change, only the days and ledgers that it touches are put in order again. */
+const books = derived((company, before: Books = NO_BOOKS): Books => {
+  const parts = journalSources.map(source => madeBy(source, company))
+  const days = new Map<string, JournalEntry[]>()
+  const touched = new Map<string, Touched>()
+  for (const [i, part] of parts.entries())
+    for (const { date, lines } of differences(before.parts[i] ?? [], part)) {
+      if (!days.has(date)) days.set(date, [])
+      for (const { a } of lines) {
+        let ledger = touched.get(a)
+        if (!ledger) {
+          ledger = { before: before.ledgers.get(a)?.entries ?? [], days: new Set(), now: [] }
+          touched.set(a, ledger)
+        }
+        if (ledger.before.length) ledger.days.add(date)
       }
     }
-  return { journal, ledgers }
+  if (!days.size) return { ...before, parts }
+
+  for (const part of parts) for (const entry of part) days.get(entry.date)?.push(entry)
+  const dates = [...days.keys()].sort()
+  const now = ([] as JournalEntry[]).concat(...dates.map(date => days.get(date) ?? []))
+  for (const entry of now)
+    for (const { a } of entry.lines) {
+      const ledger = touched.get(a)
+      if (!ledger || (ledger.before.length && !ledger.days.has(entry.date))) continue
+      if (ledger.now.at(-1) !== entry) ledger.now.push(entry)
+    }
+  const ledgers = new Map(before.ledgers)
+  for (const [id, { before, days, now }] of touched) {
+    const entries = renewed(before, now, [...days].sort())
+    if (entries.length) ledgers.set(id, { balance: balanceOf(entries, id), entries })
+    else ledgers.delete(id)
+  }
+  return { parts, journal: renewed(before.journal, now, dates), ledgers }
 })
+
+/** How many entries may have come or gone side by side without all behind them counting as different. */
+const NEAR = 30
+
+/** The entries that came or went. Those that say the same as before are the same afterwards. */
+function* differences(before: readonly JournalEntry[], now: JournalEntry[]): Generator<JournalEntry> {
+  if (before === now) return
+  let [i, j] = [0, 0]
+  while (i < before.length && j < now.length) {
+    const [old, fresh] = [before[i] as JournalEntry, now[j] as JournalEntry]
+    if (isSame(old, fresh)) {
+      now[j] = old
+      i++
+      j++
+      continue
+    }
+    const gone = before.slice(i, i + NEAR).findIndex(entry => isSame(entry, fresh))
+    const came = gone < 0 ? now.slice(j, j + NEAR).findIndex(entry => isSame(old, entry)) : 0
+    const [left, added] = gone < 0 && came < 0 ? [1, 1] : [Math.max(gone, 0), came]
+    yield* before.slice(i, i + left)
+    yield* now.slice(j, j + added)
+    i += left
+    j += added
+  }
+  yield* before.slice(i)
+  yield* now.slice(j)
+}
+
+/** Puts the entries of some days in the place of those that stood there. */
+function renewed(before: readonly JournalEntry[], now: readonly JournalEntry[], days: readonly string[]) {
+  if (!before.length) return now
+  const pieces: (readonly JournalEntry[])[] = []
+  let [from, at] = [0, 0]
+  for (const day of days) {
+    pieces.push(
+      before.slice(
+        from,
+        firstWhere(before, ({ date }) => date >= day),
+      ),
+    )
+    from = firstWhere(before, ({ date }) => date > day)
+    const start = at
+    while (now[at]?.date === day) at++
+    pieces.push(now.slice(start, at))
+  }
+  return ([] as JournalEntry[]).concat(...pieces, before.slice(from))
+}
+
+function balanceOf(entries: readonly JournalEntry[], ledger: string): number {
+  let balance = 0
+  for (const { lines } of entries) for (const { a, dr, cr } of lines) if (a === ledger) balance += dr - cr
+  return balance
+}
 
 /** Every entry in the books, by date. */
 export const journal = (company: Company) => books(company).journal

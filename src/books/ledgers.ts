@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
+import { derived } from '../core/derived'
 import { byId } from '../core/records'
-import { derived } from '../core/store'
 
 declare module '../core/settings' {
   interface Settings {

@@ -1,11 +1,12 @@
 import type { Company } from '../core/company'
+import { derivedFrom } from '../core/derived'
 import { byId } from '../core/records'
-import { typeName } from '../core/trade/doctypes'
+import { isPayable, typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
 import { appliedTo, type Payment, payBase, payCash, payDate, payDir, payOk } from '../core/trade/payments'
 import { num } from '../core/values'
-import { credit, debit, type JournalSource } from './entries'
+import { credit, debit, type JournalEntry, type JournalSource, withAmounts } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
 import { partyLedger } from './trade'
 
@@ -26,37 +27,50 @@ function settles(company: Company, { docId, expId, partyId, ptype }: Payment) {
   return doc && { ledger: partyLedger(company, doc), ref: doc.number, name: doc.partyName ?? '' }
 }
 
+/** What the entry of a payment follows from besides it. */
+function paySources(company: Company, { docId, expId, partyId, accountId }: Payment) {
+  const { docs, expenses, customers, suppliers, accounts } = company
+  const doc = byId(docs, docId)
+  const customer = byId(customers, doc ? doc.partyId : partyId)
+  return [doc, byId(expenses, expId), customer, byId(suppliers, partyId), accountId || accounts[0]]
+}
+
+const payEntry = derivedFrom(paySources, (company, payment: Payment): JournalEntry | undefined => {
+  if (!payOk(payment) || payment.cnApp) return
+  const settled = settles(company, payment)
+  if (!settled) return
+  const way = payDir(company, payment)
+  const moved = way * payCash(company, payment)
+  // The party's debt was worth what the document's rate says.
+  const owed = way * payBase(company, payment)
+  return {
+    date: payDate(payment),
+    ref: settled.ref,
+    type: moved < 0 ? 'Payment' : 'Receipt',
+    narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
+    lines: withAmounts([
+      debit(moneyLedger(company, payment.accountId), moved),
+      credit(settled.ledger, owed),
+      credit('FX', moved - owed),
+    ]),
+    src: { k: 'pay', id: payment.id },
+  }
+})
+
 export const payments: JournalSource = (company, post) => {
   for (const payment of company.payments) {
-    if (!payOk(payment) || payment.cnApp) continue
-    const settled = settles(company, payment)
-    if (!settled) continue
-    const way = payDir(company, payment)
-    const moved = way * payCash(company, payment)
-    // The party's debt was worth what the document's rate says.
-    const owed = way * payBase(company, payment)
-    post({
-      date: payDate(payment),
-      ref: settled.ref,
-      type: moved < 0 ? 'Payment' : 'Receipt',
-      narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
-      lines: [
-        debit(moneyLedger(company, payment.accountId), moved),
-        credit(settled.ledger, owed),
-        credit('FX', moved - owed),
-      ],
-      src: { k: 'pay', id: payment.id },
-    })
+    const entry = payEntry(company, payment)
+    if (entry) post(entry)
   }
 }
 
 /** A credit note may have had another rate than the invoice that it was taken off. */
 export const appliedNotes: JournalSource = (company, post) => {
   for (const payment of company.payments) {
-    const invoice = payment.cnApp && payDir(company, payment) > 0 && byId(company.docs, payment.docId)
-    const note = invoice && appliedTo(company, invoice, payment)
+    const invoice = payment.cnApp ? byId(company.docs, payment.docId) : undefined
+    const note = invoice && isPayable(invoice) && appliedTo(company, invoice, payment)
     if (!note) continue
-    const lost = num(payment.amount) * (rate(company, invoice) - rate(company, note))
+    const lost = payDir(company, payment) * num(payment.amount) * (rate(company, invoice) - rate(company, note))
     post({
       date: payDate(payment),
       ref: invoice.number,

@@ -62,6 +62,8 @@ export interface BalanceSheetFigures extends GroupedAmounts {
   diff: number
 }
 
+const { compare } = new Intl.Collator()
+
 /** Balances under the groups of some natures. Smaller ones than `least` aren't listed, but count. */
 function grouped(company: Company, all: Map<string, number>, natures: string, least: number): GroupedAmounts {
   const g: GroupedAmounts['g'] = {}
@@ -76,6 +78,7 @@ function grouped(company: Company, all: Map<string, number>, natures: string, le
     g[group] ??= []
     g[group].push({ id, name, amount })
   }
+  for (const ledgers of Object.values(g)) ledgers.sort((a, b) => compare(a.name, b.name))
   return { g, tot: group => totals[group] ?? 0 }
 }
 

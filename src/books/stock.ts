@@ -1,16 +1,14 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records'
 import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
+import { kindOfEntry } from '../core/stock/stock'
 import { credit, debit, type JournalEntry, type JournalSource } from './entries'
-
-/** Adjustments that their own modules book, and those that only move goods or turn them into others. */
-const ELSEWHERE = ['transfer', 'bom', 'wo', 'proj', 'svc']
 
 export const adjustments: JournalSource = (company, post) => {
   for (const adjustment of company.stockAdj) {
-    const { id, date, itemId, reason, kind } = adjustment
+    const { id, date, itemId, reason } = adjustment
     const item = byId(company.items, itemId)
-    if (!item?.track || ELSEWHERE.includes(kind ?? '')) continue
+    if (!item?.track || kindOfEntry(adjustment).value) continue
     const value = adjustedValue(company, adjustment)
     post({
       date,

@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
+import { derivedFrom } from '../core/derived'
 import { byId } from '../core/records'
 import { bookedStock } from '../core/stock/costing'
-import { derivedFrom } from '../core/store'
 import { type DocType, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
 import { num } from '../core/values'
@@ -15,27 +15,26 @@ export function partyLedger({ customers }: Company, { type, partyId }: Doc): str
 
 /** Sales, purchases and returns, and what the goods cost that left with them. */
 export const documents: JournalSource = (company, post) => {
-  for (const { id } of company.docs) docEntries(company, id).forEach(post)
+  for (const doc of company.docs) docEntries(company, doc).forEach(post)
 }
 
-/** What a document's entries follow from. */
-const entrySources = (company: Company, id: string) => {
-  const doc = byId(company.docs, id)
-  return [doc, byId(company.customers, doc?.partyId) !== undefined, bookedStock(company).get(id)]
-}
+/** What a document's entries follow from besides it. */
+const entrySources = (company: Company, { id, partyId }: Doc) => [
+  byId(company.customers, partyId) !== undefined,
+  bookedStock(company).get(id),
+]
 
-export const docEntries = derivedFrom(entrySources, (company, id): JournalEntry[] => {
-  const doc = byId(company.docs, id) as Doc
+export const docEntries = derivedFrom(entrySources, (company, doc: Doc): JournalEntry[] => {
   const type = T[doc.type]
   if (!type || !live(doc)) return []
-  const src = { k: 'doc', id }
+  const src = { k: 'doc', id: doc.id }
   const entries: JournalEntry[] = []
   const add = (type: string, lines: JournalLine[]) => {
     const { date, number: ref, partyName: narr = '', cc } = doc
     entries.push({ date, ref, type, narr, lines: withAmounts(lines), src, cc })
   }
   if (type.sale || type.buy) add(typeName(company, doc.type), amounts(company, doc, type))
-  const stock = type.party === 'c' && bookedStock(company).get(id)
+  const stock = type.party === 'c' && bookedStock(company).get(doc.id)
   if (stock) add('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
   return entries
 })

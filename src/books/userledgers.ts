@@ -1,7 +1,7 @@
 import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { binRecord } from '../core/kinds/recordbin'
+import { stays } from '../core/kinds/collections'
 import type { UserLedger } from '../core/money/ledgers'
 import { byId, put, whole } from '../core/records'
 import { gid, num } from '../core/values'
@@ -19,9 +19,8 @@ export function storeLedger(company: Company, draft: Omit<UserLedger, 'id'> & { 
   return ledger
 }
 
-export function deleteLedger(company: Company, id: string) {
-  if (num(byId(company.ledgers, id)?.opening)) throw new Refusal('This ledger has an opening balance')
+stays('ledgers', (company, { id, opening }) => {
+  if (num(opening)) return 'This ledger has an opening balance'
   const [entry] = entriesOf(company, id)
-  if (entry) throw new Refusal(`This ledger is used in ${entry.src?.k === 'vch' ? 'vouchers' : 'the books'}`)
-  binRecord(company, 'ledgers', id)
-}
+  if (entry) return `This ledger is used in ${entry.src?.k === 'vch' ? 'vouchers' : 'the books'}`
+})

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
+import { binRecord } from '../core/kinds/recordbin'
 import type { UserLedger, Voucher } from '../core/money/ledgers'
 import { put } from '../core/records'
 import { openStore, storeWith } from '../core/store'
 import { nextNumber } from '../core/trade/numbering'
 import { ledgerBal } from './balances'
-import { deleteLedger, storeLedger } from './userledgers'
+import { storeLedger } from './userledgers'
 import { deleteVoucher, storeVoucher } from './vouchers'
 
 function open(parts: Parameters<typeof newCompany>[0] = {}) {
@@ -72,7 +73,7 @@ test('a ledger stays while the books need it', () => {
   const { id } = storeLedger(company, ledger)
   expect(id).toMatch(/^L:./)
   expect([ledgerBal(company, id), ledgerBal(company, 'OPEN_EQ')]).toEqual([-500, 500])
-  expect(() => deleteLedger(company, id)).toThrow('This ledger has an opening balance')
+  expect(() => binRecord(company, 'ledgers', id)).toThrow('This ledger has an opening balance')
   storeLedger(company, { ...ledger, id, opening: 0 })
   const voucher = storeVoucher(
     company,
@@ -81,8 +82,8 @@ test('a ledger stays while the books need it', () => {
       ['AP_EXP', 0, 5],
     ]),
   )
-  expect(() => deleteLedger(company, id)).toThrow('This ledger is used in vouchers')
+  expect(() => binRecord(company, 'ledgers', id)).toThrow('This ledger is used in vouchers')
   storeVoucher(company, { ...voucher, memo: true })
-  deleteLedger(company, id)
+  binRecord(company, 'ledgers', id)
   expect(company.binRec).toMatchObject([{ tb: 'ledgers', label: 'Van' }])
 })

@@ -1,6 +1,7 @@
 import { currentUser } from './access/access'
 import type { Company } from './company'
 import { F } from './features'
+import { collection } from './kinds/collections'
 import { put, remove } from './records'
 import { _hex, sha256Bytes } from './sha256'
 import { chooseMeta, META_LOCAL, ST } from './store'
@@ -29,6 +30,8 @@ export interface AuditEntry {
   /** Hash of the line itself, so that a change from outside shows. */
   h?: string
 }
+
+collection('audit', { one: 'Audit line', many: 'Audit lines', modules: 'set', apart: true })
 
 /** Lines that a company keeps. */
 const MOST = 5000

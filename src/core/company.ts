@@ -1,13 +1,62 @@
 import type { AuditEntry } from './audit'
-import { TABLES } from './kinds/collections'
+import { collection, kindOf, TABLES } from './kinds/collections'
+import type { RecordBinEntry } from './kinds/recordbin'
+import type { CashAccount, MoneyTransfer } from './money/accounts'
+import type { UserLedger, Voucher } from './money/ledgers'
 import { defaultSettings, type Settings } from './settings'
+import type { Employee, PayRun, StaffTransaction, Timesheet } from './staff'
+import type { Item } from './stock/items'
+import type { LandedCost } from './stock/landed'
+import type { StockAdjustment, Warehouse } from './stock/stock'
+import type { BinEntry, Doc, DocTemplate, RecurringRule } from './trade/documents'
+import type { Expense } from './trade/expenses'
+import type { Party, Salesperson } from './trade/parties'
+import type { Payment } from './trade/payments'
 import { freeze } from './values'
 
-/** The kinds of records that a company holds, each under the name of its list. Each module adds its own. */
+// Every company has these lists, whoever makes it.
+import './audit'
+import './kinds/recordbin'
+import './money/accounts'
+import './money/ledgers'
+import './staff'
+import './stock/items'
+import './stock/landed'
+import './stock/stock'
+import './trade/documents'
+import './trade/expenses'
+import './trade/parties'
+import './trade/payments'
+
+/** The kinds of records that a company holds, each under the name of its list. Other folders add theirs. */
 export interface Collections {
-  audit: AuditEntry
+  customers: Party
+  suppliers: Party
+  items: Item
+  salespersons: Salesperson
+  docs: Doc
+  payments: Payment
+  templates: DocTemplate
+  recurring: RecurringRule
+  expenses: Expense
+  accounts: CashAccount
+  stockAdj: StockAdjustment
+  transfers: MoneyTransfer
+  bin: BinEntry
+  employees: Employee
+  timesheets: Timesheet
+  payruns: PayRun
+  empTx: StaffTransaction
+  vouchers: Voucher
+  ledgers: UserLedger
+  warehouses: Warehouse
   posShifts: { id: string }
+  audit: AuditEntry
+  landCosts: LandedCost
+  binRec: RecordBinEntry
 }
+
+collection('posShifts', { one: 'POS shift', many: 'POS shifts', modules: 'pos', binds: true })
 
 type Lists = { readonly [Name in keyof Collections]: readonly Readonly<Collections[Name]>[] }
 
@@ -18,20 +67,13 @@ export type Company = Lists & {
   readonly unreadable?: Readonly<Record<string, readonly unknown[]>>
 }
 
-/** What every company has from the start: somewhere to keep its money and its goods. */
-export const firstRecords = (): Pick<Lists, 'accounts' | 'warehouses'> => ({
-  accounts: [
-    { id: 'acCash', name: 'Cash in hand', type: 'cash', number: '', opening: 0 },
-    { id: 'acBank', name: 'Main bank account', type: 'bank', number: '', opening: 0 },
-  ],
-  warehouses: [{ id: 'wh1', name: 'Main warehouse', address: '' }],
-})
-
 /** A company with the given contents; for the rest it is new. */
-export const newCompany = ({ settings, ...lists }: Partial<Lists> & { settings?: Partial<Settings> }): Company => ({
-  ...(Object.fromEntries(TABLES.map(name => [name, []])) as unknown as Lists),
-  ...freeze(structuredClone({ ...firstRecords(), ...lists })),
-  settings: freeze({ ...defaultSettings(), ...structuredClone(settings) }),
-})
+export const newCompany = ({ settings, ...lists }: Partial<Lists> & { settings?: Partial<Settings> }): Company => {
+  const first = Object.fromEntries(TABLES.map(name => [name, kindOf(name).first ?? []])) as unknown as Lists
+  return {
+    ...freeze(structuredClone({ ...first, ...lists })),
+    settings: freeze({ ...defaultSettings(), ...structuredClone(settings) }),
+  }
+}
 
 export const emptyCo = (name: string) => newCompany({ settings: defaultSettings(name) })

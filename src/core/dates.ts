@@ -1,4 +1,5 @@
 import type { Company } from './company'
+import { plainDigits } from './values'
 
 // A date is the text "YYYY-MM-DD" of the local calendar, a month "YYYY-MM": texts compare and sort by themselves.
 // An empty text is no date. Dates are worked out at noon, so that no change of the clock moves a result to another day.
@@ -56,4 +57,44 @@ export function fdate({ settings }: Company, date: unknown): string {
     default:
       return `${day} ${MONTHS[Number(month) - 1]} ${year}`
   }
+}
+
+/** The day of a calendar, if there is one. */
+function dayOf(year: number, month: number, day: number): string | undefined {
+  const date = `${year}-${p2(month)}-${p2(day)}`
+  return year >= 1900 && year <= 9999 && ymd(noon(year, month, day)) === date ? date : undefined
+}
+
+/** Without a year, the nearest such day is meant: in December, "5/1" is next month. */
+function nearestDay(month: number, day: number): string | undefined {
+  const now = today()
+  const distance = (date: string) => Math.abs(daysBetween(now, date))
+  return [-1, 0, 1]
+    .flatMap(years => dayOf(parts(now)[0] + years, month, day) ?? [])
+    .sort((a, b) => distance(a) - distance(b))[0]
+}
+
+/**
+ * The date that a user typed in the company's order, with or without marks and year: "5/1", "5.1.26", "050126" or
+ * "5 Jan 2026". Empty when nothing was typed, and nothing when it is no date.
+ */
+export function readDate({ settings }: Company, typed: string): string | undefined {
+  const text = plainDigits(typed).trim().toLowerCase()
+  if (!text) return ''
+  const own = { 'mm/dd/yyyy': 'mdy', 'yyyy-mm-dd': 'ymd' }[settings.dateFmt] ?? 'dmy'
+  const run = own === 'ymd' ? /^(\d\d(?:\d\d)?)(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d(?:\d\d)?)$/
+  const numbers = run.exec(text)?.slice(1) ?? text.match(/\d+/g) ?? []
+  const [word, more] = text.match(/\p{L}+/gu) ?? []
+  const named = word ? MONTHS.findIndex(month => word.startsWith(month.toLowerCase())) + 1 : undefined
+  if (more || named === 0) return
+  // A year with four digits tells the order.
+  const order = numbers[0]?.length === 4 ? 'ymd' : own === 'ymd' && numbers[2]?.length === 4 ? 'dmy' : own
+  const names = [...order].filter(name => !(named && name === 'm'))
+  const isShort = numbers.length === names.length - 1
+  const given = new Map(names.filter(name => !(isShort && name === 'y')).map((name, at) => [name, numbers[at] ?? '']))
+  if (given.size !== numbers.length) return
+  const [month, day, year] = [named ?? Number(given.get('m')), Number(given.get('d')), given.get('y')]
+  if (year === undefined) return nearestDay(month, day)
+  // Papers and goods expire later than anybody's first ones were written.
+  return dayOf(Number(year) + (year.length > 2 ? 0 : Number(year) < 50 ? 2000 : 1900), month, day)
 }

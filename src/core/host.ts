@@ -14,6 +14,9 @@ export interface HostRequests {
   save(lines: readonly number[], news: readonly NewLine[]): boolean
   /** Takes new lines ahead of the file that needs them. */
   take(news: readonly NewLine[]): void
+  /** Keeps what a user is writing until it is saved; an empty text drops it. Answers it to the next window. */
+  keepUnsaved(writer: string, text: string): void
+  keptUnsaved(writer: string): string
   /** Everything is saved that can be, so the page may go. With a doubt the user is asked first. */
   leave(doubt: string): void
   /** Loads the page again, after it has saved everything. */
@@ -49,7 +52,7 @@ export interface HostRequests {
   /** Draws a page as a PDF. Its own rules tell how large the paper is. */
   pdf(page: string): Uint8Array
 
-  /** Answers the settings, after storing new ones if there are any. */
+  /** Answers the settings, after storing new ones if there are any. Their folder is one that the user chose here. */
   quickExport(settings?: QuickExport): Partial<QuickExport>
   chooseExportFolder(): string
   /** Answers the path of the file, or an empty text when the folder is gone. */

@@ -1,24 +1,11 @@
-import { type Collections, type Company, firstRecords } from './company'
-import { TABLES } from './kinds/collections'
+import type { Company } from './company'
+import { kindOf, TABLES } from './kinds/collections'
 import { CURRENCIES } from './money/money'
 import { defaultSettings, type Settings } from './settings'
 import type { Store } from './store'
 import { T } from './trade/doctypes'
 import type { Doc } from './trade/documents'
 import { freeze } from './values'
-
-const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
-
-/** What records lack that older versions stored, by list. Each module adds its own. */
-export const COMPLETIONS: { [Name in keyof Collections]?: Partial<Collections[Name]> } = {
-  docs: DOC,
-  bin: { ...DOC, _payments: [] },
-  expenses: { number: '', date: '', category: '', lines: [] },
-  landCosts: { alloc: [] },
-  payruns: { rows: [] },
-  vouchers: { lines: [] },
-  recurring: { kind: 'doc', every: 1, log: [] },
-}
 
 /** What modules bring up to date in each company that was loaded. They change it as everybody does. */
 export const loadSteps: ((company: Company) => void)[] = []
@@ -57,10 +44,11 @@ function complete(stored: Company): Company {
   const lists: Record<string, readonly unknown[]> = {}
   const unreadable: Record<string, readonly unknown[]> = { ...stored.unreadable }
   for (const name of TABLES) {
+    const { lacking = {}, first = [] } = kindOf(name)
     const records = new Map<unknown, Fields>()
     const others: unknown[] = []
     for (const found of [stored[name] ?? []].flat()) {
-      const record = completeRecord(found, COMPLETIONS[name] ?? {})
+      const record = completeRecord(found, lacking)
       if (!record) others.push(found)
       else if (record.id && !records.has(record.id)) records.set(record.id, record)
       else {
@@ -69,12 +57,11 @@ function complete(stored: Company): Company {
         records.set(id, { ...record, id })
       }
     }
-    lists[name] = [...records.values()]
+    lists[name] = records.size ? [...records.values()] : structuredClone(first)
     if (!others.length) continue
     console.warn(`${settings.name}: unreadable in ${name}:`, ...others)
     unreadable[name] = [...(unreadable[name] ?? []), ...others]
   }
-  for (const [name, records] of Object.entries(firstRecords())) if (!lists[name]?.length) lists[name] = records
   if (!old._aed && settings.currency !== 'AED') {
     lists.docs = (lists.docs as Doc[]).map(doc => inDirhams(doc, settings.currency))
     Object.assign(settings, DIRHAMS)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from './company'
 import { allBy, byId, grouped, parted, put, remove, whole } from './records'
+import { chance } from './sample/chance'
 import type { Doc, DocLine } from './trade/documents'
 
 const withItem = grouped(({ lines }: Doc) => lines.map(({ itemId }) => itemId))
@@ -36,6 +37,24 @@ test('look-ups follow every change and keep the order of the list', () => {
   expect(linesWith(company.docs, 'tea')).toBe(tea)
   remove(company, 'docs', 'a')
   expect(found()).toEqual(['bcd', 'b', 'bd', 'b1d1'])
+})
+
+test('look-ups find the same as a search through the list, however many records came and went', () => {
+  const company = newCompany({ docs: Array.from({ length: 900 }, (_, i) => doc(`d${i}`, `p${i % 7}`, `i${i % 5}`)) })
+  const draw = chance()
+  for (let i = 0; i < 300; i++) {
+    const some = Array.from({ length: draw(0, 5) }, () => `d${draw(0, 1200)}`)
+    if (i % 3) remove(company, 'docs', ...some)
+    else put(company, 'docs', ...some.map(id => doc(id, `p${draw(0, 7)}`, `i${draw(0, 5)}`, `i${draw(0, 5)}`)))
+    const { docs } = company
+    const [id, party, item] = [`d${draw(0, 1200)}`, `p${draw(0, 7)}`, `i${draw(0, 5)}`]
+    expect(byId(docs, id)).toBe(docs.find(doc => doc.id === id))
+    // Some indexes begin only when many are gone.
+    if (i > 200) expect(allBy(docs, 'number', id)).toEqual(docs.filter(({ number }) => number === id))
+    expect(allBy(docs, 'partyId', party)).toEqual(docs.filter(({ partyId }) => partyId === party))
+    const lines = docs.flatMap(({ id, lines }) => lines.filter(({ itemId }) => itemId === item).map(() => `${id}1`))
+    expect(linesWith(docs, item).map(({ text }) => text)).toEqual(lines)
+  }
 })
 
 test('look-ups tell texts from numbers, find the first of two records with one id, and nothing for no id', () => {

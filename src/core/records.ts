@@ -1,7 +1,7 @@
 import type { Collections, Company } from './company'
 import type { Settings } from './settings'
 import { commit } from './store'
-import { freeze } from './values'
+import { firstWhere, freeze } from './values'
 
 type Name = keyof Collections
 type Row = { readonly id: string }
@@ -10,19 +10,12 @@ type Row = { readonly id: string }
 export function put<N extends Name>(company: Company, name: N, ...records: Collections[N][]) {
   const old = company[name] as readonly Row[]
   const list = old.slice()
-  const places = indexOf(old, idOf)
-  const known = indexes.get(old) as Indexes
-  // The new list takes them over. Should a record be unfit, nobody looks things up in half of a change.
-  indexes.delete(old)
+  const index = indexOf(old, idOf)
+  const known = takeOver(old)
   for (const record of records.map(freeze) as Row[]) {
-    const at = places.get(record.id)?.[0] ?? list.length
-    for (const [keysOf, index] of known) {
-      const left = new Set(list[at] && keysOf(list[at] as never))
-      const keys = new Set(keysOf(record as never))
-      for (const key of [...left, ...keys]) index.parts?.delete(key)
-      for (const key of keys) if (!left.delete(key)) join(index, key, at)
-      for (const key of left) leave(index, key, at)
-    }
+    const place = index.get(record.id)?.[0] ?? list.length + known.gone.length
+    const at = positionOf(index, place)
+    reindex(known, place, list[at], record)
     list[at] = record
   }
   indexes.set(list, known)
@@ -30,8 +23,19 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
 }
 
 export function remove(company: Company, name: Name, ...ids: string[]) {
-  const gone = new Set(ids)
-  change(company, { [name]: (company[name] as readonly Row[]).filter(({ id }) => !gone.has(id)) })
+  const old = company[name] as readonly Row[]
+  const index = indexOf(old, idOf)
+  const places = [...new Set(ids)].flatMap(id => index.get(id) ?? [])
+  if (!places.length) return
+  const positions = new Set(places.map(place => positionOf(index, place)))
+  const list = old.filter((_, at) => !positions.has(at))
+  const known = takeOver(old)
+  if (known.gone.length + places.length < MANY) {
+    for (const place of places) reindex(known, place, old[positionOf(index, place)])
+    known.gone = [...known.gone, ...places].sort((a, b) => a - b)
+    indexes.set(list, known)
+  }
+  change(company, { [name]: list })
 }
 
 export const choose = (company: Company, settings: Partial<Settings>) =>
@@ -56,8 +60,10 @@ function change(company: Company, parts: Partial<Company>) {
 
 /** The first record with an id. */
 export function byId<R extends Row>(list: readonly R[], id: string | undefined): R | undefined {
-  const at = id && indexOf(list, idOf).get(id)?.[0]
-  return typeof at === 'number' ? list[at] : undefined
+  if (!id) return
+  const index = indexOf(list, idOf)
+  const place = index.get(id)?.[0]
+  return place === undefined ? undefined : list[positionOf(index, place)]
 }
 
 /** The records with a value in a field, in their order. The text "5" isn't the number 5. */
@@ -111,38 +117,79 @@ type KeysOf = (row: never) => readonly unknown[]
 const idOf = ({ id }: Row) => [id]
 const fields = new Map<string, KeysOf>()
 
-/** Where the rows with each key stand. `put` takes over what is known of the old list. */
-type Index = Map<unknown, number[]> & { parts?: Map<unknown, readonly unknown[]> }
-type Indexes = Map<KeysOf, Index>
+/** The places of the rows with each key. */
+type Index = Map<unknown, number[]> & { of: Indexes; parts?: Map<unknown, readonly unknown[]> }
+
+/** What is known of a list. `put` and `remove` pass it on to the list that takes its place. */
+interface Indexes {
+  by: Map<KeysOf, Index>
+  /** The places of rows that were removed, in order. Those behind them keep theirs. */
+  gone: readonly number[]
+}
 const indexes = new WeakMap<readonly Row[], Indexes>()
 
-const rows = <R extends Row>(list: readonly R[], keysOf: KeysOf, key: unknown) =>
-  (indexOf(list, keysOf).get(key) ?? []).map(at => list[at] as R)
+/** After so many removed rows, indexes are made anew. */
+const MANY = 500
+
+/** Takes the indexes from a list. Should a change fail, nobody looks things up in half of it. */
+function takeOver(list: readonly Row[]): Indexes {
+  const known = indexes.get(list) as Indexes
+  indexes.delete(list)
+  return known
+}
+
+/** Where the row with a place stands in the list now. */
+const positionOf = ({ of: { gone } }: Index, place: number) =>
+  gone.length ? place - firstWhere(gone, other => other > place) : place
+
+function rows<R extends Row>(list: readonly R[], keysOf: KeysOf, key: unknown): R[] {
+  const index = indexOf(list, keysOf)
+  return (index.get(key) ?? []).map(place => list[positionOf(index, place)] as R)
+}
 
 function indexOf(list: readonly Row[], keysOf: KeysOf): Index {
-  const known: Indexes = indexes.get(list) ?? new Map()
-  const index: Index = known.get(keysOf) ?? new Map()
-  if (known.has(keysOf)) return index
-  for (const [at, row] of list.entries()) for (const key of keysOf(row as never)) join(index, key, at)
-  indexes.set(list, known.set(keysOf, index))
+  const known = indexes.get(list) ?? { by: new Map(), gone: [] }
+  const before = known.by.get(keysOf)
+  if (before) return before
+  const index: Index = Object.assign(new Map(), { of: known })
+  let place = 0
+  let passed = 0
+  for (const row of list) {
+    for (; known.gone[passed] === place; passed++) place++
+    for (const key of keysOf(row as never)) join(index, key, place)
+    place++
+  }
+  known.by.set(keysOf, index)
+  indexes.set(list, known)
   return index
 }
 
-function join(index: Index, key: unknown, at: number) {
+/** Follows a row that came, changed or went. */
+function reindex({ by }: Indexes, place: number, before: Row | undefined, now?: Row) {
+  for (const [keysOf, index] of by) {
+    const left = new Set(before && keysOf(before as never))
+    const keys = new Set(now && keysOf(now as never))
+    for (const key of [...left, ...keys]) index.parts?.delete(key)
+    for (const key of keys) if (!left.delete(key)) join(index, key, place)
+    for (const key of left) leave(index, key, place)
+  }
+}
+
+function join(index: Index, key: unknown, place: number) {
   const places = index.get(key)
   const last = places?.at(-1) ?? -1
-  if (!places) index.set(key, [at])
-  else if (last < at) places.push(at)
+  if (!places) index.set(key, [place])
+  else if (last < place) places.push(place)
   // A record may have a key more than once.
-  else if (last > at)
+  else if (last > place)
     places.splice(
-      places.findIndex(other => other > at),
+      firstWhere(places, other => other > place),
       0,
-      at,
+      place,
     )
 }
 
-function leave(index: Index, key: unknown, at: number) {
+function leave(index: Index, key: unknown, place: number) {
   const places = index.get(key) as number[]
-  places.splice(places.indexOf(at), 1)
+  places.splice(places.indexOf(place), 1)
 }

@@ -1,13 +1,5 @@
+import { collection } from './kinds/collections'
 import type { Figure } from './values'
-
-declare module './company' {
-  interface Collections {
-    employees: Employee
-    timesheets: Timesheet
-    payruns: PayRun
-    empTx: StaffTransaction
-  }
-}
 
 export interface Employee {
   id: string
@@ -45,6 +37,24 @@ export interface Employee {
   iban: string
 }
 
+/** What only users of the payroll see of an employee. */
+export const EMP_PAY_FIELDS: readonly string[] = [
+  ...['basic', 'housing', 'transport', 'otherAllow', 'dailyRate', 'hourlyRate', 'otRate', 'fine', 'installment'],
+  ...['openBal', 'iban', 'routing', 'cardNo', 'payChannel'],
+]
+
+collection('employees', {
+  one: 'Employee',
+  many: 'Employees',
+  modules: 'hr',
+  refs: ['empId', 'employeeId'],
+  ledger: 'E:',
+  tell: ['code', 'designation'],
+  dates: [],
+  fixed: ['payType', 'status', 'contract'],
+  guarded: [{ fields: EMP_PAY_FIELDS, access: { view: 'payroll' } }],
+})
+
 /** An employee's attendance in one month. */
 export interface Timesheet {
   id: string
@@ -53,6 +63,8 @@ export interface Timesheet {
   /** By day of the month, "01" to "31". */
   days: Record<string, TimesheetDay>
 }
+
+collection('timesheets', { one: 'Timesheet', many: 'Timesheets', modules: 'hr', apart: true, binds: true })
 
 export interface TimesheetDay {
   /** Present, absent, half day, leave, weekly off … */
@@ -75,6 +87,15 @@ export interface PayRun {
   rows: PayRunRow[]
 }
 
+collection('payruns', {
+  one: 'Pay run',
+  many: 'Pay runs',
+  modules: 'hr',
+  apart: true,
+  binds: true,
+  lacking: { rows: [] },
+})
+
 export interface PayRunRow {
   empId: string
   earned: number
@@ -94,3 +115,12 @@ export interface StaffTransaction {
   accountId: string
   note: string
 }
+
+collection('empTx', {
+  one: 'Employee entry',
+  many: 'Employee entries',
+  modules: 'hr acc',
+  apart: true,
+  binds: true,
+  dates: ['date'],
+})

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from './company'
-import { addDays, addMonths, daysBetween, fdate, weekStart } from './dates'
+import { addDays, addMonths, daysBetween, fdate, readDate, weekStart } from './dates'
 import { curDec, fmtNumber, money, moneyRound, qfmt } from './money/money'
 import { ebWords, words } from './money/words'
 import { initials, num, r2, readNumber } from './values'
@@ -29,6 +29,31 @@ test('dates keep to the calendar', () => {
   expect([daysBetween('2025-01-01', '2024-12-31'), daysBetween('2025-03-01', '2025-04-01')]).toEqual([-1, 31])
   expect([weekStart('2026-12-28'), weekStart('2027-01-03')]).toEqual(['2026-12-28', '2026-12-28'])
   expect([fdate(company, '2026-10-31'), fdate(company, undefined), addDays('', 15)]).toEqual(['31 Oct 2026', '', ''])
+})
+
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['dd/mm/yyyy', '5/1/2027 05.01.27 050127 5-1 ٥/١/٢٧ 2027-01-05 5/jan/27 5-January', '2027-01-05'],
+  ['mm/dd/yyyy', '1/5/2027 010527 01052027 1/5 jan-5-2027 2027-1-5', '2027-01-05'],
+  ['yyyy-mm-dd', '2027-01-05 27.1.5 270105 20270105 1/5 5/1/2027 2027/jan/5', '2027-01-05'],
+  [
+    'dd MMM yyyy',
+    '31/2/2026 1/13/2026 5 2026 5/2026 jan/2026 5/1/126 5/1/1026 soon 5/foo/26 31/dec/mon/2026',
+    undefined,
+  ],
+])('dates of companies with %s are typed in that order: %s', (dateFmt, typed, date) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23) })
+  const read = typed.split(' ').map(text => readDate(newCompany({ settings: { dateFmt } }), text))
+  expect(read).toEqual(read.map(() => date))
+})
+
+test('a date reads back as it is shown', () => {
+  const [near, far] = ['2026-12-28', '1985-02-28']
+  for (const dateFmt of ['dd MMM yyyy', 'dd/mm/yyyy', 'mm/dd/yyyy', 'yyyy-mm-dd']) {
+    const own = newCompany({ settings: { dateFmt } })
+    expect([near, far, ''].map(date => readDate(own, fdate(own, date)))).toEqual([near, far, ''])
+  }
 })
 
 test.each([

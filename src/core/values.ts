@@ -14,13 +14,16 @@ const COMMAS = /(?<=\d),(?=(\d{2,3},)*\d{3}(?![\d,]))/g
 /** No price and no quantity has 13 digits: a barcode was scanned into the wrong field. */
 export const likely = (value: number) => (Math.abs(value) < 1e12 ? value : Number.NaN)
 
+/** Digits of Arabic, Persian and Urdu keyboards as all others write them. */
+export const plainDigits = (text: string) =>
+  text.replace(/[٠-٩۰-۹]/g, digit => String((digit.codePointAt(0) ?? 0) % 16))
+
 /**
  * The number that a user typed, with or without separators: "1,234.50", "12,34,567", "1.234,50" or "١٢٫٥".
  * NaN when it is none, 0 when nothing was typed.
  */
 export function readNumber(typed: unknown): number {
-  const text = String(typed ?? '')
-    .replace(/[٠-٩۰-۹]/g, digit => String((digit.codePointAt(0) ?? 0) % 16))
+  const text = plainDigits(String(typed ?? ''))
     .replace(/[\s'’_٬]/g, '')
     .replace('٫', '.')
     .replace('−', '-')
@@ -43,6 +46,17 @@ export function inOrder(a: string | null | undefined, b: string | null | undefin
   const one = a ?? ''
   const other = b ?? ''
   return one < other ? -1 : one > other ? 1 : 0
+}
+
+/** How many values stand in front of the first one for which something holds, as it does for all behind it. */
+export function firstWhere<Value>(values: readonly Value[], holds: (value: Value) => boolean): number {
+  let [from, to] = [0, values.length]
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (holds(values[middle] as Value)) to = middle
+    else from = middle + 1
+  }
+  return from
 }
 
 /** The changing part of a record's id; a prefix tells the kind of record. */

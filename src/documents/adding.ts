@@ -4,7 +4,8 @@ import { allBy, byId, grouped } from '../core/records'
 import type { Item } from '../core/stock/items'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { num, readNumber } from '../core/values'
-import { blankLine, demandPrice, isBlank, itemToLine } from './lines'
+import { blankLine, isBlank, itemToLine } from './lines'
+import { demandPrice } from './prices'
 
 const small = (text: unknown) =>
   String(text ?? '')

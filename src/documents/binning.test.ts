@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { choose, put } from '../core/records'
+import { choose, put, remove } from '../core/records'
 import { openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
+import { nextNumber } from '../core/trade/numbering'
 import { docBalance } from '../core/trade/payments'
 import { binDocument, restoreDocument } from './binning'
 
@@ -28,6 +29,15 @@ test.each(['invoice', 'note'])('a credit note leaves an invoice with either of t
   restoreDocument(company, id)
   expect(open()).toEqual([40, 40, 93])
   expect(company.bin).toEqual([])
+})
+
+test('the number of a deleted document is free once that is gone for good', () => {
+  const number = 'TI-2026-0001'
+  const company = newCompany({ docs: [{ ...doc('a', 'TI'), number }] })
+  binDocument(company, 'a')
+  expect(nextNumber(company, 'TI', date)).toBe('TI-2026-0002')
+  remove(company, 'bin', 'a')
+  expect(nextNumber(company, 'TI', date)).toBe(number)
 })
 
 test('a number that was taken meanwhile isn’t given twice', () => {

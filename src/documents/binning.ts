@@ -6,11 +6,16 @@ import { demandOpen } from '../core/lock'
 import { allBy, byId, put, remove, whole } from '../core/records'
 import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
+import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
+import { fitCredits } from '../finance/crediting'
 
-/** The payments of a document. A credit note taken off an invoice is one on each of them: both go together. */
+/**
+ * The payments that leave with a document. A credit note taken off an invoice is one on each of them: both go together.
+ * Money that was on account goes back there.
+ */
 const paymentsWith = ({ payments }: Company, { id }: Doc): Payment[] => [
-  ...allBy(payments, 'docId', id),
+  ...allBy(payments, 'docId', id).filter(payment => !wasOnAccount(payment)),
   ...allBy(payments, 'cnApp', id),
 ]
 
@@ -30,6 +35,7 @@ export function binDocument(company: Company, id: string) {
   const payments = paymentsWith(company, doc)
   demandOpenWith(company, doc, payments)
   whole(company, () => {
+    backOnAccount(company, ...allBy(company.payments, 'docId', id).filter(wasOnAccount))
     put(company, 'bin', { ...doc, deletedAt: today(), _payments: payments })
     remove(company, 'docs', id)
     remove(company, 'payments', ...payments.map(payment => payment.id))
@@ -53,6 +59,7 @@ export function restoreDocument(company: Company, id: string): Doc | undefined {
     const restored = { ...doc, number }
     put(company, 'docs', restored)
     put(company, 'payments', ...payments)
+    fitCredits(company, restored)
     remove(company, 'bin', id)
     audit(company, `Restored ${typeName(company, doc.type)}`, number)
     return restored

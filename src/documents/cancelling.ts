@@ -1,11 +1,13 @@
 import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { curDec, moneyRound, plain } from '../core/money/money'
+import { isOwed, plain } from '../core/money/money'
 import { allBy, put } from '../core/records'
-import { isSale, T } from '../core/trade/doctypes'
+import { isPayable, isSale, T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
-import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
+import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
+import { docBalance, type Payment, payCash, payDir, payFor, payOk } from '../core/trade/payments'
+import { gid, num } from '../core/values'
 import { partyOf } from './parties'
 
 /** What was paid on a document that is being cancelled. Credit notes taken off it moved no money. */
@@ -14,42 +16,62 @@ const paidOn = ({ payments }: Company, { id, status }: Doc, previous?: Doc): Pay
     ? allBy(payments, 'docId', id).filter(payment => payOk(payment) && !payment.cnApp)
     : []
 
+/** What the payments of a document come to once they are money on account, in the company's currency. */
+const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
+  paidOn(company, doc, previous).reduce(
+    (sum, payment) => sum + (isSale(doc) ? 1 : -1) * payDir(company, payment) * payCash(company, payment),
+    0,
+  )
+
 /** The money has to belong to somebody when its document is gone. */
 export function demandParty(company: Company, doc: Doc, previous?: Doc): undefined {
-  if (previous && paidOn(company, doc, previous).length && !partyOf(company, previous))
+  const isHeld = isOwed(company, Math.abs(advanceFrom(company, doc, previous)))
+  if (previous && isHeld && !partyOf(company, previous))
     throw new Refusal('This document has payments – refund them before you cancel it')
 }
 
-/** What the payments of a document come to once they are money on account, in the company's currency. */
-export const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
-  paidOn(company, doc, previous).reduce((sum, payment) => sum + advanceOf(company, doc, payment), 0)
-
-/** A refund is money that the other side owes now. */
-function advanceOf(company: Company, doc: Doc, payment: Payment): number {
-  const way = isSale(doc) ? 1 : -1
-  return moneyRound(way * payDir(company, payment) * payCash(company, payment), curDec(company))
-}
-
 /**
- * What was paid on a cancelled document stays with its party, as money on account. The version that was paid still has
- * to be there: it tells what the money was worth.
+ * What was paid on a cancelled document stays with its party, as money on account. So does money on account that an
+ * invoice used which is now another customer's. The version that was paid still has to be there.
  */
 export function releasePayments(company: Company, doc: Doc, previous?: Doc) {
-  const paid = paidOn(company, doc, previous)
-  if (!previous || !paid.length) return
-  const sum = advanceFrom(company, doc, previous)
-  const advances = paid.map(
-    (payment): Payment => ({
-      ...payment,
-      amount: advanceOf(company, doc, payment),
-      rate: undefined,
-      fromDoc: doc.number,
-      docId: '',
-      partyId: previous.partyId,
-      ptype: T[previous.type]?.party,
-      note: [payment.note, `Advance – ${doc.number} cancelled`].filter(Boolean).join(' · '),
-    }),
-  )
-  put(company, 'payments', ...advances)
-  audit(company, 'Payments moved to advance', `${doc.number} · ${plain(company, sum)}`)
+  if (!previous) return
+  const paid = partyOf(company, previous) ? paidOn(company, doc, previous) : []
+  if (paid.length) {
+    const advances = paid.map(
+      (payment): Payment => ({
+        ...payment,
+        fromDoc: doc.number,
+        partyId: previous.partyId,
+        ptype: T[previous.type]?.party,
+        note: [payment.note, `Advance – ${doc.number} cancelled`].filter(Boolean).join(' · '),
+      }),
+    )
+    backOnAccount(company, ...advances)
+    audit(
+      company,
+      'Payments moved to advance',
+      `${doc.number} · ${plain(company, advanceFrom(company, doc, previous))}`,
+    )
+  }
+  const used = allBy(company.payments, 'docId', doc.id).filter(wasOnAccount)
+  backOnAccount(company, ...used.filter(({ partyId }) => partyId !== doc.partyId))
+}
+
+/** What was paid beyond the total of a document stays with its party, too. */
+export function releaseExcess(company: Company, doc: Doc) {
+  if (!isPayable(doc) || !partyOf(company, doc)) return
+  let over = -docBalance(company, doc)
+  for (const payment of payFor(company, doc).reverse()) {
+    if (!isOwed(company, over, doc.cur)) return
+    const paid = num(payment.amount)
+    if (payment.cnApp || paid <= 0) continue
+    const left = Math.max(paid - over, 0)
+    const isPart = isOwed(company, left, doc.cur)
+    const amount = isPart ? over : paid
+    if (isPart) put(company, 'payments', { ...payment, amount: left })
+    const id = isPart ? `pm${gid()}` : payment.id
+    backOnAccount(company, { ...payment, id, amount, partyId: doc.partyId, ptype: T[doc.type]?.party })
+    over -= amount
+  }
 }

@@ -44,7 +44,6 @@ export function partyChanged(company: Company, doc: Doc, before: string) {
   else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
   if (!isSale(doc)) return
   for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party?.disc || 0
-  if (party?.vatTreat === 'export') setFlag(doc, EXPORT, true)
   retax(company, doc, old)
 }
 

@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import { addDays, today } from '../core/dates'
-import type { Doc } from '../core/trade/documents'
+import type { Item } from '../core/stock/items'
+import type { Doc, DocLine } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { convert, duplicate, fillFrom } from './copying'
+import { blankLine, itemToLine } from './lines'
 import { makeDocument } from './making'
+import { priceByQty } from './prices'
 
 const company = newCompany({
-  items: [{ id: 'pen', name: 'Pen', price: 10, cost: 7.35 }],
+  items: [{ id: 'pen', name: 'Pen', price: 10, cost: 7.35, tiers: '10:9' }],
   customers: [
     { id: 'amal', name: 'Amal', terms: 60 },
     { id: 'oman', name: 'Abroad', vatTreat: 'export' },
@@ -56,6 +59,31 @@ test('a document leads to the next one', () => {
   expect(prices(convert(company, delivery, 'TI'))).toEqual(prices(invoice))
 })
 
+test.each(['amal', 'oman'])('what is delivered to %s is invoiced as it was ordered', partyId => {
+  const [pens, work] = lines.map(line => ({ ...line, tax: 0 }))
+  const order = source('SO', {
+    partyId,
+    lines: [
+      { ...pens, qty: 50, price: 8 },
+      { ...work, tax: 12 },
+    ] as DocLine[],
+  })
+  const delivery = convert(company, order, 'DN')
+  const [delivered] = delivery.lines as [DocLine]
+  delivered.qty = 20
+  priceByQty(company, delivery, delivered)
+  const another = { ...blankLine(company, delivery), qty: 10 }
+  itemToLine(company, delivery, another, company.items[0] as Item)
+  priceByQty(company, delivery, another)
+  delivery.lines.push(another)
+  const taxes = partyId === 'amal' ? [0, 12, 5] : [0, 0, 0]
+  expect(prices(convert(company, delivery, 'TI'))).toEqual([
+    [8, 5, taxes[0]],
+    [40, 5, taxes[1]],
+    [9, 0, taxes[2]],
+  ])
+})
+
 test('what a customer orders is bought at its cost, taxed here, from whoever sells it', () => {
   const agreement = { notes: 'Thank you for your business!', terms: 'No returns', payTerm: 'Net 7 days' }
   const order = source('SO', { partyId: 'oman', ptx: '00000001', cur: 'USD', rate: 3.675, ...agreement })
@@ -71,7 +99,8 @@ test('what a customer orders is bought at its cost, taxed here, from whoever sel
   expect(prices(purchase)).toEqual(bought)
   // A bill follows what was agreed with the supplier.
   const agreed = source('PO', { partyId: 'dana' })
-  expect(prices(convert(company, agreed, 'PB'))).toEqual(prices(agreed))
+  const bill = convert(company, agreed, 'PB')
+  expect([bill.ref, prices(bill)]).toEqual(['', prices(agreed)])
 })
 
 test('lines of another document bring what their prices mean, and a party where there is none', () => {
@@ -83,4 +112,13 @@ test('lines of another document bring what their prices mean, and a party where 
   fillFrom(company, empty, quotation)
   expect(empty).toMatchObject({ ...party, partyId: 'amal', ref: 'QT-7', from: 'old' })
   expect(empty.lines.map(({ tax }) => tax)).toEqual([0, 0])
+})
+
+test('a sale abroad is marked as an export, whatever way its customer came', () => {
+  const abroad = makeDocument(company, 'TI', { partyId: 'oman' })
+  const filled = makeDocument(company, 'TI', { ptx: '01000000' })
+  fillFrom(company, filled, source('QT', { partyId: 'oman' }))
+  const home = makeDocument(company, 'TI', { partyId: 'amal' })
+  expect([abroad, filled, home].map(({ ptx }) => ptx)).toEqual(['00000001', '01000001', '00000000'])
+  expect(makeDocument(company, 'PO', { partyId: 'oman' }).ptx).toBe('00000000')
 })

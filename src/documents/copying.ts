@@ -1,11 +1,11 @@
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
-import { byId } from '../core/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
-import { retax, unitPrice } from './lines'
+import { retax } from './lines'
 import { makeDocument } from './making'
 import { NOBODY } from './parties'
+import { proposePrice } from './prices'
 
 /** What belongs to one document alone. No copy takes it over, whatever it is made for. */
 export const OWN_FIELDS: string[] = [
@@ -30,12 +30,18 @@ function fromToday(doc: Doc): DocContent {
 /** The same document once more. */
 export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(company, doc.type, fromToday(doc))
 
+/** What the next document refers to. */
+function refFrom({ ref, number }: Doc, type: string): string {
+  // The number that a supplier gave his bill stands on it, not in our order.
+  if (type === 'PB') return ''
+  // What a credit note refers to is printed as the invoice that it corrects.
+  return (type !== 'CN' && ref) || number
+}
+
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = isSale(source) !== isSale({ type })
-  // What a credit note refers to is printed as the invoice that it corrects.
-  const ref = (type !== 'CN' && source.ref) || source.number
-  const content = { ...fromToday(source), ref, stamp: '' }
+  const content = { ...fromToday(source), ref: refFrom(source, type), stamp: '' }
   if (otherSide) {
     Object.assign(content, NOBODY)
     // What was agreed with one side doesn't bind the other, and standard words are different there.
@@ -54,8 +60,7 @@ export function convert(company: Company, source: Doc, type: string): Doc {
 function priceAtCost(company: Company, doc: Doc) {
   doc.discount = 0
   for (const line of doc.lines) {
-    const item = byId(company.items, line.itemId)
-    if (item) line.price = unitPrice(company, doc, line, item)
+    proposePrice(company, doc, line)
     line.disc = 0
   }
 }
@@ -64,10 +69,14 @@ function priceAtCost(company: Company, doc: Doc) {
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
   const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, ...content } = contentOf(source)
   const { lines, cur, rate, taxInc } = content
+  if (!doc.partyName) {
+    const before = { ...doc }
+    Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
+    retax(company, doc, before)
+  }
   // Prices mean nothing without their currency.
   Object.assign(doc, { lines, cur, rate, taxInc })
-  if (!doc.partyName) Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
-  doc.ref ||= source.number
+  if (doc.type !== 'PB') doc.ref ||= source.number
   doc.from = source.id
   retax(company, doc, source)
 }

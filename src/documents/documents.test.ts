@@ -1,19 +1,26 @@
 import { expect, test } from 'vitest'
 import { balances } from '../books/balances'
+import { Refusal } from '../core/access/access'
 import { newCompany } from '../core/company'
+import { addDays, today } from '../core/dates'
+import { locked } from '../core/lock'
 import { coinDec, moneyRound } from '../core/money/money'
-import { allBy, byId, put } from '../core/records'
+import { allBy, byId, choose, put, remove } from '../core/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import { openStore, storeWith } from '../core/store'
-import { partyList } from '../core/trade/doctypes'
+import { isPayable, partyList } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { statusOf } from '../core/trade/figures'
+import { freeOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import { custBalance, suppBalance } from '../core/trade/parties'
-import { docBalance, docStatus, payCash, payDir, payOk } from '../core/trade/payments'
-import { openItems, payItems } from '../finance/allocating'
-import { applyCredit, creditable, creditFor } from '../finance/crediting'
+import { docBalance, docStatus, paidFor, payCash, payDir, payOk } from '../core/trade/payments'
+import { payItems } from '../finance/allocating'
+import { applications, applyCredit, creditable, creditFor } from '../finance/crediting'
+import { fromAccount } from '../finance/onaccount'
+import { openItems } from '../finance/openitems'
 import { deletePayment, newEntry, payDocument } from '../finance/payments'
+import { refund, refundable } from '../finance/refunds'
 import { binDocument, restoreDocument } from './binning'
 import { convert, duplicate } from './copying'
 import { makeDocument } from './making'
@@ -40,6 +47,25 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
 
     /** What each payment really moved. */
     const moved = new Map<string, number>()
+    const cash = ({ accounts } = company) =>
+      accounts.reduce((sum, { id }) => sum + (balances(company).get(`A:${id}`) ?? 0), 0)
+    const note = () => {
+      for (const payment of company.payments)
+        if (!payment.cnApp) moved.set(payment.id, payDir(company, payment) * payCash(company, payment))
+    }
+    /** Does what brings in an amount of money, or none. */
+    const brings = (amount: number, run: () => void) => {
+      const before = cash()
+      run()
+      expect(cash() - before).toBeCloseTo(amount, decimals)
+      note()
+    }
+    const day = () => addDays(today(), -draw(0, company.settings.lockDate ? 14 : 30))
+    const entry = (amount: number) => ({
+      ...newEntry(company, amount),
+      date: day(),
+      accountId: pick(['acCash', 'acBank']),
+    })
     const line = () => ({
       itemId: pick(['pen', 'cap', '']),
       desc: 'Goods',
@@ -55,7 +81,7 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
     const steps: Record<string, () => void> = {
       make() {
         const cur = pick(['AED', 'KWD', 'USD', 'INR'] as const)
-        const content = { cur, rate: WORTH[cur] / WORTH[currency], lines: [{ ...line(), tax: 5 }, line()] }
+        const content = { date: day(), cur, rate: WORTH[cur] / WORTH[currency], lines: [{ ...line(), tax: 5 }, line()] }
         storeDocument(company, withParty(makeDocument(company, pick(['TI', 'TI', 'PB', 'CN', 'PR', 'QT']), content)))
       },
       edit() {
@@ -72,31 +98,38 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       pay() {
         const doc = stored()
         if (!doc || !live(doc)) return
-        const amount = draw(1, 9999) / 100
-        payDocument(company, doc, { ...newEntry(company, amount), accountId: pick(['acCash', 'acBank']) })
+        // Nobody gets back more than a credit note says.
+        const amount = moneyRound(
+          ['CN', 'PR'].includes(doc.type) ? docBalance(company, doc) * pick([0.3, 1]) : draw(1, 9999) / 100,
+          coinDec(doc.cur ?? ''),
+        )
+        if (!(amount > 0)) return
         const sign = ['TI', 'QT', 'PR'].includes(doc.type) ? 1 : -1
-        moved.set(company.payments.at(-1)?.id ?? '', sign * amount * rate(company, doc))
+        brings(sign * amount * rate(company, doc), () => {
+          payDocument(company, doc, entry(amount), { fromAccount: pick([true, false]) })
+        })
       },
       payAtOnce() {
         const side = pick(['c', 's'] as const)
         const partyId = pick(company[partyList(side)]).id
         const open = openItems(company, side, partyId)
-        const due = open.reduce((sum, { worth }) => sum + worth, 0)
-        const amount = moneyRound(due * pick([0.4, 1, 1, 1.2]), decimals)
-        if (!amount) return
-        const known = company.payments.length
-        payItems(company, { side, partyId }, open, newEntry(company, amount))
-        const added = company.payments.slice(known).map(payment => {
-          const cash = payDir(company, payment) * payCash(company, payment)
-          moved.set(payment.id, cash)
-          return cash
+        const { used, items } = fromAccount(company, { side, partyId }, open)
+        const due = items.reduce((sum, { worth }) => sum + worth, 0)
+        const amount = moneyRound(due * pick([0, 0.4, 1, 1, 1.2]), decimals)
+        if (!amount && !used) return
+        brings(side === 'c' ? amount : -amount, () => {
+          payItems(company, { side, partyId }, open, entry(amount), { fromAccount: true })
         })
-        const sum = added.reduce((sum, cash) => sum + cash, 0)
-        expect(sum).toBeCloseTo(side === 'c' ? amount : -amount, decimals)
         if (amount >= moneyRound(due, decimals)) expect(openItems(company, side, partyId)).toEqual([])
       },
+      refund() {
+        const side = pick(['c', 's'] as const)
+        const of = { ptype: side, partyId: pick(company[partyList(side)]).id }
+        const amount = moneyRound(refundable(company, of) * pick([0.5, 1]), decimals)
+        if (amount) brings(side === 'c' ? -amount : amount, () => void refund(company, of, entry(amount)))
+      },
       credit() {
-        for (const note of company.docs.filter(({ type }) => type === 'CN')) {
+        for (const note of company.docs.filter(({ type }) => ['CN', 'PR'].includes(type))) {
           const [invoice] = creditable(company, note)
           if (!invoice || !(creditFor(company, note, invoice) > 0)) continue
           const open = docBalance(company, note) + docBalance(company, invoice)
@@ -111,7 +144,8 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       },
       bounce() {
         const payment = pick(company.payments)
-        if (payment && !payment.cnApp) put(company, 'payments', { ...payment, status: 'bounced' })
+        if (payment && !payment.cnApp && !locked(company, payment.date))
+          put(company, 'payments', { ...payment, status: 'bounced' })
       },
       cancel() {
         const doc = stored()
@@ -119,23 +153,32 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
         const paid = allBy(company.payments, 'docId', doc.id).filter(payment => payOk(payment) && !payment.cnApp)
         storeDocument(company, { ...doc, status: 'cancelled' })
         if (doc.status === 'cancelled') return
-        // Money on account is in the company's currency, and in whole coins.
-        for (const { id } of paid) {
-          expect(byId(company.payments, id)).toMatchObject({ docId: '', partyId: doc.partyId })
-          moved.set(id, moneyRound(moved.get(id), decimals))
-        }
+        for (const { id } of paid) expect(byId(company.payments, id)).toMatchObject({ docId: '', partyId: doc.partyId })
+      },
+      comeBack() {
+        const doc = pick(company.docs.filter(({ status }) => status === 'cancelled'))
+        if (doc) storeDocument(company, { ...doc, status: 'sent' })
+      },
+      giveAway() {
+        const doc = stored()
+        if (doc) storeDocument(company, withParty(doc))
       },
       bin() {
         const doc = stored()
         if (doc) binDocument(company, doc.id)
       },
       restore() {
-        const entry = company.bin[0]
+        const entry = pick(company.bin)
         if (entry) restoreDocument(company, entry.id)
+      },
+      purge() {
+        remove(company, 'bin', company.bin[0]?.id ?? '')
       },
       binAndRestore() {
         const doc = stored()
         if (!doc) return
+        // Money on account doesn't come back by itself.
+        if (allBy(company.payments, 'docId', doc.id).some(wasOnAccount)) return
         const records = () => [...company.docs, ...company.payments].map(record => JSON.stringify(record)).sort()
         const [before, ledgers] = [records(), balances(company)]
         binDocument(company, doc.id)
@@ -145,9 +188,21 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       },
     }
 
+    let refused = 0
     for (let i = 0; i < 400; i++) {
       const name = pick(['make', 'make', 'pay', 'pay', ...Object.keys(steps)])
-      steps[name]?.()
+      const lockDate = i < 150 ? '' : addDays(today(), -15)
+      choose(company, { lockDate })
+      const closed = balances(company, '', lockDate)
+      try {
+        steps[name]?.()
+      } catch (error) {
+        if (!(error instanceof Refusal) || !lockDate) throw error
+        refused++
+      }
+      if (lockDate)
+        for (const [id, balance] of balances(company, '', lockDate))
+          expect(balance, `${id} before ${lockDate}, step ${i}, ${name}`).toBeCloseTo(closed.get(id) ?? 0, decimals)
       const ledgers = balances(company)
       const ledger = (id: string) => ledgers.get(id) ?? 0
       const money = company.payments.reduce(
@@ -156,8 +211,25 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       )
       const message = `step ${i}, ${name}`
       expect(ledger('A:acCash') + ledger('A:acBank'), message).toBeCloseTo(money, 6)
-      for (const { id } of company.customers)
+      // Some were divided.
+      note()
+      for (const { id } of company.customers) {
         expect(custBalance(company, id), message).toBeCloseTo(ledger(`C:${id}`), 6)
+        // Open documents, credit notes and money on account come to the same.
+        const open = allBy(company.docs, 'partyId', id)
+          .filter(live)
+          .reduce((sum, doc) => {
+            const sign = { TI: 1, CN: -1 }[doc.type]
+            const balance = sign ? sign * docBalance(company, doc) : -paidFor(company, doc)
+            return sum + balance * rate(company, doc)
+          }, 0)
+        expect(open - freeOnAccount(company, 'c', id), message).toBeCloseTo(custBalance(company, id), 6)
+      }
+      for (const doc of company.docs)
+        if (isPayable(doc) || applications(company, doc).length)
+          expect(docBalance(company, doc), `${message}, ${doc.type}`).toBeGreaterThan(
+            -0.5 / 10 ** coinDec(doc.cur ?? ''),
+          )
       for (const { id } of company.suppliers)
         expect(suppBalance(company, id), message).toBeCloseTo(-ledger(`S:${id}`), 6)
       expect(
@@ -170,5 +242,6 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       )
     }
     expect(company.docs.length).toBeGreaterThan(50)
+    expect(refused).toBeLessThan(100)
   },
 )

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Doc, DocLine } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { blankLine, itemToLine, priceByQty, priceFor, retax } from './lines'
+import { batchChanged, blankLine, itemToLine, retax } from './lines'
 import { makeDocument } from './making'
+import { priceByQty, priceFor } from './prices'
 
 const pen = { id: 'pen', name: 'Pen', unit: 'pcs', price: 10, cost: 6, tiers: '10:9, 50:8, 0:1, 5:0' }
 const cap = { id: 'cap', name: 'Cap', price: 3.335, tax: 0 }
@@ -59,6 +60,19 @@ test('another item leaves nothing of the one before but what the customer asked 
   expect(line).not.toHaveProperty('uf')
 })
 
+test('a new batch doesn’t keep the expiry date of one that its name begins with', () => {
+  const item = { id: 'milk', name: 'Milk', track: true, openQty: 5, openBatch: 'L1', openExp: '2026-09-01' }
+  const dairy = newCompany({ items: [item] })
+  const line: DocLine = { itemId: 'milk', qty: 1, exp: '2026-12-24' }
+  const expiries = ['L', 'L1', 'L12'].map(batch => {
+    const before = line.batch ?? ''
+    line.batch = batch
+    batchChanged(dairy, line, before)
+    return line.exp
+  })
+  expect(expiries).toEqual(['2026-12-24', '2026-09-01', ''])
+})
+
 test('lines are taxed as their document and its party ask for', () => {
   const doc = makeDocument(company, 'TI', { partyId: 'badr' })
   const items = [pen, cap].map(item => {
@@ -77,8 +91,9 @@ test('lines are taxed as their document and its party ask for', () => {
   expect(taxes()).toBe('S5 Z0 12 E0')
   expect(change({ partyId: 'amal' })).toBe('S5 Z0 12 E0')
   expect(change({ type: 'DN' })).toBe('S0 Z0 0 E0')
-  // Delivery papers don't tell any more what was typed.
-  expect(change({ type: 'TI' })).toBe('S5 Z0 5 E0')
+  // What is invoiced from a delivery paper is taxed as it was agreed.
+  expect(change({ type: 'PL' })).toBe('S0 Z0 0 E0')
+  expect(change({ type: 'TI' })).toBe('S5 Z0 12 E0')
   expect(change({ partyId: 'oman', ptx: '01000001' })).toBe('Z0 Z0 Z0 Z0')
   expect(blankLine(company, doc)).toMatchObject({ tax: 0, taxCat: 'Z' })
   expect(change({ partyId: 'badr' })).toBe('S5 Z0 5 5')

@@ -1,15 +1,13 @@
-import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
-import { F } from '../core/features'
-import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import { type Item, uomF } from '../core/stock/items'
+import type { Item } from '../core/stock/items'
+import { batchList } from '../core/stock/stock'
 import { hasPrices, isSale } from '../core/trade/doctypes'
-import { type DocContent, type DocLine, rate } from '../core/trade/documents'
-import type { Party } from '../core/trade/parties'
+import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values'
 import { wrappable } from '../core/wrappable'
 import { partyOf } from './parties'
+import { proposePrice } from './prices'
 
 declare module '../core/settings' {
   interface Settings {
@@ -37,10 +35,16 @@ export const blankLine = (company: Company, doc: DocContent): DocLine => ({
 /** Whether nobody has written anything on a line yet. */
 export const isBlank = ({ desc, itemId }: DocLine) => !desc && !itemId
 
-const treatment = (company: Company, doc: DocContent) => (isSale(doc) && partyOf(company, doc)?.vatTreat) || ''
+type Addressed = Pick<DocContent, 'type' | 'partyId'>
+
+const treatment = (company: Company, doc: Addressed) => (isSale(doc) && partyOf(company, doc)?.vatTreat) || ''
 
 /** Customers abroad pay no tax here. */
 export const isExport = (company: Company, doc: DocContent) => ['export', 'gcc'].includes(treatment(company, doc))
+
+/** The marks of a new document: what some customers buy is an export. */
+export const usualMarks = (company: Company, doc: Addressed) =>
+  `0000000${treatment(company, doc) === 'export' ? '1' : '0'}`
 
 /** Any sale may be marked as an export. */
 const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) || (isSale(doc) && doc.ptx?.[7] === '1')
@@ -48,12 +52,18 @@ const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) 
 /** The usual tax of a day, in percent. */
 export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) => settings.taxRate)
 
-/** How something new on a document is taxed. */
-function lineTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
+/** How something is taxed where nothing else was agreed. */
+function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
   const tax = item?.tax ?? defaultTaxRate(company, doc.date)
-  return { tax: hasPrices(doc) ? tax : 0, taxCat: item && (num(tax) ? 'S' : 'Z') }
+  return { tax, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
+
+/** The same for something new on a document. Delivery papers carry no tax. */
+const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
+  ...usualTax(company, doc, item),
+  ...(!hasPrices(doc) && { tax: 0 }),
+})
 
 /** What stays on a line when another item is chosen; the rest belonged to the one before. */
 const KEPT: readonly string[] = 'qty l w h disc wh ldate lref inf2 inf3'.split(' ')
@@ -67,64 +77,17 @@ export function itemToLine(company: Company, doc: DocContent, line: DocLine, ite
     unit: item.unit ?? '',
     mode: item.mode || 'qty',
     weight: item.weight ?? '',
-    price: unitPrice(company, doc, line, item),
     ...lineTax(company, doc, item),
   })
+  proposePrice(company, doc, line)
 }
 
-/** What an item costs on a line, in the line's unit. */
-export function unitPrice(company: Company, doc: DocContent, line: DocLine, item: Item): number {
-  const units = uomF(line)
-  const price = itemPrice(company, doc, item, num(line.qty) * units)
-  return units === 1 ? price : moneyRound(price * units, 4)
-}
-
-/** What one base unit costs on a document, in its currency. */
-export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
-  const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : num(item.cost) || num(item.price)
-  const worth = rate(company, doc)
-  return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
-}
-
-/** Decimals of a price: a currency without any still has prices with two. */
-export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
-
-/** The price from a quantity on, where an item has such: "10:9,50:8". */
-function tierPrice({ tiers }: Item, qty: number): number | undefined {
-  const steps = (tiers ?? '').split(',').map(step => step.split(':').map(num))
-  return steps
-    .filter(([from = 0, price = 0]) => from > 0 && price > 0 && from <= qty)
-    .sort(([one = 0], [other = 0]) => one - other)
-    .at(-1)?.[1]
-}
-
-/** The price of an item for a customer, in the company's currency. */
-export function priceFor(company: Company, item: Item, qty: number, customer?: Party): number {
-  const price = tierPrice(item, qty) ?? num(item.price)
-  const list = F(company, 'pricelist') && byId(company.settings.priceLists, customer?.priceList)
-  if (!list) return price
-  return (
-    list.items[item.id] ?? (num(list.pct) ? moneyRound(price * (1 + num(list.pct) / 100), priceDec(company)) : price)
-  )
-}
-
-/** Another quantity may have another price. */
-export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
-  const item = byId(company.items, line.itemId)
-  if (item?.tiers) line.price = unitPrice(company, doc, line, item)
-}
-
-/** Refuses another price than the item's to those who may not set one. */
-export function demandPrice(doc: DocContent) {
-  if (isSale(doc) && !right('price')) throw new Refusal('Your user cannot change prices')
-}
-
-/** Refuses a discount that the user may not give. */
-export function demandDiscount(doc: DocContent, percent = 0) {
-  if (!isSale(doc)) return
-  if (!right('discount')) throw new Refusal('Your user cannot give discounts')
-  const most = num(currentUser()?.maxDisc)
-  if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
+/** A batch that is known brings its expiry date, and takes it along when it was only the beginning of another name. */
+export function batchChanged(company: Company, line: DocLine, before: string) {
+  const batches = batchList(company, line.itemId ?? '')
+  const expiryOf = (name?: string) => batches.find(({ batch }) => batch === name)?.exp
+  const isBorrowed = line.exp && line.exp === expiryOf(before)
+  line.exp = expiryOf(line.batch) || (isBorrowed ? '' : line.exp)
 }
 
 /** Gives a line another tax category. */
@@ -136,16 +99,20 @@ export function setTaxCat(company: Company, { date }: DocContent, line: DocLine,
 
 /** Taxes the lines of a document anew where its type or its party is another than before. */
 export function retax(company: Company, doc: DocContent, before: DocContent) {
-  // The mark of an export that came with the customer goes with him.
-  if (treatment(company, before) === 'export' && treatment(company, doc) !== 'export')
-    doc.ptx = doc.ptx?.replace(/1$/, '0')
-  const isFree = isUntaxed(company, doc)
+  // The mark of an export comes and goes with the customer.
+  const marks = usualMarks(company, doc)
+  if (marks !== usualMarks(company, before)) doc.ptx = (doc.ptx || marks).slice(0, -1) + marks.slice(-1)
+  const isOther = isUntaxed(company, doc) || isUntaxed(company, before)
+  if (!isOther && hasPrices(doc) === hasPrices(before)) return
   for (const line of doc.lines) {
-    const fresh = () => lineTax(company, doc, byId(company.items, line.itemId))
-    if (!hasPrices(doc)) line.tax = 0
-    else if (isFree) Object.assign(line, { tax: 0, taxCat: 'Z' })
-    else if (isUntaxed(company, before)) Object.assign(line, fresh())
-    // Delivery papers carry no tax. What is invoiced from one is taxed again.
-    else if (!hasPrices(before) && !['Z', 'E', 'O'].includes(line.taxCat ?? '')) line.tax = fresh().tax
+    const usual = usualTax(company, doc, byId(company.items, line.itemId))
+    const agreed = hasPrices(before) ? num(line.tax) : line.agreedTax
+    const isFree = ['Z', 'E', 'O'].includes(line.taxCat ?? '')
+    if (isOther) Object.assign(line, usual)
+    else line.tax = agreed ?? (isFree ? 0 : usual.tax)
+    delete line.agreedTax
+    if (hasPrices(doc)) continue
+    if (agreed !== undefined) line.agreedTax = line.tax
+    line.tax = 0
   }
 }

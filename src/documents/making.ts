@@ -1,11 +1,12 @@
 import type { Company } from '../core/company'
 import { addDays, today } from '../core/dates'
 import { docOpt } from '../core/docoptions'
+import { isForeign } from '../core/money/money'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
-import { gid, num } from '../core/values'
-import { blankLine } from './lines'
+import { type Figure, gid, num } from '../core/values'
+import { blankLine, usualMarks } from './lines'
 import { NOBODY, partyOf } from './parties'
 
 /** Days that a document runs: those of its party, or the company's. */
@@ -15,6 +16,9 @@ export const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyI
 /** The type of an everyday sale. */
 export const defSale = ({ settings: { country, taxRate } }: Company) =>
   country === 'AE' || num(taxRate) > 0 ? 'TI' : 'INV'
+
+/** What a currency is worth before anybody said so: only the company's own is known. */
+export const firstRate = (company: Company, cur?: string): Figure => (isForeign(company, cur) ? '' : 1)
 
 /** A new document with the next free number of its type, to be completed and stored. */
 export function makeDocument(company: Company, type: string, content: Partial<DocContent> = {}): Doc {
@@ -41,14 +45,14 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     showQR: docOpt(company, type, 'dQR'),
     showSign: docOpt(company, type, 'dSign'),
     cur: settings.currency,
-    rate: 1,
+    rate: firstRate(company, content.cur),
     taxInc: docOpt(company, type, 'dTaxInc') || settings.taxInclusive,
     round: docOpt(company, type, 'dRound'),
     photos: [],
     priv: '',
     wh: warehouses[0]?.id ?? 'wh1',
     cc: '',
-    ptx: '00000000',
+    ptx: usualMarks(company, { type, partyId: content.partyId }),
     lines: [],
     ...structuredClone(content),
     date,

@@ -10,9 +10,11 @@ import { stockQty } from '../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { type NumberingSeries, newSeries } from '../core/trade/numbering'
-import { convert } from './copying'
+import { addItems } from './adding'
+import { convert, duplicate, fillFrom } from './copying'
 import { makeDocument } from './making'
-import { docStored, doubtsAbout, oversold, storeDocument } from './storing'
+import { docNews } from './news'
+import { docStored, doubtsAbout, storeDocument } from './storing'
 
 beforeEach(() => openStore(storeWith(newCompany({}))))
 afterEach(() => signInAs(''))
@@ -91,6 +93,46 @@ test('who paid in a closed period stays the same, and what it was worth', () => 
   expect(change({ notes: 'Thank you' })).not.toThrow()
 })
 
+test('a foreign document needs a rate, unless it was stored without one before', () => {
+  const company = shop({}, { ...old, cur: 'USD' })
+  expect(storeDocument(company, { ...old, cur: 'USD', notes: 'Thank you' }).notes).toBe('Thank you')
+  const dollars = makeDocument(company, 'TI', { cur: 'USD', partyName: 'Amal' })
+  expect(() => storeDocument(company, dollars)).toThrow('Enter the exchange rate for USD')
+  expect(() => storeDocument(company, { ...old, cur: 'EUR', rate: 0 })).toThrow('Enter the exchange rate for EUR')
+})
+
+test('prices and discounts of a sale are only changed by those who may', () => {
+  const company = shop({}, doc('old', 'TI', pens(1, { price: 7, disc: 30 })))
+  put(company, 'items', { id: 'pen', name: 'Pen', price: 10 })
+  put(company, 'customers', { id: 'amal', name: 'Amal', disc: 5 })
+  const user = { id: 'u', name: 'Huda', role: 'Sales', pw: '', ...rolePreset('Sales'), cos: [], maxDisc: '10' }
+  chooseMeta({ login: true, users: [user] })
+  signInAs('u')
+  const copy = duplicate(company, byId(company.docs, 'old') as Doc)
+  const fresh = makeDocument(company, 'TI', { partyId: 'amal', partyName: 'Amal' })
+  addItems(company, fresh, new Map([['pen', 2]]))
+  // A price that the program proposed stays his when the item gets another one meanwhile.
+  put(company, 'items', { id: 'pen', name: 'Pen', price: 11 })
+  const store = (gave: Doc, line: Partial<DocLine>, more: Partial<Doc> = {}) => {
+    const lines = gave.lines.map(known => ({ ...known, ...line }))
+    doubtsAbout(company, { ...gave, ...more, lines }, gave)
+  }
+  const bill = doc('bill', 'PB', pens(1, { price: 2 }), { date: today() })
+  expect(() => store(copy, { qty: 5 })).not.toThrow()
+  expect(() => store(makeDocument(company, 'TI'), { ...fresh.lines[0] }, { partyName: 'Amal' })).not.toThrow()
+  const filled = makeDocument(company, 'TI', { partyName: 'Amal' })
+  fillFrom(company, filled, byId(company.docs, 'old') as Doc)
+  expect(() => doubtsAbout(company, filled, makeDocument(company, 'TI'))).not.toThrow()
+  expect(() => store(copy, { price: 6 })).toThrow('Your user cannot change prices')
+  expect(() => store(copy, {}, { cur: 'JPY', rate: 0.02 })).toThrow('Your user cannot change prices')
+  expect(() => store(bill, {}, { type: 'TI' })).toThrow('Your user cannot change prices')
+  expect(() => store(bill, { price: 1 })).not.toThrow()
+  expect(() => store(copy, { disc: 31 })).toThrow('Your discount limit is 10%')
+  expect(() => store(copy, {}, { discount: 4 })).toThrow('Your discount limit is 10%')
+  // What the program makes by itself has the prices that were agreed.
+  expect(storeDocument(company, { ...copy, lines: [pens(1, { price: 3 })] }).lines[0]?.price).toBe(3)
+})
+
 test('the user is asked before somebody owes more than he may', () => {
   const asked = 'Amal would be over the credit limit (AED 1,010.00 of AED 1,000.00).'
   const sale = doc('new', 'TI', pens(11))
@@ -120,6 +162,21 @@ test('a paid document keeps what its payments mean, and is cancelled only with s
   expect(change('cash', { status: 'cancelled' })).toThrow('refund them before you cancel it')
 })
 
+test('the user is told what is missing in stock, and whose money is left of a cancelled document', () => {
+  const company = shop({}, old)
+  put(company, 'payments', { id: 'p', docId: 'old', date, amount: 40 })
+  const news = (change: Partial<Doc>) => {
+    const before = { ...company }
+    const stored = storeDocument(company, { ...old, ...change })
+    return docNews.flatMap(tell => tell(company, stored, before)?.text ?? [])
+  }
+  expect(news({ lines: [pens(25)] })).toEqual(['Tax Invoice old saved', 'Heads up: Pen now below zero in stock'])
+  const advance = (what: string, amount: number) => `old ${what} – ${amount}.00 paid on it is now Amal's advance`
+  expect(news({ lines: [pens(1)] })).toEqual(['Tax Invoice old saved', advance('changed', 30)])
+  expect(news({ status: 'cancelled' })).toEqual(['Tax Invoice old saved', advance('cancelled', 10)])
+  expect(news({ status: 'cancelled', notes: 'Sorry' })).toEqual(['Tax Invoice old saved'])
+})
+
 test('a document is stored without empty lines, as sent, and marks what it came from', () => {
   const offer = doc('offer', 'QT', pens(30))
   const company = shop({}, offer)
@@ -128,7 +185,6 @@ test('a document is stored without empty lines, as sent, and marks what it came 
   const stored = storeDocument(company, invoice)
   expect(stored).toMatchObject({ status: 'sent', lines: [{ itemId: 'pen' }, { spec: 'Deliver by noon' }] })
   expect(byId(company.docs, 'offer')?.status).toBe('converted')
-  expect(oversold(company, stored)).toEqual(['Pen'])
   storeDocument(company, convert(company, stored, 'DN'))
   expect(byId(company.docs, stored.id)?.status).toBe('sent')
 

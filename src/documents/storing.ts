@@ -3,26 +3,32 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { demandOpen } from '../core/lock'
-import { money } from '../core/money/money'
+import { isForeign, money } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
 import { baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
+import { wasOnAccount } from '../core/trade/onaccount'
 import { custBalance } from '../core/trade/parties'
-import { typeDir } from '../core/trade/payments'
+import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values'
-import { demandParty, releasePayments } from './cancelling'
+import { fitCredits } from '../finance/crediting'
+import { demandParty, releaseExcess, releasePayments } from './cancelling'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
+import { checkTerms } from './prices'
 
 /**
  * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
- * `previous` is the version that it takes the place of.
+ * `previous` is the version that it takes the place of. `gave` is what a user was given to write on: all that differs
+ * from it is his. Without it, the program made the document.
  */
-export const docChecks: ((company: Company, doc: Doc, previous?: Doc) => string | undefined)[] = [
+export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => string | undefined)[] = [
+  checkTerms,
   checkDate,
+  checkRate,
   checkCredit,
   checkNames,
   checkStock,
@@ -37,24 +43,27 @@ export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void
 export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
 
 /** Refuses a document that can't be stored, or answers what its user should know first. */
-export function doubtsAbout(company: Company, doc: Doc): string[] {
+export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
   const previous = byId(company.docs, doc.id)
-  return docChecks.flatMap(check => check(company, doc, previous) ?? [])
+  return docChecks.flatMap(check => check(company, doc, previous, gave) ?? [])
 }
 
 /** Stores a copy of a document and does what follows from it. Whoever makes documents comes through here. */
-export function storeDocument(company: Company, draft: Doc): Doc {
-  doubtsAbout(company, draft)
+export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
+  doubtsAbout(company, draft, gave)
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone(draft)
   doc.number = doc.number.trim()
   doc.lines = filledLines(doc)
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
+  for (const line of doc.lines) delete line.proposed
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
   return whole(company, () => {
     for (const finish of docFinishers) finish(company, doc, previous)
     releasePayments(company, doc, previous)
     put(company, 'docs', doc)
+    fitCredits(company, doc)
+    releaseExcess(company, doc)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
@@ -65,6 +74,18 @@ export function storeDocument(company: Company, draft: Doc): Doc {
 function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
   if (!date) throw new Refusal('Enter the date')
   demandOpen(company, date, previous?.date)
+}
+
+/** What older versions stored without a rate counts as it did. */
+export function missingRate(company: Company, { id, cur, rate }: Doc): string | undefined {
+  const previous = byId(company.docs, id)
+  const isOld = previous?.cur === cur && !num(previous?.rate)
+  if (isForeign(company, cur) && num(rate) <= 0 && !isOld) return `Enter the exchange rate for ${cur}`
+}
+
+function checkRate(company: Company, doc: Doc): undefined {
+  const reason = missingRate(company, doc)
+  if (reason) throw new Refusal(reason)
 }
 
 function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undefined {
@@ -118,9 +139,17 @@ function checkPaid(company: Company, doc: Doc, previous?: Doc): undefined {
   const meaning = ({ type, cur }: Doc) => `${typeDir(type)} ${cur || company.settings.currency}`
   if (meaning(doc) !== meaning(previous))
     throw new Refusal('This document has payments – delete them before you change its type or currency')
-  // On the day of each payment, the books change with them.
-  if ((doc.partyId || '') !== (previous.partyId || '') || rate(company, doc) !== rate(company, previous))
-    demandOpen(company, ...payments.map(({ date }) => date))
+  const isOther = (doc.partyId || '') !== (previous.partyId || '')
+  const isRerated = rate(company, doc) !== rate(company, previous)
+  const rateOf = (id: string) => rate(company, byId(company.docs, id) ?? doc)
+  // A credit note of another rate leaves a difference in the books, as long as both documents count.
+  const hasDifference = ({ cnApp }: Payment) => cnApp && rateOf(cnApp) !== rate(company, doc)
+  const isToggled = live(doc) !== live(previous)
+  // The books of these days change with it. Money on account stays with whoever paid it.
+  const moved = payments.filter(
+    payment => isRerated || (isOther && !wasOnAccount(payment)) || (isToggled && hasDifference(payment)),
+  )
+  demandOpen(company, ...moved.map(({ date }) => date))
 }
 
 /** The items that a stored document took below zero. */

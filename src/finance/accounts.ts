@@ -3,45 +3,13 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
-import { filledIn } from '../core/kinds/filled'
-import { demandDeletable, moveToBin } from '../core/kinds/recordbin'
 import { demandOpen } from '../core/lock'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { money } from '../core/money/money'
-import { allBy, byId, choose, put, remove, whole } from '../core/records'
+import { byId, put, remove, whole } from '../core/records'
 import { gid, num } from '../core/values'
 
 export const newAccount = (): CashAccount => ({ id: `ac${gid()}`, name: '', type: 'bank', number: '', opening: 0 })
-
-export function storeAccount(company: Company, draft: CashAccount, changes: Partial<CashAccount>) {
-  const account = filledIn(company, 'accounts', draft, changes)
-  whole(company, () => {
-    put(company, 'accounts', account)
-    audit(company, 'Account saved', account.name)
-  })
-}
-
-/** The counter's settings once an account is gone: its takings go where they usually would. */
-function counterWithout({ settings: { pos } }: Company, id: string) {
-  const kept = (account: string) => (account === id ? '' : account)
-  return { pos: { ...pos, cashAcc: kept(pos.cashAcc), cardAcc: kept(pos.cardAcc) } }
-}
-
-/** Refuses to delete an account that anything in the books names. */
-export function demandUnused(company: Company, id: string) {
-  if (company.accounts.length < 2) throw new Refusal('Keep at least one account')
-  if (allBy(company.payments, 'accountId', id).length) throw new Refusal('This account has payments. Move them first.')
-  const settings = { ...company.settings, ...counterWithout(company, id) }
-  demandDeletable({ ...company, settings }, 'accounts', id)
-}
-
-export function deleteAccount(company: Company, id: string) {
-  demandUnused(company, id)
-  whole(company, () => {
-    choose(company, counterWithout(company, id))
-    moveToBin(company, 'accounts', id)
-  })
-}
 
 export const newTransfer = ({ accounts: [first, second] }: Company): MoneyTransfer => ({
   id: `tr${gid()}`,

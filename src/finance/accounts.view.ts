@@ -7,55 +7,30 @@ import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/form'
 import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
+import { recordDialog } from '../core/ui/records'
 import { CO, fdate, money } from '../core/ui/state'
 import { NAV, VIEWS } from '../shell/menu.view'
-import {
-  changeTransfer,
-  deleteAccount,
-  deleteTransfer,
-  demandUnused,
-  newAccount,
-  newTransfer,
-  storeAccount,
-  storeTransfer,
-} from './accounts'
+import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer } from './accounts'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions } from './payment.view'
 
 const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
 const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
 
-const accountForm = form<CashAccount>('ac', [
-  { key: 'name', label: 'Name', width: 'wide' },
-  { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
-  { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
-  { key: 'opening', label: 'Opening balance', kind: 'money' },
-])
-
-const saveAcc = action('saveAcc', { edit: 'acc' }, () => {
-  storeAccount(CO(), accountForm.read(), accountForm.changes())
-  closeModal(true)
-})
-
-const accModal = action('accModal', { edit: 'acc' }, (id = '') => {
-  const stored = byId(CO().accounts, id)
-  accountForm.start(stored ?? newAccount())
-  openModal(`${stored ? 'Edit' : 'New'} account`, () => accountForm.draw(), {
-    footer: mainButton('Save', onClick(saveAcc)),
-  })
-})
-
-const delAcc = action('delAcc', { right: 'del', edit: 'acc' }, async (id: string) => {
-  const company = CO()
-  demandUnused(company, id)
-  if (!(await askConfirm('Delete this account?'))) return
-  deleteAccount(company, id)
-  toast('Moved to recycle bin', 'ok')
+const dialog = recordDialog('accounts', {
+  key: 'acc',
+  blank: newAccount,
+  fields: [
+    { key: 'name', label: 'Name', width: 'wide' },
+    { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
+    { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
+    { key: 'opening', label: 'Opening balance', kind: 'money' },
+  ],
 })
 
 const transferFields: Field<MoneyTransfer>[] = [
@@ -82,12 +57,17 @@ const trfModal = action('trfModal', { edit: 'acc' }, () => {
 
 const delTrf = action('delTrf', { right: 'del', edit: 'acc' }, async (id: string) => {
   const company = CO()
-  if (await askConfirm('Delete this transfer?')) deleteTransfer(company, id)
+  const transfer = byId(company.transfers, id)
+  if (!transfer) return
+  const [from, to] = [transfer.from, transfer.to].map(account => byId(company.accounts, account)?.name)
+  if (await askForGood('Delete this transfer?', money(transfer.amount), `${from} → ${to}`, fdate(transfer.date)))
+    deleteTransfer(company, id)
 })
 
 const transfers = list<MoneyTransfer>({
   key: 'transfers',
   title: 'Transfers',
+  view: 'acc',
   heading: true,
   rows: () => CO().transfers,
   order: () => ({ by: 'date', down: true }),
@@ -139,7 +119,7 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
       <div class="in">
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
-          <span class="push">${drawButton('Edit', 'pencil', onClick(accModal, id))}${drawButton('Delete', 'trash-2', onClick(delAcc, id))}</span>
+          <span class="push">${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}</span>
         </div>
         ${drawPayments(`A:${id}`)}
       </div>
@@ -147,14 +127,14 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
 }
 
 export function install() {
-  ahead('docs', (company, { id }) => docEntries(company, id))
+  ahead('docs', docEntries)
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => {
     const { accounts } = CO()
     const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
     return {
       acts: [
-        { label: '+ Add account', look: 'pri', on: onClick(accModal) },
+        { label: '+ Add account', look: 'pri', on: onClick(dialog.open) },
         { label: 'Transfer money', on: onClick(trfModal) },
       ],
       html: html`

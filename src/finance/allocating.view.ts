@@ -12,8 +12,10 @@ import { demandFilled } from '../core/ui/input'
 import { tPill } from '../core/ui/pills'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
 import { num } from '../core/values'
-import { allocate, type OpenItem, openItems, payItems } from './allocating'
-import { beginPayment, payForm } from './payment.view'
+import { allocate, payItems } from './allocating'
+import { fromAccount } from './onaccount'
+import { type OpenItem, openItems } from './openitems'
+import { beginPayment, payForm, readPayment } from './payment.view'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -29,8 +31,9 @@ function allocating() {
 
 const openNow = () => openItems(CO(), allocating().side, allocating().partyId)
 const tickedNow = () => openNow().filter(({ id }) => !allocating().skipped.has(id))
-function dueNow() {
-  const due = tickedNow().reduce((sum, { worth }) => sum + worth, 0)
+const accountNow = (isWanted: boolean) => fromAccount(CO(), allocating(), tickedNow(), isWanted)
+function dueNow(isWanted = payForm.draft().fromAccount) {
+  const due = accountNow(isWanted).items.reduce((sum, { worth }) => sum + worth, 0)
   return moneyRound(due, curDec(CO()))
 }
 
@@ -43,8 +46,13 @@ function begin(side: Side, partyId: string) {
   const called = {
     amount: `Amount received / paid (${SET().currency})`,
     receipt: side === 'c' ? 'Create one Receipt covering these invoices' : undefined,
+    account() {
+      const { used } = accountNow(true)
+      return used > 0 && `Use ${money(used)} on account first`
+    },
+    due: dueNow,
   }
-  beginPayment(dueNow(), undefined, called, { receipt: side === 'c' })
+  beginPayment(dueNow(true), undefined, called, { receipt: side === 'c' })
 }
 
 const alParty = action('alParty', {}, (id: string) => begin(allocating().side, id))
@@ -63,9 +71,9 @@ const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
   const who = side === 's' ? 'Supplier' : 'Customer'
   // Else a name that was only typed would leave the payment with whoever was chosen before.
   demandFilled([{ key: 'partyId', label: who }], { partyId }, () => PARTY_FIELD)
-  const { receipt, ...entry } = payForm.read()
+  const { entry, options } = readPayment()
   if (!partyId) throw new Refusal(`Choose the ${who.toLowerCase()} first`)
-  const { advance, held } = payItems(CO(), { side, partyId }, tickedNow(), entry, receipt)
+  const { advance, held } = payItems(CO(), { side, partyId }, tickedNow(), entry, options)
   closeModal(true)
   const rest = advance ? ` · ${money(advance)} kept as advance on account` : ''
   toast(held ?? `Payment saved${rest}`, 'ok')
@@ -90,8 +98,13 @@ function drawAllocation(): Html {
   const { side, partyId } = allocating()
   const balance = (id: string) => money(partyBalance(CO(), side, id))
   const items = openNow()
-  const { payments, advance } = allocate(CO(), { side, partyId }, tickedNow(), payForm.draft())
-  const paid = new Map(payments.map(payment => [payment.docId ?? payment.expId, payCash(CO(), payment)]))
+  const account = accountNow(payForm.draft().fromAccount)
+  const { payments, advance } = allocate(CO(), { side, partyId }, account.items, payForm.draft())
+  const paid = new Map<string, number>()
+  for (const payment of [...account.payments, ...payments]) {
+    const id = payment.docId || payment.expId || ''
+    paid.set(id, (paid.get(id) ?? 0) + payCash(CO(), payment))
+  }
   return html`
     <div class="form">
       <div class="field wide">

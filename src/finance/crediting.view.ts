@@ -1,11 +1,14 @@
 import { html } from '../core/html'
+import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { balanceOf } from '../core/trade/figures'
+import type { Payment } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, openModal, toast } from '../core/ui/dialogs'
 import { CO, fdate, money } from '../core/ui/state'
 import { getD, viewing } from '../documents/access.view'
-import { applyCredit, creditable, creditFor, creditLeft, hasCredit } from './crediting'
+import { applications, applyCredit, creditable, creditFor, creditLeft, hasCredit } from './crediting'
+import { deletePayment } from './payments'
 
 const crediting = (id: string) => ({ ...viewing(id), edit: 'pay' })
 
@@ -22,18 +25,43 @@ const drawInvoice = (note: Doc, invoice: Doc) => html`
     <button class="btn" ${onClick(doApplyCN, note.id, invoice.id)}>Apply ${money(creditFor(CO(), note, invoice), note.cur)}</button>
   </li>`
 
+const takeBackCN = action(
+  'takeBackCN',
+  (id: string) => ({ right: 'editSaved', ...crediting(id) }),
+  (noteId: string, paymentId: string) => {
+    const note = getD(noteId)
+    if (!applications(CO(), note).some(({ payment }) => payment.id === paymentId)) return
+    deletePayment(CO(), paymentId)
+    toast(`${note.number} can be used again`, 'ok')
+  },
+)
+
+const drawApplied = (note: Doc, invoice: Doc, { id, date, amount }: Payment) => html`
+  <li>
+    <span><b>${invoice.number}</b> <span class="muted">${fdate(date)} · ${money(amount, note.cur)} taken off</span></span>
+    <button class="btn" ${onClick(takeBackCN, note.id, id)}>Take back</button>
+  </li>`
+
 export const applyCN = action('applyCN', crediting, (id: string) => {
   const body = () => {
     const note = getD(id)
-    if (!hasCredit(CO(), note)) return html`<p>This credit note is fully used</p>`
-    const invoices = creditable(CO(), note)
+    const invoices = hasCredit(CO(), note) ? creditable(CO(), note) : []
+    const applied = applications(CO(), note)
+    const [what, target, whose] = isSale(note)
+      ? ['credit note', 'invoice', 'customer']
+      : ['purchase return', 'bill', 'supplier']
     return html`
-      <p>Credit left: <b>${money(creditLeft(CO(), note), note.cur)}</b>. Pick the invoice to reduce.</p>
       ${
-        invoices.length
-          ? html`<ul class="rows">${invoices.map(invoice => drawInvoice(note, invoice))}</ul>`
-          : html`<p class="empty">No open invoices for this customer</p>`
-      }`
+        hasCredit(CO(), note)
+          ? html`
+              <p>Credit left: <b>${money(creditLeft(CO(), note), note.cur)}</b>. Pick the ${target} to reduce.</p>
+              ${!invoices.length && html`<p class="empty">No open ${target}s for this ${whose}</p>`}`
+          : html`<p>This ${what} is fully used</p>`
+      }
+      <ul class="rows">
+        ${invoices.map(invoice => drawInvoice(note, invoice))}
+        ${applied.map(({ payment, other }) => drawApplied(note, other, payment))}
+      </ul>`
   }
-  openModal(`Apply credit note ${getD(id).number}`, body, { nofocus: true })
+  openModal(`Apply ${isSale(getD(id)) ? 'credit note' : 'purchase return'} ${getD(id).number}`, body, { nofocus: true })
 })

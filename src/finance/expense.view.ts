@@ -1,17 +1,19 @@
 import { type Html, html } from '../core/html'
+import { storeRecord } from '../core/kinds/storing'
 import { plain } from '../core/money/money'
 import { byId } from '../core/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
 import type { Party } from '../core/trade/parties'
 import { action, FILES, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { named, orNone } from '../core/ui/options'
 import { shrink } from '../core/ui/output/pictures'
 import { perform, render } from '../core/ui/page'
-import { CO, F, money, SET } from '../core/ui/state'
-import { newParty, storeParty } from '../parties/parties'
+import { recordEditors } from '../core/ui/records'
+import { CO, F, fdate, money, SET } from '../core/ui/state'
+import { newParty } from '../parties/parties'
 import {
   addCategory,
   blankExpenseLine,
@@ -23,7 +25,8 @@ import {
   payExpense,
   storeExpense,
 } from './expenses'
-import { accountOptions, beginPayment, payForm } from './payment.view'
+import { expenseItem } from './openitems'
+import { accountOptions, payForm, payItem, readPayment } from './payment.view'
 
 interface ExpenseDraft extends Expense {
   /** Whether it is paid as it is saved. */
@@ -49,7 +52,7 @@ const supplierForm = form<Party>('xs', [
 
 const expNewSuppSave = action('expNewSuppSave', { edit: 'supp' }, () => {
   const supplier = supplierForm.read()
-  const held = storeParty(CO(), 's', supplier, {})
+  const held = storeRecord(CO(), 'suppliers', supplier, {})
   closeModal(true)
   if (!held) xForm.set('supplierId', supplier.id)
   render()
@@ -130,12 +133,8 @@ export const expenseFields: Field<ExpenseDraft>[] = [
       if (!draft.paidNow) draft.due ||= expenseDue(CO(), draft)
     },
   },
-  {
-    key: 'accountId',
-    label: () => (paysNow(xForm.draft()) ? 'Paid from' : 'Default account'),
-    options: accountOptions,
-    part: 'more',
-  },
+  { key: 'accountId', label: 'Paid from', options: accountOptions, part: 'more', when: paysNow },
+  { key: 'accountId', label: 'Default account', options: accountOptions, part: 'more', when: draft => !paysNow(draft) },
   { key: 'due', label: 'Due date', kind: 'date', part: 'more', when: draft => !paysNow(draft) },
   {
     key: 'cc',
@@ -220,21 +219,26 @@ export const expModal = action('expModal', { edit: 'exp' }, (id = '', copyOf = '
 
 export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id: string) => {
   const company = CO()
-  if (await askConfirm('Delete this expense and its payments?')) deleteExpense(company, id)
+  const expense = byId(company.expenses, id)
+  if (!expense) return
+  const { number, payee, category, date } = expense
+  if (await askForGood('Delete this expense and its payments?', number, payee || category, fdate(date)))
+    deleteExpense(company, id)
 })
 
-const saveExpPay = action('saveExpPay', { edit: 'pay' }, (id: string) => {
-  const { receipt, ...entry } = payForm.read()
-  const held = payExpense(CO(), id, entry)
+const saveExpPay = action('saveExpPay', { view: 'exp', edit: 'pay' }, (id: string) => {
+  const { entry, options } = readPayment()
+  const held = payExpense(CO(), id, entry, options)
   closeModal(true)
   toast(held ?? 'Paid', 'ok')
 })
 
-export const expPayModal = action('expPayModal', { edit: 'pay' }, (id: string) => {
+export const expPayModal = action('expPayModal', { view: 'exp', edit: 'pay' }, (id: string) => {
   const expense = byId(CO().expenses, id)
   if (!expense) return
   const left = expBalance(CO(), expense)
-  beginPayment(left, undefined, { amount: 'Amount' }, expense.accountId ? { accountId: expense.accountId } : {})
+  const item = () => expenseItem(CO(), byId(CO().expenses, id) ?? expense)
+  payItem(item, { amount: 'Amount' }, expense.accountId ? { accountId: expense.accountId } : {})
   openModal(
     `Pay expense ${expense.number}`,
     () => html`${payForm.draw()}<p class="muted">Still to pay: <b>${money(left)}</b></p>`,
@@ -249,3 +253,5 @@ export const viewReceipt = action('viewReceipt', { view: 'exp' }, (id = '') => {
   const { number, receipt } = byId(CO().expenses, id) ?? xForm.draft()
   openModal(`Receipt · ${number}`, () => html`<img src="${receipt}" alt="Receipt">`, { nofocus: true, wide: true })
 })
+
+recordEditors.set('expenses', { open: expModal, del: delExp, fields: expenseFields })

@@ -8,10 +8,13 @@ import { curDec, money, moneyRound } from '../core/money/money'
 import { allBy, byId, choose, put, remove, whole } from '../core/records'
 import { type Expense, type ExpenseLine, expTotals } from '../core/trade/expenses'
 import { bumpNumber, nextNumber } from '../core/trade/numbering'
+import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
 import { gid, num } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
-import { demandPayable, newEntry, type PayEntry, paymentFor, storePayments } from './payments'
+import { itemFromAccount } from './onaccount'
+import { expenseItem } from './openitems'
+import { newEntry, type PayEntry, type PayOptions, payBoth, paymentFor, storePayments } from './payments'
 
 export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
   desc: '',
@@ -49,6 +52,10 @@ export function expenseRedated(company: Company, draft: Expense, before: string)
   if (draft.due === expenseDue(company, { ...draft, date: before })) draft.due = expenseDue(company, draft)
 }
 
+/** What was paid for an expense alone. Money on account that it used stays with its supplier. */
+const paymentsOf = ({ payments }: Company, id: string) =>
+  allBy(payments, 'expId', id).filter(payment => !wasOnAccount(payment))
+
 /** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
@@ -56,7 +63,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
   demandOpen(company, date, previous?.date)
   // On the day of each payment, the books change with its supplier.
   if (previous && (previous.supplierId || '') !== (draft.supplierId || ''))
-    demandOpen(company, ...allBy(company.payments, 'expId', draft.id).map(payment => payment.date))
+    demandOpen(company, ...paymentsOf(company, draft.id).map(payment => payment.date))
   const lines = draft.lines
     .filter(({ desc, price }) => desc?.trim() || num(price))
     .map(line => ({ ...line, qty: line.qty || 1 }))
@@ -69,6 +76,8 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
   return whole(company, () => {
     audit(company, 'Expense saved', expense.number)
     if (previous) {
+      const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
+      backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
       put(company, 'expenses', expense)
       return undefined
     }
@@ -79,25 +88,28 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
 
 function atOnce(company: Company, expense: Expense): Payment[] {
   const amount = moneyRound(expTotals(company, expense).total, curDec(company))
-  const account = byId(company.accounts, expense.accountId) ?? company.accounts[0]
-  const method = account?.type === 'cash' ? 'Cash' : 'Bank Transfer'
-  const entry = { ...newEntry(company, amount), date: expense.date, accountId: account?.id ?? '', method }
+  const accountId = expense.accountId || company.accounts[0]?.id
+  const entry = { ...newEntry(company, amount, accountId), date: expense.date }
   return amount ? [paymentFor(entry, { expId: expense.id, amount })] : []
 }
 
-export function payExpense(company: Company, id: string, entry: PayEntry): string | undefined {
-  if (!byId(company.expenses, id)) throw new Refusal('Expense not found')
-  demandPayable(company, entry)
-  const payment = paymentFor(entry, { expId: id, amount: num(entry.amount) })
-  return storePayments(company, [payment], { action: 'Payment', amount: money(company, entry.amount) })
+export function payExpense(company: Company, id: string, entry: PayEntry, options: PayOptions = {}) {
+  const expense = byId(company.expenses, id)
+  if (!expense) throw new Refusal('Expense not found')
+  const account = itemFromAccount(company, expenseItem(company, expense), Boolean(options.fromAccount))
+  return payBoth(company, account, entry, () => {
+    const payment = paymentFor(entry, { expId: id, amount: num(entry.amount) })
+    return storePayments(company, [payment], { action: 'Payment', amount: money(company, entry.amount) })
+  })
 }
 
 export function deleteExpense(company: Company, id: string) {
   const expense = byId(company.expenses, id)
   if (!expense) return
-  const payments = allBy(company.payments, 'expId', id)
+  const payments = paymentsOf(company, id)
   demandOpen(company, expense.date, ...payments.map(({ date }) => date))
   whole(company, () => {
+    backOnAccount(company, ...allBy(company.payments, 'expId', id).filter(wasOnAccount))
     remove(company, 'payments', ...payments.map(payment => payment.id))
     remove(company, 'expenses', id)
     audit(company, 'Expense deleted', expense.number)

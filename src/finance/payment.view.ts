@@ -1,23 +1,55 @@
 import { html } from '../core/html'
-import { curDec, moneyRound } from '../core/money/money'
+import { curDec, isOwed, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import { isSale } from '../core/trade/doctypes'
+import { isPayable, isSale } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
 import { docBalance } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
-import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { choicesOf, named } from '../core/ui/options'
 import { CO, F, money, SET } from '../core/ui/state'
+import { num } from '../core/values'
 import { getD, viewing } from '../documents/access.view'
-import { demandPosted, METHODS, newEntry, type PayEntry, payDocument } from './payments'
+import { partyOf } from '../documents/parties'
+import { itemFromAccount } from './onaccount'
+import { docItem, type OpenItem } from './openitems'
+import {
+  accountFor,
+  demandPosted,
+  excess,
+  METHODS,
+  newEntry,
+  type PayEntry,
+  type PayOptions,
+  payDocument,
+} from './payments'
 
 interface PayDraft extends PayEntry {
   /** Whether a Receipt is made over it. */
   receipt: boolean
+  /** Whether the party's account pays first. */
+  fromAccount: boolean
 }
 
-/** What the open dialog calls the amount, and its tick for a Receipt if it has one. */
-let words: { amount: string; receipt?: string }
+/** What differs between the dialogs of payments. */
+interface Words {
+  /** What the amount is called. */
+  amount: string
+  /** The tick for a Receipt, if there is one. */
+  receipt?: string
+  /** What the party's account can pay, in words, and what is left to pay then or without it. */
+  account?: () => string | false
+  due?: (fromAccount: boolean) => number
+}
+
+let words: Words
+/** Whether the user has chosen the account: the method doesn't then. */
+let hasAccount = false
+
+function methodChosen(draft: PayDraft) {
+  if (!hasAccount) draft.accountId = accountFor(CO(), draft.method, draft.accountId)
+}
 
 const mayBeCheque = () => F('pdc')
 
@@ -25,17 +57,37 @@ export const accountOptions = () => choicesOf(CO().accounts)
 
 /** The same for every payment, whatever it is for. */
 export const payFields: Field<PayDraft>[] = [
+  {
+    key: 'fromAccount',
+    label: () => words.account?.() || '',
+    kind: 'checkbox',
+    width: 'full',
+    when: () => Boolean(words.account?.()),
+    changed(draft, before) {
+      // An amount that somebody typed is what was paid.
+      if (num(draft.amount) === words.due?.(before === true)) draft.amount = words.due(draft.fromAccount)
+    },
+  },
   { key: 'amount', label: () => words.amount, kind: 'money' },
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'method', label: 'Method', options: () => named(METHODS) },
-  { key: 'accountId', label: 'Account', options: accountOptions },
+  { key: 'method', label: 'Method', options: () => named(METHODS), changed: methodChosen },
+  {
+    key: 'accountId',
+    label: 'Account',
+    options: accountOptions,
+    changed() {
+      hasAccount = true
+    },
+  },
   { key: 'note', label: 'Note / transfer ref.', width: 'wide' },
   {
     key: 'chqNo',
     label: 'Cheque no.',
     when: mayBeCheque,
     changed(draft) {
-      if (draft.chqNo) draft.method = 'Cheque'
+      if (!draft.chqNo) return
+      draft.method = 'Cheque'
+      methodChosen(draft)
     },
   },
   { key: 'chqDate', label: 'Cheque date (future = post-dated)', kind: 'date', when: mayBeCheque },
@@ -51,18 +103,68 @@ export const payFields: Field<PayDraft>[] = [
 export const payForm = form('py', payFields)
 
 /** Begins a payment of an amount in some currency. */
-export function beginPayment(amount: number, cur: string | undefined, called: typeof words, more?: Partial<PayDraft>) {
+export function beginPayment(amount: number, cur: string | undefined, called: Words, more: Partial<PayDraft> = {}) {
   words = called
-  payForm.start({ ...newEntry(CO(), moneyRound(amount, curDec(CO(), cur))), receipt: false, ...more })
+  hasAccount = false
+  const entry = newEntry(CO(), moneyRound(amount, curDec(CO(), cur)), more.accountId)
+  payForm.start({ ...entry, receipt: false, fromAccount: called.account !== undefined, ...more })
 }
 
-const savePay = action('savePay', { edit: 'pay' }, (id: string) => {
-  const { receipt, ...entry } = payForm.read()
-  const doc = getD(id)
-  const held = payDocument(CO(), doc, entry, receipt)
-  closeModal(true)
-  toast(held ?? `Payment of ${money(entry.amount, doc.cur)} saved`, 'ok')
-})
+/** Begins a payment of one item, less what its party has on account. */
+export function payItem(item: () => OpenItem, called: Words, more?: Partial<PayDraft>) {
+  const cur = item().doc?.cur
+  const due = (fromAccount: boolean) =>
+    moneyRound(itemFromAccount(CO(), item(), fromAccount).item.balance, curDec(CO(), cur))
+  const account = () => {
+    const used = due(false) - due(true)
+    return isOwed(CO(), used, cur) && `Use ${money(used, cur)} on account first`
+  }
+  beginPayment(due(true), cur, { ...called, account, due }, more)
+}
+
+/** What was typed, apart from what is to be done with it. */
+export function readPayment(): { entry: PayEntry; options: PayOptions } {
+  const { receipt, fromAccount, ...entry } = payForm.read()
+  return { entry, options: { receipt, fromAccount } }
+}
+
+/** Whether the user wants to save more than is open. */
+function agrees(doc: Doc, { amount }: PayEntry, { fromAccount }: PayOptions): boolean | Promise<boolean> {
+  const { item } = itemFromAccount(CO(), docItem(CO(), doc), fromAccount)
+  const over = isPayable(doc) && excess(CO(), item, amount)
+  if (!over) return true
+  const more = `${money(over, doc.cur)} more than is open of ${doc.number}.`
+  return partyOf(CO(), doc)
+    ? askConfirm(`${more} Keep that on account of ${doc.partyName}?`, 'Keep on account')
+    : askConfirm(`${more} Save it all the same?`, 'Save anyway')
+}
+
+const savePay = action(
+  'savePay',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  async (id: string) => {
+    const { entry, options } = readPayment()
+    if (!(await agrees(getD(id), entry, options))) return
+    const doc = getD(id)
+    const held = payDocument(CO(), doc, entry, options)
+    closeModal(true)
+    const paid = num(entry.amount) ? `Payment of ${money(entry.amount, doc.cur)}` : 'Payment with money on account'
+    toast(held ?? `${paid} saved`, 'ok')
+  },
+)
+
+/** Pays a document only with what its party has on account. */
+export const useAccount = action(
+  'useAccount',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  (id: string, isInDialog = false) => {
+    const doc = getD(id)
+    const before = docBalance(CO(), doc)
+    payDocument(CO(), doc, newEntry(CO(), 0), { fromAccount: true })
+    if (isInDialog) closeModal(true)
+    toast(`${money(before - docBalance(CO(), doc), doc.cur)} on account used for ${doc.number}`, 'ok')
+  },
+)
 
 export const payModal = action(
   'payModal',
@@ -70,7 +172,7 @@ export const payModal = action(
   (id: string) => {
     const doc = getD(id)
     demandPosted(doc)
-    beginPayment(docBalance(CO(), doc), doc.cur, {
+    payItem(() => docItem(CO(), getD(id)), {
       amount: `Amount (${doc.cur || SET().currency})`,
       receipt: isSale(doc) ? 'Also create a Receipt document' : undefined,
     })
@@ -80,8 +182,11 @@ export const payModal = action(
         ${payForm.draw()}
         <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
     }
+    const save = mainButton('Save payment', onClick(savePay, id))
     openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
-      footer: mainButton('Save payment', onClick(savePay, id)),
+      footer: () => html`
+        ${words.account?.() && html`<button class="btn" ${onClick(useAccount, id, true)}>Only use the account</button>`}
+        ${save()}`,
     })
   },
 )

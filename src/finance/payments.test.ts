@@ -7,8 +7,9 @@ import { docTotals } from '../core/trade/documents'
 import { docBalance } from '../core/trade/payments'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
-import { allocate, openItems, payItems } from './allocating'
+import { allocate, payItems } from './allocating'
 import { applyCredit, creditable, creditLeft } from './crediting'
+import { openItems } from './openitems'
 import { deletePayment, newEntry, payDocument } from './payments'
 
 let company: Company
@@ -50,7 +51,7 @@ test.each<[string, Partial<typeof WORTH>, amount: number, paid: number[], advanc
 
 test('a receipt is in the currency of its payments, or in the company’s where they have several', () => {
   const pay = (amount: number) =>
-    payItems(company, amal, openItems(company, 'c', 'amal'), newEntry(company, amount), true)
+    payItems(company, amal, openItems(company, 'c', 'amal'), newEntry(company, amount), { receipt: true })
   const receipts = () =>
     allBy(company.docs, 'type', 'RC').map(doc => ({
       cur: doc.cur,

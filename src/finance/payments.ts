@@ -5,12 +5,18 @@ import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
 import { demandOpen } from '../core/lock'
-import { isForeign, money } from '../core/money/money'
-import { allBy, byId, remove, whole } from '../core/records'
-import { partyList, typeName } from '../core/trade/doctypes'
-import { type Doc, rate } from '../core/trade/documents'
-import type { Payment } from '../core/trade/payments'
+import type { CashAccount } from '../core/money/accounts'
+import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
+import { byId, remove, whole } from '../core/records'
+import { isPayable, partyList, typeName } from '../core/trade/doctypes'
+import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
+import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
+import { docBalance, type Payment } from '../core/trade/payments'
 import { type Figure, gid, num } from '../core/values'
+import { partyOf } from '../documents/parties'
+import { counterpart, isNote } from './crediting'
+import { type FromAccount, itemFromAccount, type PartyKey, payerOf, storeFromAccount } from './onaccount'
+import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
@@ -27,16 +33,24 @@ export interface PayEntry {
   bank: string
 }
 
-export const newEntry = ({ accounts }: Company, amount: number): PayEntry => ({
-  amount,
-  date: today(),
-  method: METHODS[0],
-  accountId: (accounts[1] ?? accounts[0])?.id ?? '',
-  note: '',
-  chqNo: '',
-  chqDate: '',
-  bank: '',
-})
+/** The accounts that methods usually go through, where that isn't a bank. */
+const KINDS: Record<string, CashAccount['type']> = { Cash: 'cash', Wallet: 'wallet' }
+
+const methodFor = (account?: CashAccount) => (account?.type === 'cash' ? 'Cash' : 'Bank Transfer')
+
+/** The account that suits a method: the one that is chosen, if it does. */
+export function accountFor({ accounts }: Company, method: string, chosen: string): string {
+  const suits = ({ type }: CashAccount) => method === 'Other' || type === (KINDS[method] ?? 'bank')
+  const known = byId(accounts, chosen)
+  return known && suits(known) ? chosen : (accounts.find(suits)?.id ?? chosen)
+}
+
+/** Begins with the second account, unless another is given, and a method that suits it. */
+export function newEntry({ accounts }: Company, amount: number, accountId?: string): PayEntry {
+  const account = byId(accounts, accountId) ?? accounts[1] ?? accounts[0]
+  const cheque = { chqNo: '', chqDate: '', bank: '' }
+  return { amount, date: today(), method: methodFor(account), accountId: account?.id ?? '', note: '', ...cheque }
+}
 
 /** What a payment is for, and its amount in the currency of that. */
 type Purpose = Pick<Payment, 'docId' | 'expId' | 'partyId' | 'ptype' | 'amount' | 'rate'>
@@ -44,6 +58,12 @@ type Purpose = Pick<Payment, 'docId' | 'expId' | 'partyId' | 'ptype' | 'amount' 
 export function paymentFor({ chqNo, chqDate, bank, ...entry }: PayEntry, purpose: Purpose): Payment {
   const cheque = chqNo.trim() && { method: 'Cheque', chqNo: chqNo.trim(), chqDate, bank }
   return { id: `pm${gid()}`, ...entry, date: entry.date || today(), ...cheque, ...purpose }
+}
+
+/** New money that stays with a party, in the company's currency. */
+export function advanceFor(entry: PayEntry, { side, partyId }: PartyKey, amount: number): Payment {
+  const note = [entry.note.trim(), 'Advance / on account'].filter(Boolean).join(' · ')
+  return paymentFor({ ...entry, note }, { partyId, ptype: side, amount })
 }
 
 /** Refuses what nobody can have paid. */
@@ -67,19 +87,74 @@ export function storePayments(
   })
 }
 
-/** Refuses to pay what doesn't count yet. */
-export function demandPosted({ draftOnly }: Doc) {
-  if (draftOnly) throw new Refusal('This is a draft – open it and press Save to finish it first')
+const UNPAYABLE: Record<Held, string> = {
+  cancelled: 'This document is cancelled',
+  draft: 'This is a draft – open it and press Save to finish it first',
+  pending: 'This document has to be approved first',
+  rejected: 'This document was rejected',
 }
 
-export function payDocument(company: Company, doc: Doc, entry: PayEntry, receipt = false): string | undefined {
+/** Refuses to pay what doesn't count. */
+export function demandPosted(doc: Doc) {
+  const held = heldAs(doc)
+  if (held) throw new Refusal(UNPAYABLE[held])
+}
+
+export interface PayOptions {
+  /** Makes a Receipt over the new money. */
+  receipt?: boolean
+  /** First uses what the party has with us. */
+  fromAccount?: boolean
+}
+
+/** Pays from the party's account, then with new money. That isn't needed where the account was enough. */
+export function payBoth<Result>(company: Company, own: FromAccount, entry: PayEntry, payNew: () => Result) {
+  const isEnough = own.payments.length > 0 && !num(entry.amount)
+  if (!isEnough) demandPayable(company, entry)
+  return whole(company, () => {
+    storeFromAccount(company, own)
+    return isEnough ? undefined : payNew()
+  })
+}
+
+/** What an amount is more than is open of its document. */
+export function excess(company: Company, { doc, balance }: OpenItem, amount: Figure): number {
+  const over = num(amount) - Math.max(moneyRound(balance, curDec(company, doc?.cur)), 0)
+  return isOwed(company, over, doc?.cur) ? over : 0
+}
+
+/** Pays a document. What is more than is open of it stays with its party. */
+export function payDocument(
+  company: Company,
+  doc: Doc,
+  entry: PayEntry,
+  { receipt, fromAccount }: PayOptions = {},
+): string | undefined {
   demandPosted(doc)
-  demandPayable(company, entry)
-  const amount = money(company, entry.amount, doc.cur)
-  // The money that moved stays the same when somebody corrects the rate of the document.
-  const own = isForeign(company, doc.cur) && { rate: rate(company, doc) }
-  const payment = paymentFor(entry, { docId: doc.id, amount: num(entry.amount), ...own })
-  return storePayments(company, [payment], { action: 'Payment', amount, receipt })
+  const account = itemFromAccount(company, docItem(company, doc), Boolean(fromAccount))
+  return payBoth(company, account, entry, () => {
+    const over = excess(company, account.item, entry.amount)
+    if (over && isNote(doc))
+      throw new Refusal(`Only ${money(company, docBalance(company, doc), doc.cur)} is left of it`)
+    const advance = isPayable(doc) && partyOf(company, doc) ? over : 0
+    const paid = num(entry.amount) - advance
+    const { balance } = account.item
+    const isOther = isForeign(company, doc.cur)
+    // Money on account may have left a part of a foreign coin open.
+    const isAll = isOther && !isOwed(company, Math.abs(balance - paid), doc.cur)
+    const amount = isAll ? exactly(company, balance, doc.cur) : paid
+    // The money that moved stays the same when somebody corrects the rate of the document.
+    const own = isOther && { rate: rate(company, doc) * (paid / amount) }
+    const payments = [
+      ...(amount ? [paymentFor(entry, { docId: doc.id, amount, ...own })] : []),
+      ...(advance ? [advanceFor(entry, payerOf(account.item), advance * rate(company, doc))] : []),
+    ]
+    return storePayments(company, payments, {
+      action: 'Payment',
+      amount: money(company, entry.amount, doc.cur),
+      receipt,
+    })
+  })
 }
 
 /** Corrects a saved payment or an employee's entry. */
@@ -92,23 +167,30 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   const entry = byId<Collections[N]>(company[name] as readonly Collections[N][], id)
   if (!entry) return
   const edited = { ...entry, ...changes }
-  // A refund that became money on account is below zero.
-  if ('amount' in changes && !(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
+  if ('amount' in changes) {
+    if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
+    // Money that was paid back is below zero.
+    if (num(entry.amount) < 0) edited.amount = -num(edited.amount)
+  }
   storeEdited(company, name, id, edited)
 }
 
+/** Money that was on account goes back there first: it may only have paid the wrong document. */
 export function deletePayment(company: Company, id: string) {
   const payment = byId(company.payments, id)
   if (!payment) return
-  const { docId, cnApp, amount } = payment
+  const amount = money(company, payment.amount, byId(company.docs, payment.docId)?.cur)
+  if (wasOnAccount(payment))
+    return whole(company, () => {
+      audit(company, 'Payment back on account', amount)
+      backOnAccount(company, payment)
+    })
   // A credit note taken off an invoice is a payment on each of them: both go together.
-  const counterpart =
-    cnApp && allBy(company.payments, 'docId', cnApp).find(other => other.cnApp === docId && other.amount === amount)
+  const half = counterpart(company, payment)
   demandOpen(company, payment.date)
   whole(company, () => {
-    remove(company, 'payments', id, ...(counterpart ? [counterpart.id] : []))
-    const cur = byId(company.docs, payment.docId)?.cur
-    audit(company, 'Payment deleted', money(company, payment.amount, cur))
+    remove(company, 'payments', id, ...(half ? [half.id] : []))
+    audit(company, 'Payment deleted', amount)
   })
 }
 

@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Company, newCompany } from '../core/company'
+import { byId, put } from '../core/records'
 import { openStore, storeWith } from '../core/store'
+import type { Doc } from '../core/trade/documents'
 import { statusOf } from '../core/trade/figures'
 import { custBalance } from '../core/trade/parties'
 import { closeAllModals } from '../core/ui/dialogs'
@@ -11,9 +13,9 @@ import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
 import { install } from '../modules'
 
-const make = (company: Company, id: string, price: number) => {
+const make = (company: Company, id: string, price: number, type = 'TI') => {
   const content = { partyId: 'amal', partyName: 'Amal', lines: [{ desc: 'Goods', qty: 1, price }] }
-  storeDocument(company, { ...makeDocument(company, 'TI', content), id })
+  storeDocument(company, { ...makeDocument(company, type, content), id })
 }
 
 beforeAll(() => {
@@ -30,6 +32,7 @@ beforeEach(() => {
 })
 
 const amount = () => document.querySelector<HTMLInputElement>('#py-amount')?.value
+const number = (id: string) => byId(CO().docs, id)?.number
 const states = () => CO().docs.map(doc => [doc.type, statusOf(CO(), doc)])
 
 test('the amount follows what is ticked until somebody types it, and what is too much stays on account', async () => {
@@ -87,4 +90,60 @@ test('a document is paid in parts', async () => {
   ])
   await run('payModal', 'first')
   expect(amount()).toBe('70.00')
+})
+
+test('money on account is offered first, and what is more than is open only kept when somebody agrees', async () => {
+  const advance = { id: 'adv', partyId: 'amal', ptype: 'c' as const, date: '2026-01-01', amount: 120 }
+  put(CO(), 'payments', advance)
+  // The first invoice needs no reminder: the money is there.
+  const reminding = run('reminder', 'first')
+  expect(texts('dialog p')).toContain(`Amal has enough on account for ${number('first')}. Use it?`)
+  await run('closeModal')
+  await reminding
+  await run('payModal', 'first')
+  expect(amount()).toBe('0.00')
+  expect(texts('dialog .tick')[0]).toBe('Use AED 100.00 on account first')
+  await run('pySet', 'fromAccount', false)
+  expect(amount()).toBe('100.00')
+  await run('pySet', 'fromAccount', true)
+  await run('savePay', 'first')
+  expect(said()).toBe('Payment with money on account saved')
+  await run('receiveModal')
+  expect([amount(), ...texts('dialog tbody td:last-child')]).toEqual(['30.00', 'AED 50.00'])
+  closeAllModals()
+
+  await run('payModal', 'second')
+  await run('pySet', 'amount', '45')
+  const saving = run('savePay', 'second')
+  expect(texts('dialog p')).toContain(
+    `AED 15.00 more than is open of ${number('second')}. Keep that on account of Amal?`,
+  )
+  await run('closeModal', true)
+  await saving
+  expect([custBalance(CO(), 'amal'), statusOf(CO(), CO().docs[1] as Doc)]).toEqual([-15, 'paid'])
+})
+
+test('another method proposes its account, until somebody chooses one', async () => {
+  const account = () => document.querySelector<HTMLSelectElement>('#py-accountId')?.value
+  await run('payModal', 'first')
+  expect([account(), document.querySelector<HTMLSelectElement>('#py-method')?.value]).toEqual([
+    'acBank',
+    'Bank Transfer',
+  ])
+  await run('pySet', 'method', 'Cash')
+  expect(account()).toBe('acCash')
+  await run('pySet', 'accountId', 'acBank')
+  await run('pySet', 'method', 'Cash')
+  expect(account()).toBe('acBank')
+})
+
+test('a credit note is taken back from the wrong invoice', async () => {
+  make(CO(), 'note', 60, 'CN')
+  await run('applyCN', 'note')
+  await run('doApplyCN', 'note', 'first')
+  await run('applyCN', 'note')
+  expect(texts('dialog li')).toHaveLength(1)
+  document.querySelector<HTMLElement>('dialog li button')?.click()
+  await Promise.resolve()
+  expect([said(), CO().payments.length]).toEqual([`${number('note')} can be used again`, 0])
 })

@@ -1,16 +1,17 @@
 import type { Company } from '../core/company'
+import { derived } from '../core/derived'
 import { html } from '../core/html'
 import { addAfter } from '../core/lists'
 import { accountOf } from '../core/money/accounts'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
-import { derived } from '../core/store'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../core/trade/figures'
+import { wasOnAccount } from '../core/trade/onaccount'
 import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm } from '../core/ui/dialogs'
+import { askConfirm, askForGood } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import type { Field } from '../core/ui/form'
 import { inDates } from '../core/ui/list/filters'
@@ -19,7 +20,8 @@ import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { named } from '../core/ui/options'
 import { dashRange, inPeriod } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
-import { CO, F, money } from '../core/ui/state'
+import { CO, F, fdate, money } from '../core/ui/state'
+import { num } from '../core/values'
 import { amountIn, numberColumn, typeColumn } from '../documents/lists/columns.view'
 import { docs } from '../documents/lists/documents.view'
 import { reminder } from '../documents/output/mail.view'
@@ -27,12 +29,14 @@ import { preview, previewButtons } from '../documents/output/preview.view'
 import { go, NAV, VIEWS } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { paySuppModal, receiveModal } from './allocating.view'
-import { hasCredit } from './crediting'
+import { applications, hasCredit, isNote } from './crediting'
 import { applyCN } from './crediting.view'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions, payModal } from './payment.view'
 import { changeMoney, deletePayment, METHODS, purposeOf } from './payments'
 import { makeReceipt } from './receipts'
+import { refundDoc, refundPay } from './refund.view'
+import { refundable, refundOf } from './refunds'
 
 /** What is open of some documents, in the company's currency. */
 const openSum = (docs: readonly Doc[]) => docs.reduce((sum, doc) => sum + openAmount(CO(), doc), 0)
@@ -41,6 +45,7 @@ const isBill = (doc: Doc) => !isSale(doc)
 const open = list<Doc>({
   key: 'open',
   title: 'Awaiting payment',
+  view: 'pay',
   rows: () => openDocs(CO()),
   order: () => ({ by: 'due', down: false }),
   hint: 'Search number or party',
@@ -108,7 +113,15 @@ const receiptFrom = action('receiptFrom', { edit: 'pay' }, (id: string) => {
 
 const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string) => {
   const company = CO()
-  if (await askConfirm('Delete this payment?')) deletePayment(company, id)
+  const payment = byId(company.payments, id)
+  if (!payment) return
+  const { number, party } = purposeOf(company, payment)
+  const amount = money(payment.amount, byId(company.docs, payment.docId)?.cur)
+  const isUsed = wasOnAccount(payment)
+  const sure = isUsed
+    ? await askConfirm(`Take this payment off ${number}? The money is on account again.`, 'Take off')
+    : await askForGood('Delete this payment?', amount, party, number, fdate(payment.date))
+  if (sure) deletePayment(company, id)
 })
 
 /** Credit notes taken off invoices moved no money. */
@@ -121,6 +134,7 @@ const isIn = (payment: Payment) => cash(payment) > 0
 const all = list<Payment>({
   key: 'payments',
   title: 'Payments',
+  view: 'pay',
   rows: () => moneyMoved(CO()),
   order: () => ({ by: 'date', down: true }),
   hint: 'Search document, party, method or note',
@@ -150,6 +164,13 @@ const all = list<Payment>({
       icon: 'receipt',
       on: onClick(receiptFrom, ROW),
       when: payment => isIn(payment) && byId(CO().docs, payment.docId) !== undefined,
+    },
+    {
+      key: 'refund',
+      label: 'Refund',
+      icon: 'rotate-ccw',
+      on: onClick(refundPay, ROW),
+      when: payment => refundOf(CO(), payment) !== undefined,
     },
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'payments', ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delPay, ROW) },
@@ -243,20 +264,39 @@ export function install() {
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
   const isDue = (doc: Doc) => isOpen(CO(), doc)
-  const canCredit = (doc: Doc) => hasCredit(CO(), doc)
+  const canCredit = (doc: Doc) => hasCredit(CO(), doc) || (isNote(doc) && applications(CO(), doc).length > 0)
+  const canRefund = ({ id }: Doc) => refundable(CO(), { docId: id }) > 0
   addAfter(
     docs.actions,
     'edit',
     { key: 'pay', label: 'Pay', icon: 'banknote', on: onClick(payModal, ROW), when: isDue },
-    { key: 'credit', label: 'Apply to invoice', icon: 'receipt', on: onClick(applyCN, ROW), when: canCredit },
+    {
+      key: 'credit',
+      label: 'Apply to invoice',
+      icon: 'receipt',
+      on: onClick(applyCN, ROW),
+      when: doc => isSale(doc) && canCredit(doc),
+    },
+    {
+      key: 'return',
+      label: 'Apply to bill',
+      icon: 'receipt',
+      on: onClick(applyCN, ROW),
+      when: doc => isBill(doc) && canCredit(doc),
+    },
   )
   const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
+  const crediting = { stored: true, on: (id: string) => onClick(applyCN, id) } as const
+  const refunding = { stored: true, on: (id: string) => onClick(refundDoc, id) } as const
   addAfter(
     previewButtons,
     'edit',
     { key: 'pay', label: 'Record payment', ...paying, when: doc => isDue(doc) && isSale(doc) },
     { key: 'bill', label: 'Pay bill', ...paying, when: doc => isDue(doc) && isBill(doc) },
-    { key: 'credit', label: 'Apply to invoice', stored: true, on: id => onClick(applyCN, id), when: canCredit },
+    { key: 'credit', label: 'Apply to invoice', ...crediting, when: doc => isSale(doc) && canCredit(doc) },
+    { key: 'return', label: 'Apply to bill', ...crediting, when: doc => isBill(doc) && canCredit(doc) },
+    { key: 'payout', label: 'Refund', ...refunding, when: doc => isNote(doc) && canRefund(doc) },
+    { key: 'refund', label: 'Refund', ...refunding, rare: true, when: doc => !isNote(doc) && canRefund(doc) },
   )
   bandActs.push(
     { view: 'sales', act: () => F('pay') && { label: 'Receive payment', on: onClick(receiveModal) } },
@@ -266,7 +306,12 @@ export function install() {
     module: 'pay',
     title: () => 'Edit payment',
     fields: paymentFields,
-    begin: payment => ({ ...payment, accountId: payment.accountId || CO().accounts[0]?.id }),
+    // Money that was paid back is below zero, and people write it without a sign.
+    begin: payment => ({
+      ...payment,
+      amount: Math.abs(num(payment.amount)),
+      accountId: payment.accountId || CO().accounts[0]?.id,
+    }),
     change: (company, id, changes) => changeMoney(company, 'payments', id, changes),
   })
 }

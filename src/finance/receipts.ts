@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { typeName } from '../core/trade/doctypes'
-import type { Doc, DocLine } from '../core/trade/documents'
+import { type Doc, type DocLine, rate } from '../core/trade/documents'
 import { type Payment, payCash } from '../core/trade/payments'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
@@ -37,7 +37,7 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
     due: '',
     ref: paid.map(({ doc }) => doc.number).join(', '),
     cur,
-    rate: currencies.size > 1 ? 1 : first.doc.rate,
+    rate: currencies.size > 1 ? 1 : rate(company, first.doc),
     lines: paid.map(line),
     notes: 'Thank you for your payment.',
     terms: '',

@@ -16,7 +16,7 @@ program('dbus-send', `echo "$@" >> "${shown}"`)
 process.env.PATH = `${home}:${process.env.PATH}`
 afterAll(() => rmSync(home, { recursive: true }))
 
-const { saveFile } = await import('./exports')
+const { chooseExportFolder, exportFile, quickExport, saveFile } = await import('./exports')
 
 test.each([
   ['Q1 <draft>?.pdf', 'Q1 _draft__.pdf'],
@@ -42,4 +42,16 @@ test('a file that isn’t saved leaves nothing behind', async () => {
   expect(await saveFile('unwanted.txt', Buffer.from('x'))).toBe('')
   await expect(saveFile('folder', Buffer.from('x'))).rejects.toThrow('EISDIR')
   expect(readdirSync(documents)).toEqual(before)
+})
+
+test('PDFs go without a question only into a folder that the user chose', async () => {
+  const choose = (dir: string) => quickExport({ dir, overwrite: true, onPrint: false })
+  await expect(choose(home)).rejects.toThrow('Choose the folder again')
+  expect(await exportFile('Invoice 7', Buffer.from('x'))).toBe('')
+  const folder = await chooseExportFolder()
+  await choose(folder)
+  expect(await exportFile('Invoice 7', Buffer.from('x'))).toBe(join(documents, 'Invoice 7.pdf'))
+  await expect(choose(home)).rejects.toThrow('Choose the folder again')
+  await choose('')
+  expect(await exportFile('Invoice 8', Buffer.from('x'))).toBe('')
 })

@@ -41,12 +41,22 @@ export async function saveFile(name: string, bytes: Uint8Array): Promise<string>
   return basename(path)
 }
 
+/** The folders that the user chose in the host's own dialog: the page names no others. */
+const chosen = new Set([''])
+
 export async function quickExport(settings?: QuickExport): Promise<Partial<QuickExport>> {
-  if (settings) await changeConfig({ quickExport: settings })
-  return (await readConfig()).quickExport ?? {}
+  const before: Partial<QuickExport> = (await readConfig()).quickExport ?? {}
+  if (!settings) return before
+  if (settings.dir !== before.dir && !chosen.has(settings.dir)) throw new Error('Choose the folder again')
+  await changeConfig({ quickExport: settings })
+  return settings
 }
 
-export const chooseExportFolder = () => chooseFolder('Folder for exported PDFs')
+export async function chooseExportFolder(): Promise<string> {
+  const folder = await chooseFolder('Folder for exported PDFs')
+  chosen.add(folder)
+  return folder
+}
 
 export const exportFile = (name: string, bytes: Uint8Array) =>
   inTurn(async () => {

@@ -15,6 +15,7 @@ import { createShortcut, installHere } from './install'
 import { openLink } from './links'
 import { allowHost, http } from './proxy'
 import { aiConnection, aiSummary } from './summary'
+import { dropUnsaved, keepUnsaved, keptUnsaved } from './unsaved'
 import { drawPDF } from './window/pdf'
 import { changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
 
@@ -37,9 +38,14 @@ const requests: Answers = {
   createShortcut,
   install: installHere,
   leave: doubt =>
-    release(
-      async () => !doubt || (await ask({ message: doubt, buttons: ['Leave without saving', 'Stay'], usual: 1 })) === 0,
-    ),
+    release(async () => {
+      if (!doubt) return true
+      if (await ask({ message: doubt, buttons: ['Leave without saving', 'Stay'], usual: 1 })) return false
+      await dropUnsaved().catch(console.error)
+      return true
+    }),
+  keepUnsaved,
+  keptUnsaved,
   async reload() {
     if (await leavePage()) await loadPage()
   },

@@ -10,7 +10,7 @@ import type { Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { num } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
-import { newItem } from '../inventory/items'
+import { finishItem, newItem } from '../inventory/items'
 import { newParty } from '../parties/parties'
 
 /** A column of a spreadsheet, and the field that it fills. */
@@ -18,8 +18,8 @@ export interface SheetColumn<Row> {
   name: string
   key: keyof Row & string
   kind?: 'number' | 'yes' | 'lines'
-  /** Another head that means the same. */
-  also?: string
+  /** Other heads that mean the same, whatever stands between their letters. */
+  also?: readonly string[]
   /** What an empty cell means, where that isn't nothing. */
   empty?: (company: Company) => string | number
   access?: Access
@@ -36,22 +36,32 @@ export interface SheetKind<Row> {
   blank: (company: Company) => Row
   /** What follows for a record from what a row changes. */
   completed?: (changes: Partial<Row>, record: Row) => Partial<Row>
+  /** Completes a record right before it is stored. */
+  finish?: (company: Company, record: Row) => void
 }
 
 const PARTY_COLUMNS: SheetColumn<Party>[] = [
-  { name: 'Code', key: 'code' },
-  { name: 'Name', key: 'name' },
-  { name: 'Group', key: 'group' },
-  { name: 'Contact', key: 'contact' },
-  { name: 'Phone', key: 'phone' },
-  { name: 'Email', key: 'email' },
-  { name: 'TaxId', key: 'taxId', also: 'TRN' },
-  { name: 'Region', key: 'region' },
-  { name: 'Terms', key: 'terms', kind: 'number' },
-  { name: 'Discount', key: 'disc', kind: 'number' },
-  { name: 'Address', key: 'address', kind: 'lines' },
-  { name: 'Ship', key: 'ship', kind: 'lines' },
-  { name: 'Notes', key: 'notes', kind: 'lines' },
+  { name: 'Code', key: 'code', also: ['Customer code', 'Supplier code', 'Account code'] },
+  {
+    name: 'Name',
+    key: 'name',
+    also: ['Customer name', 'Supplier name', 'Company name', 'Party name', 'Company', 'Customer', 'Supplier'],
+  },
+  { name: 'Group', key: 'group', also: ['Customer group', 'Supplier group', 'Category'] },
+  { name: 'Contact', key: 'contact', also: ['Contact person', 'Contact name'] },
+  {
+    name: 'Phone',
+    key: 'phone',
+    also: ['Mobile', 'Telephone', 'Tel', 'Phone no', 'Phone number', 'Mobile no', 'Contact no', 'Contact number'],
+  },
+  { name: 'Email', key: 'email', also: ['Email address', 'Mail'] },
+  { name: 'TaxId', key: 'taxId', also: ['TRN', 'Tax no', 'Tax number', 'VAT no', 'VAT number', 'GSTIN', 'NTN'] },
+  { name: 'Region', key: 'region', also: ['City', 'Emirate', 'State', 'Area'] },
+  { name: 'Terms', key: 'terms', also: ['Payment days', 'Credit days', 'Payment terms'], kind: 'number' },
+  { name: 'Discount', key: 'disc', also: ['Default discount'], kind: 'number' },
+  { name: 'Address', key: 'address', also: ['Billing address'], kind: 'lines' },
+  { name: 'Ship', key: 'ship', also: ['Shipping address', 'Delivery address', 'Ship to'], kind: 'lines' },
+  { name: 'Notes', key: 'notes', also: ['Note', 'Remarks'], kind: 'lines' },
 ]
 const ONLY_CUSTOMERS: readonly string[] = ['disc', 'ship']
 
@@ -79,18 +89,40 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
   ]),
   items: {
     columns: [
-      { name: 'Code', key: 'code' },
-      { name: 'Barcode', key: 'sku' },
-      { name: 'Name', key: 'name' },
-      { name: 'Category', key: 'category' },
-      { name: 'Unit', key: 'unit', empty: () => 'pcs' },
-      { name: 'Price', key: 'price', kind: 'number' },
-      { name: 'Cost', key: 'cost', kind: 'number', access: COST },
-      { name: 'Tax', key: 'tax', kind: 'number', empty: company => defaultTaxRate(company, today()) },
-      { name: 'Spec', key: 'spec', kind: 'lines' },
-      { name: 'Weight', key: 'weight', kind: 'number', empty: () => '' },
-      { name: 'OpeningStock', key: 'openQty', kind: 'number' },
-      { name: 'Reorder', key: 'reorder', kind: 'number' },
+      { name: 'Code', key: 'code', also: ['Item code', 'Product code', 'Item no', 'Part no', 'Part number'] },
+      { name: 'Barcode', key: 'sku', also: ['SKU', 'Barcode / SKU', 'EAN', 'UPC'] },
+      { name: 'Name', key: 'name', also: ['Item name', 'Product name', 'Item', 'Product', 'Description'] },
+      { name: 'Category', key: 'category', also: ['Item group', 'Product group', 'Group'] },
+      { name: 'Unit', key: 'unit', also: ['UOM', 'Unit of measure'], empty: () => 'pcs' },
+      {
+        name: 'Price',
+        key: 'price',
+        also: ['Selling price', 'Sale price', 'Sales price', 'Unit price', 'Selling rate', 'Rate'],
+        kind: 'number',
+      },
+      {
+        name: 'Cost',
+        key: 'cost',
+        also: ['Cost price', 'Purchase price', 'Buying price', 'Purchase rate'],
+        kind: 'number',
+        access: COST,
+      },
+      {
+        name: 'Tax',
+        key: 'tax',
+        also: ['Tax rate', 'VAT', 'VAT rate', 'GST', 'GST rate'],
+        kind: 'number',
+        empty: company => defaultTaxRate(company, today()),
+      },
+      { name: 'Spec', key: 'spec', also: ['Specification', 'Description', 'Details'], kind: 'lines' },
+      { name: 'Weight', key: 'weight', also: ['Weight kg', 'Weight per unit'], kind: 'number', empty: () => '' },
+      {
+        name: 'OpeningStock',
+        key: 'openQty',
+        also: ['Opening qty', 'Opening quantity', 'Opening stock qty'],
+        kind: 'number',
+      },
+      { name: 'Reorder', key: 'reorder', also: ['Reorder level', 'Minimum stock', 'Min stock'], kind: 'number' },
       { name: 'TrackStock', key: 'track', kind: 'yes' },
     ],
     figures: [
@@ -112,5 +144,6 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
       ...((openQty ?? track) !== undefined && { track: item.track || num(item.openQty) > 0 }),
       ...(openQty !== undefined && { openDate: today() }),
     }),
+    finish: finishItem,
   } satisfies SheetKind<Item>,
 }

@@ -2,8 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../core/company'
 import { readSheets, type Sheet, xlsxBlob } from '../core/output/sheets'
 import { openStore, storeWith } from '../core/store'
+import { itemFinishers, storeItem } from '../inventory/items'
 import type { SheetName } from './columns'
-import { importRows, sheetOf } from './importing'
+import { importRows, sheetOf, unreadIn } from './importing'
 
 beforeEach(() => {
   vi.setSystemTime('2026-05-10')
@@ -53,6 +54,24 @@ test('what was exported changes nothing when it is read again', async () => {
   expect(company.customers).toBe(customers)
 })
 
+test('items are completed before they are stored, by hand and from a file', async () => {
+  const kit = [{ itemId: 'a', qty: 2 }]
+  const company = opened({ items: [{ id: 'set', name: 'Set', kit }] })
+  itemFinishers.push((_, item, previous) => {
+    if (previous?.kit) item.track = false
+  })
+  const tracked = () => company.items[0]?.track
+  storeItem(company, { id: 'set', name: 'Set', track: true }, { track: true })
+  expect(tracked()).toBe(false)
+  const rows = [
+    ['Name', 'Price', 'TrackStock'],
+    ['Set', 5, 'yes'],
+  ]
+  await importRows(company, 'items', rows, overwrite)
+  expect(company.items).toEqual([{ id: 'set', name: 'Set', kit, track: false, price: 5 }])
+  itemFinishers.pop()
+})
+
 test('writes only the columns that the file has', async () => {
   const item = { id: 'a', code: 'P-1', name: 'Bolt', price: 5, cost: 3, track: true, mode: 'dim' as const }
   const company = opened({ items: [{ ...item, openQty: 10, openDate: '2025-01-01' }] })
@@ -97,15 +116,16 @@ test('a file can be read again after its faults were mended', async () => {
     ['C', '', 1, '', ''],
     ['', 'Nut', 3, '', ''],
   ]
-  expect(await reasons(company, 'items', rows, skip)).toEqual([
-    '2: Price “twelve” is no number',
-    '5: No name',
-    '6: Nut is already there',
+  expect(await reasons(company, 'items', rows, skip)).toEqual(['2: Price “twelve” is no number', '5: No name'])
+  // One name and no code: these are two.
+  const nut = { code: '', name: 'Nut', track: false }
+  expect(company.items).toMatchObject([
+    { ...nut, price: 1234.5, tax: 0 },
+    { ...nut, price: 3, tax: 5 },
   ])
-  expect(company.items).toMatchObject([{ code: '', name: 'Nut', price: 1234.5, tax: 0, track: false }])
   const mended = rows.with(1, ['A', 'Bolt', '12', '', 5])
   expect(await importRows(company, 'items', mended, skip)).toMatchObject({ added: 1, updated: 0 })
-  expect(company.items[1]).toMatchObject({ code: 'A', price: 12, tax: 5, track: true, openDate: '2026-05-10' })
+  expect(company.items[2]).toMatchObject({ code: 'A', price: 12, tax: 5, track: true, openDate: '2026-05-10' })
 })
 
 test('takes cells for what people mean by them', async () => {
@@ -132,6 +152,26 @@ test('takes cells for what people mean by them', async () => {
     '6: Price “Infinity” is no number',
     '7: Name is too long',
   ])
+})
+
+test('understands everyday heads, and names those that it leaves out', async () => {
+  const company = opened({})
+  const rows = [
+    ['Sr.', 'Item code', 'Description', 'UOM', 'Selling price (AED)', 'VAT %', 'InStock', 'Shelf'],
+    [1, 'B-7', 'Bolt M8', 'box', '12.50', 5, 80, 'A3'],
+  ]
+  expect(unreadIn(company, 'items', rows)).toEqual(['Sr.', 'Shelf'])
+  await importRows(company, 'items', rows, skip)
+  expect(company.items).toMatchObject([
+    { code: 'B-7', name: 'Bolt M8', unit: 'box', price: 12.5, tax: 5, track: false },
+  ])
+  const people = [
+    ['Customer Name', 'Contact No.', 'Contact Person', 'Company'],
+    ['Amal', '050 1', 'Sana', 'Amal LLC'],
+  ]
+  expect(unreadIn(company, 'customers', people)).toEqual(['Company'])
+  await importRows(company, 'customers', people, skip)
+  expect(company.customers).toMatchObject([{ name: 'Amal', phone: '050 1', contact: 'Sana' }])
 })
 
 test('tells where the headers belong', async () => {

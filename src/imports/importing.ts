@@ -105,22 +105,41 @@ function read(company: Company, { kind, empty }: Column, cell: Cell): string | n
   return kind === 'lines' ? text : inOneLine(text)
 }
 
-/** The columns that a sheet has, and where. */
-function placesIn(name: SheetName, rows: Sheet[1]) {
-  const [heads = [], ...others] = rows.slice(0, 20).map(row => row.map(letters))
-  if (!heads.includes('name')) {
-    const row = others.findIndex(cells => cells.includes('name')) + 2
-    throw new Refusal(
-      row > 1
-        ? `The headers are in row ${row}, but must be in the first – delete what stands above them`
-        : 'The first row has no column “Name” – it must hold the headers',
-    )
-  }
+/** Where a sheet has the columns that the user may fill. A head is read as one of them only. */
+function placesIn(company: Company, name: SheetName, row: Sheet[1][number] = []) {
+  // "Price AED" is the price.
+  const currency = new RegExp(`(?<=.)${letters(company.settings.currency)}$`)
+  const heads = row.map(head => letters(head).replace(currency, ''))
+  const free = new Set(heads.keys())
   return seen(sheetKind(name).columns).flatMap(column => {
-    const place = [column.name, column.also ?? column.name]
-      .map(wanted => heads.indexOf(letters(wanted)))
-      .find(place => place >= 0)
-    return place === undefined ? [] : { column, place }
+    const place = [column.name, ...(column.also ?? [])]
+      .flatMap(wanted => [...free].filter(place => heads[place] === letters(wanted)))
+      .at(0)
+    if (place === undefined) return []
+    free.delete(place)
+    return { column, place }
+  })
+}
+
+/** The same for the first row, which has to hold the heads. */
+function headedPlaces(company: Company, name: SheetName, rows: Sheet[1]) {
+  const isHead = (row: Sheet[1][number]) => placesIn(company, name, row).some(({ column }) => column.key === 'name')
+  const at = rows.slice(0, 20).findIndex(isHead)
+  if (!at) return placesIn(company, name, rows[0])
+  throw new Refusal(
+    at > 0
+      ? `The headers are in row ${at + 1}, but must be in the first – delete what stands above them`
+      : 'The first row has no column “Name” – it must hold the headers',
+  )
+}
+
+/** The heads of columns that would be left out, apart from figures that follow from other records. */
+export function unreadIn(company: Company, name: SheetName, rows: Sheet[1]): string[] {
+  const places = headedPlaces(company, name, rows)
+  const figures = sheetKind(name).figures.map(({ name }) => letters(name))
+  return (rows[0] ?? []).flatMap((head, at) => {
+    const isRead = places.some(({ place }) => place === at) || figures.includes(letters(head))
+    return isRead ? [] : textOf(head) || []
   })
 }
 
@@ -137,7 +156,7 @@ export async function importRows(
   rows: Sheet[1],
   { overwrite, progress }: { overwrite: boolean; progress?: (done: number, all: number) => void },
 ): Promise<ImportResult> {
-  const places = placesIn(name, rows)
+  const places = headedPlaces(company, name, rows)
   const result: ImportResult = { added: 0, updated: 0, skipped: [] }
   const found: GivenRow[] = []
   for await (const [at, cells] of inSteps(rows.entries())) {
@@ -174,36 +193,40 @@ function takeOver(
   overwrite: boolean,
   result: ImportResult,
 ) {
-  const { blank, completed } = sheetKind(name)
+  const { blank, completed, finish } = sheetKind(name)
   const changed = new Map<string, AnyRow>()
   const added = new Map<string, AnyRow>()
+  const rowsNamed = new Map<string, number>()
   for (const { row, given } of rows) {
-    // What has no code is known by its name.
+    // What has no code is known by its name. Two rows with one name are two records.
     const key = given.code ? `code ${given.code}` : `name ${given.name}`
-    const known = knownAs(company[name], key)
-    const before = added.get(key)
-    if (!known.length && before) known.push(before)
+    const before = rowsNamed.get(key) ?? 0
+    rowsNamed.set(key, before + 1)
+    const stored = knownAs(company[name], key)
+    const isNew = given.code ? !stored.length : before >= stored.length
+    const known = isNew ? [added.get(key) ?? []].flat() : stored
     if (known.length && !overwrite) {
       skip(result, { row, given }, `${given.code || given.name} is already there`)
       continue
     }
-    const [stored, another] = known.length > 1 ? known.filter(({ name }) => inOneLine(name) === given.name) : known
-    if (another || (known.length && !stored)) {
+    const [found, another] = known.length > 1 ? known.filter(({ name }) => inOneLine(name) === given.name) : known
+    if (another || (known.length && !found)) {
       skip(result, { row, given }, `Several ${name} have the ${key}`)
       continue
     }
-    const last = stored && (changed.get(stored.id) ?? stored)
+    const last = found && (changed.get(found.id) ?? found)
     const changes = last ? changesOf(company, columns, last, given) : given
     const record = { ...(last ?? blank(company)), ...changes } as AnyRow
     Object.assign(record, completed?.(changes, record))
     if (Object.keys(changes).length) changed.set(record.id, record)
-    if (stored) result.updated++
+    if (found) result.updated++
     else {
       result.added++
-      for (const key of keysOf(record)) added.set(key, record)
+      if (given.code) added.set(key, record)
     }
   }
   if (!changed.size) return
+  if (finish) for (const record of changed.values()) finish(company, record)
   put(company, name, ...([...changed.values()] as never[]))
   audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
 }

@@ -1,15 +1,15 @@
 import { type Html, html } from '../core/html'
+import { writing } from '../core/kinds/collections'
 import { qfmt } from '../core/money/money'
 import { readSheets, xlsxBlob } from '../core/output/sheets'
 import { action, FILES, onChange, onClick, VALUE } from '../core/ui/actions'
-import { openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, openModal, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
 import { renderSoon } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
-import { writing } from '../shell/records.view'
 import type { SheetName } from './columns'
-import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf } from './importing'
+import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf, unreadIn } from './importing'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -42,7 +42,11 @@ const impRead = action(
     Object.assign(importing, { result: undefined, progress: { done: 0, all: 0 } })
     try {
       const [sheet] = await readSheets(file)
-      importing.result = await importRows(company, name, sheet?.[1] ?? [], {
+      const rows = sheet?.[1] ?? []
+      const unread = unreadIn(company, name, rows)
+      const question = `These columns aren’t read: ${unread.join(', ')}. Import the others?`
+      if (unread.length && !(await askConfirm(question, 'Import'))) return
+      importing.result = await importRows(company, name, rows, {
         overwrite: importing.overwrite,
         progress(done, all) {
           importing.progress = { done, all }
@@ -66,6 +70,7 @@ function drawProgress(name: SheetName, { done, all }: { done: number; all: numbe
 const skippedList = list<SkippedRow>({
   key: 'impSkipped',
   title: 'Skipped rows',
+  view: [],
   rows: () => S.importing?.result?.skipped ?? [],
   columns: [
     { key: 'row', label: 'Row', kind: 'code', value: ({ row }) => row },

@@ -9,7 +9,7 @@ import { demandOpen } from '../core/lock'
 import { allBy, byId, put, remove, whole } from '../core/records'
 import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
-import { batchList, type StockAdjustment, stockMoves, stockQty, whName } from '../core/stock/stock'
+import { batchList, kindOfEntry, type StockAdjustment, stockMoves, stockQty, whName } from '../core/stock/stock'
 import { type Figure, gid, num } from '../core/values'
 
 /** Where goods are while a company has only one godown. */
@@ -183,7 +183,10 @@ export function assemble(company: Company, assembly: Assembly) {
 }
 
 /** Whether an entry is one side of a transfer, or a part of an assembly. */
-export const isGrouped = ({ kind, ref }: StockAdjustment) => Boolean(ref) && (kind === 'transfer' || kind === 'bom')
+export const isGrouped = (entry: StockAdjustment) => Boolean(entry.ref && kindOfEntry(entry).grouped)
+
+/** Whether it is one side of a transfer: the same quantity leaves and arrives. */
+export const isMoved = (entry: StockAdjustment) => isGrouped(entry) && kindOfEntry(entry).value === 'moves'
 
 /** An entry with all that belong to it. */
 const groupOf = ({ stockAdj }: Company, entry: StockAdjustment): StockAdjustment[] =>
@@ -206,7 +209,7 @@ export function changeEntry(company: Company, id: string, { date, qty, ...change
   if (!entry) return
   const entries = groupOf(company, entry)
   const quantityOf = (other: StockAdjustment) => {
-    if (entry.kind !== 'transfer') return qty ?? other.qty
+    if (!isMoved(entry)) return qty ?? other.qty
     return num(qty) > 0 ? Math.sign(num(other.qty)) * num(qty) : other.qty
   }
   const edited = entries.map(other => ({

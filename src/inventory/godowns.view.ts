@@ -1,11 +1,12 @@
 import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
+import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
+import { storeRecord } from '../core/kinds/storing'
 import { qfmt } from '../core/money/money'
-import { byId, put } from '../core/records'
+import { byId } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { batchList, stockQty, type Warehouse, whName } from '../core/stock/stock'
-import { derived } from '../core/store'
 import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, openModal } from '../core/ui/dialogs'
 import { stateOf } from '../core/ui/list/state'
@@ -49,19 +50,17 @@ export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): stri
   ].join(' · ')
 }
 
-/** Nobody could tell two godowns with one name apart. */
-function demandOwn(name: string, id?: string) {
-  if (!name) throw new Refusal('Name is required')
-  if (CO().warehouses.some(other => other.name === name && other.id !== id))
-    throw new Refusal(`There is a godown “${name}” already`)
+function storeGodown(godown: Warehouse, changes: Partial<Warehouse>) {
+  storeRecord(CO(), 'warehouses', godown, changes, ({ id, name }) => {
+    // Nobody could tell them apart.
+    if (CO().warehouses.some(other => other.name === name && other.id !== id))
+      throw new Refusal(`There is a godown “${name}” already`)
+  })
 }
 
 const setWh = action('setWh', { edit: 'stock' }, (id: string, field: 'name' | 'address', typed: string) => {
   const godown = byId(CO().warehouses, id)
-  if (!godown) return
-  const text = typed.trim()
-  if (field === 'name') demandOwn(text, id)
-  put(CO(), 'warehouses', { ...godown, [field]: text })
+  if (godown) storeGodown(godown, { [field]: typed })
 })
 
 const typeWh = action('typeWh', {}, (name: string) => {
@@ -71,8 +70,7 @@ const typeWh = action('typeWh', {}, (name: string) => {
 const addWh = action('addWh', { edit: 'stock' }, () => {
   const name = S.newGodown?.trim()
   if (!name) return
-  demandOwn(name)
-  put(CO(), 'warehouses', { id: `wh${gid()}`, name, address: '' })
+  storeGodown({ id: `wh${gid()}`, name, address: '' }, {})
   S.newGodown = ''
 })
 

@@ -1,27 +1,25 @@
 import { refusal } from '../core/access/access'
 import { type Html, html } from '../core/html'
-import { moveToBin } from '../core/kinds/recordbin'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { avgCost } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { action, FILES, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/form'
-import { lines } from '../core/ui/lines'
+import { type Field, type Form, tableOf } from '../core/ui/form'
 import { shrink } from '../core/ui/output/pictures'
+import { recordDialog } from '../core/ui/records'
 import { CO, F, money } from '../core/ui/state'
 import { godowns } from './godowns.view'
-import { demandUnmoved, itemCategories, newItem, openingValue, storeItem } from './items'
+import { itemCategories, newItem, openingValue, storeItem } from './items'
 
 const itemPhoto = action('itemPhoto', {}, async ([file]: File[]) => {
-  const draft = itemForm.draft()
+  const draft = itemDialog.draft()
   if (file) draft.photo = await shrink(file, 320, 'image/jpeg')
 })
 
 const itemNoPhoto = action('itemNoPhoto', {}, () => {
-  itemForm.draft().photo = ''
+  itemDialog.draft().photo = ''
 })
 
 /** A service is kept in no stock. Whoever changes his mind gets the usual back. */
@@ -99,24 +97,27 @@ export const itemFields: Field<Item>[] = [
   },
   { key: 'openBatch', label: 'Opening batch no.', part: 'stock', when: hasBatches },
   { key: 'openExp', label: 'Opening batch expiry', kind: 'date', part: 'stock', when: hasBatches },
+  {
+    key: 'bom',
+    label: 'Kit / assembly components (bill of materials)',
+    part: 'parts',
+    when: item => F('bom') && isTracked(item),
+    table: tableOf<ItemPart, Item>(item => ({
+      blank: () => ({ itemId: '', qty: 1 }),
+      fields: [
+        {
+          key: 'itemId',
+          label: 'Component',
+          of: ['items'],
+          only: ({ id, track }) => track === true && id !== item().id,
+          next: () => 'qty',
+        },
+        { key: 'qty', label: 'Quantity', kind: 'number', letters: 10 },
+      ],
+      add: '+ Component',
+    })),
+  },
 ]
-export const itemForm = form('im', itemFields)
-
-const itemParts = lines<ItemPart>({
-  key: 'bom',
-  lines: () => itemForm.draft().bom ?? [],
-  blank: () => ({ itemId: '', qty: 1 }),
-  fields: [
-    {
-      key: 'itemId',
-      label: 'Component',
-      of: ['items'],
-      only: ({ id, track }) => track === true && id !== itemForm.draft().id,
-      next: () => 'qty',
-    },
-    { key: 'qty', label: 'Quantity', kind: 'number', letters: 10 },
-  ],
-})
 
 const drawPhoto = ({ photo }: Item): Html => html`
   ${photo ? html`<img class="thumb" src="${photo}" alt="">` : html`<span class="thumb">Photo</span>`}
@@ -155,49 +156,29 @@ function drawStock(draft: Item): Html | false {
     }`
 }
 
-const drawParts = ({ bom = [] }: Item): Html => html`
-  <h3>Kit / assembly components <span class="muted small">(bill of materials)</span></h3>
-  ${bom.length > 0 && itemParts.draw()}
-  <div><button class="btn" ${onClick(itemParts.add)}>+ Component</button></div>`
-
-function drawItem(): Html {
-  const draft = itemForm.draft()
+function drawItem(form: Form<Item>): Html {
+  const draft = form.draft()
   const hasStock = isTracked(draft) || draft.kind !== 'S'
   return html`
     <div class="pictured">
       <div class="stack">
-        ${itemForm.draw()}
+        ${form.draw()}
         <h3>Prices</h3>
-        ${itemForm.draw('prices')}
-        ${hasStock && html`<h3>Stock</h3>${itemForm.draw('stock')}`}
-        ${F('bom') && isTracked(draft) && drawParts(draft)}
+        ${form.draw('prices')}
+        ${hasStock && html`<h3>Stock</h3>${form.draw('stock')}${form.draw('parts')}`}
       </div>
       <div class="stack">${drawPhoto(draft)}${drawStock(draft)}</div>
     </div>`
 }
 
-const saveItem = action('saveItem', { edit: 'items' }, () => {
-  itemParts.read()
-  const draft = itemForm.read()
-  const held = storeItem(CO(), draft, itemForm.changes())
-  closeModal(true)
-  toast(held ?? `Saved ${draft.name.trim()}`, 'ok')
-})
-
-export const itemModal = action('itemModal', { edit: 'items' }, (id = '') => {
-  const item = byId(CO().items, id)
-  itemForm.start({ ...(item ?? newItem(CO())), bom: Array.isArray(item?.bom) ? item.bom : [] })
-  openModal(item ? 'Edit item' : 'New item', drawItem, {
-    key: 'item',
-    wide: true,
-    footer: mainButton('Save item', onClick(saveItem)),
-  })
-})
-
-export const delItem = action('delItem', { right: 'del', edit: 'items' }, async (id: string) => {
-  const company = CO()
-  demandUnmoved(company, id)
-  if (!(await askConfirm('Delete this item? Existing documents keep their lines.'))) return
-  moveToBin(company, 'items', id)
-  toast('Moved to recycle bin', 'ok')
+export const itemDialog = recordDialog('items', {
+  key: 'item',
+  wide: true,
+  fields: itemFields,
+  blank: newItem,
+  draw: drawItem,
+  store: storeItem,
+  save: 'Save item',
+  told: ({ name }) => `Saved ${name.trim()}`,
+  question: () => 'Delete this item? Existing documents keep their lines.',
 })

@@ -1,13 +1,12 @@
 import { Refusal } from '../core/access/access'
-import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
-import { filledIn } from '../core/kinds/filled'
-import { addRecords } from '../core/kinds/newrecords'
-import { allBy, byId, put, whole } from '../core/records'
+import { derived } from '../core/derived'
+import { stays } from '../core/kinds/collections'
+import { storeRecord } from '../core/kinds/storing'
+import { allBy, byId } from '../core/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
-import { derived } from '../core/store'
 import { gid, num, readNumber } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
 
@@ -51,28 +50,30 @@ function demandTiers(tiers = '') {
   if (!steps.every(isStep)) throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5')
 }
 
+/** Complete an item right before it is stored, by hand or from a file. `previous` is the version that it replaces. */
+export const itemFinishers: ((company: Company, item: Item, previous?: Item) => void)[] = []
+
+export function finishItem(company: Company, item: Item) {
+  const previous = byId(company.items, item.id)
+  for (const finish of itemFinishers) finish(company, item, previous)
+}
+
 /**
  * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
  * user is told when it has to wait.
  */
-export function storeItem(company: Company, draft: Item, changes: Partial<Item>): string | undefined {
-  const item = filledIn(company, 'items', draft, changes)
-  demandTiers(changes.tiers)
-  // Older items have opening stock without a date. It stays where it was when something else changes.
-  if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
-  if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
-  return whole(company, () => {
-    audit(company, 'Item saved', item.name)
-    if (!byId(company.items, item.id)) return addRecords(company, { items: [item] })
-    put(company, 'items', item)
-    return undefined
+export const storeItem = (company: Company, draft: Item, changes: Partial<Item>): string | undefined =>
+  storeRecord(company, 'items', draft, changes, item => {
+    demandTiers(changes.tiers)
+    // Older items have opening stock without a date. It stays where it was when something else changes.
+    if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
+    if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
+    finishItem(company, item)
   })
-}
 
-/** Refuses to delete what the value of the stock and the cost of sales follow from. */
-export function demandUnmoved(company: Company, id: string) {
-  const item = byId(company.items, id)
-  // Opening stock alone leaves the books as it came.
-  if (item?.track && stockMoves(company, id).some(({ docId, adjId }) => docId ?? adjId))
-    throw new Refusal(`${item.name} has moved in stock, and the books need it`)
-}
+// The value of the stock and the cost of sales follow from it. Opening stock alone leaves the books as it came.
+stays('items', (company, { id, name, track }) =>
+  track && stockMoves(company, id).some(({ docId, adjId }) => docId ?? adjId)
+    ? `${name} has moved in stock, and the books need it`
+    : undefined,
+)

@@ -4,7 +4,7 @@ import { qfmt } from '../core/money/money'
 import { avgCost, isLow } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
-import { onClick, ROW } from '../core/ui/actions'
+import { onClick } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
 import { named } from '../core/ui/options'
 import { CO } from '../core/ui/state'
@@ -13,7 +13,7 @@ import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
-import { delItem, itemModal } from './itemdialog.view'
+import { itemDialog } from './itemdialog.view'
 import { itemCategories } from './items'
 
 const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
@@ -91,10 +91,6 @@ export const items = list<Item>({
       keeps: ({ category }, chosen) => category === chosen,
     },
   ],
-  actions: [
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(itemModal, ROW) },
-    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delItem, ROW) },
-  ],
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,
   empty: 'No items yet',
   files: false,
@@ -112,7 +108,7 @@ export function install() {
   VIEWS.items = () => ({
     fill: true,
     acts: [
-      { label: '+ Add item', look: 'pri', on: onClick(itemModal) },
+      { label: '+ Add item', look: 'pri', on: onClick(itemDialog.open) },
       { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
       binAct('items'),

@@ -1,11 +1,10 @@
-import { refusal } from '../core/access/access'
-import type { Company } from '../core/company'
+import { can, refusal } from '../core/access/access'
+import { derivedFrom } from '../core/derived'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
 import { type StockAdjustment, whName } from '../core/stock/stock'
-import { derived } from '../core/store'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
 import { list } from '../core/ui/list/list'
@@ -20,15 +19,12 @@ import { godowns, shownGodown, whereabouts, whModal } from './godowns.view'
 
 const COST = { right: 'cost' } as const
 
-const summaries = derived((_: Company) => new Map<string | undefined, readonly StockSummaryRow[]>())
-
-/** What is in stock, in the chosen godown or altogether. */
-function shown(): readonly StockSummaryRow[] {
-  const known = summaries(CO())
-  const rows = known.get(shownGodown()) ?? stockSummary(CO(), shownGodown())
-  known.set(shownGodown(), rows)
-  return rows
-}
+/** What is in stock, in one godown or altogether. */
+const summary = derivedFrom(
+  ({ items, docs, stockAdj, landCosts }) => [items, docs, stockAdj, landCosts],
+  (company, godown: string) => stockSummary(company, godown || undefined),
+)
+const shown = () => summary(CO(), shownGodown() ?? '')
 
 const levelOf = ({ qty, it: { reorder } }: StockSummaryRow) =>
   Math.max(3, num(reorder) ? Math.min(100, (100 * qty) / (3 * num(reorder))) : 60)
@@ -38,6 +34,7 @@ const colorOf = ({ qty, low }: StockSummaryRow) => (qty <= 0 ? '#dc2626' : low ?
 const onHand = list<StockSummaryRow>({
   key: 'stock',
   title: 'Stock on hand',
+  view: 'stock',
   rows: shown,
   hint: 'Search item, code, barcode or category',
   columns: [
@@ -93,6 +90,7 @@ const onHand = list<StockSummaryRow>({
 const entries = list<StockAdjustment>({
   key: 'stockAdj',
   title: 'Stock adjustments',
+  view: 'stock',
   rows: () => CO().stockAdj,
   order: () => ({ by: 'date', down: true }),
   columns: [
@@ -162,7 +160,7 @@ export function install() {
   })
   VIEWS.stock = () => ({
     fill: true,
-    sub: `Stock goes down on ${SET().stockOn === 'delivery' ? 'Delivery Notes' : 'Invoices'} and up on Purchase Bills & Credit Notes (change in Settings → Lists & stock)`,
+    sub: `Stock goes down on ${SET().stockOn === 'delivery' ? 'Delivery Notes' : 'Invoices'} and up on Purchase Bills & Credit Notes${can('set', 'view') ? ' (change in Settings → Lists & stock)' : ''}`,
     acts: [
       { label: '± Adjust stock', look: 'pri', on: onClick(adjModal) },
       F('wh') && { label: 'Godown transfer', on: onClick(whTrfModal) },

@@ -1,9 +1,5 @@
-import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { inText, kindOf } from '../core/kinds/collections'
-import { filledIn } from '../core/kinds/filled'
-import { addRecords } from '../core/kinds/newrecords'
-import { allBy, byId, put, whole } from '../core/records'
+import { allBy } from '../core/records'
 import { partyList, type Side } from '../core/trade/doctypes'
 import type { Party } from '../core/trade/parties'
 import { gid } from '../core/values'
@@ -25,15 +21,3 @@ export const newParty = (company: Company, side: Side, start = 100): Party => ({
   name: '',
   terms: company.settings.dueDays,
 })
-
-/** Stores a new party, or what was changed of one. Answers what the user is told when it has to wait. */
-export function storeParty(company: Company, side: Side, draft: Party, changes: Partial<Party>): string | undefined {
-  const name = partyList(side)
-  const party = filledIn(company, name, draft, changes)
-  return whole(company, () => {
-    audit(company, `Saved ${inText(kindOf(name).one)}`, party.name)
-    if (!byId(company[name], party.id)) return addRecords(company, { [name]: [party] })
-    put(company, name, party)
-    return undefined
-  })
-}

@@ -1,7 +1,9 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../core/company'
+import { today } from '../core/dates'
 import { byId, put } from '../core/records'
 import { openStore, storeWith } from '../core/store'
+import type { Party } from '../core/trade/parties'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
@@ -35,10 +37,10 @@ function type(id: string, text: string, event: 'input' | 'change' = 'input') {
 }
 
 test('a customer keeps what others changed of him while his dialog was open', async () => {
-  await run('partyModal', 'c', 'c1')
-  type('pm-phone', ' +971 4 000 0999 ')
+  await run('custModal', 'c1')
+  type('cust-phone', ' +971 4 000 0999 ')
   put(CO(), 'customers', { ...byId(CO().customers, 'c1'), id: 'c1', name: 'Falaj Interiors LLC', region: 'Ajman' })
-  await run('saveParty', 'c')
+  await run('saveCust')
   expect(byId(CO().customers, 'c1')).toEqual({
     ...{ id: 'c1', code: 'C-101', name: 'Falaj Interiors LLC', region: 'Ajman' },
     ...{ phone: '+971 4 000 0999', disc: 10, creditLimit: 5000 },
@@ -46,9 +48,9 @@ test('a customer keeps what others changed of him while his dialog was open', as
 })
 
 test('nobody is stored without a name', async () => {
-  await run('partyModal', 'c')
-  type('pm-name', '  ')
-  await run('saveParty', 'c')
+  await run('custModal')
+  type('cust-name', '  ')
+  await run('saveCust')
   expect(said()).toBe('Name is required')
   expect(CO().customers).toHaveLength(2)
 })
@@ -58,26 +60,26 @@ test('a customer who is missing in the list is added from the invoice, with what
   type('d-partyId', 'Gulf Star')
   type('d-partyId', 'Gulf Star', 'change')
   type('d-partyPhone', '04 111')
-  await run('partyModal', 'c')
-  expect([field('pm-name').value, field('pm-phone').value]).toEqual(['Gulf Star', '04 111'])
-  type('pm-terms', '60')
-  await run('saveParty', 'c')
+  await run('custModal')
+  expect([field('cust-name').value, field('cust-phone').value]).toEqual(['Gulf Star', '04 111'])
+  type('cust-terms', '60')
+  await run('saveCust')
   const added = CO().customers[2]
   expect(added).toMatchObject({ code: 'C-103', name: 'Gulf Star', phone: '04 111', terms: 60 })
   expect(S.draft).toMatchObject({ partyId: added?.id, partyName: 'Gulf Star', partyPhone: '04 111' })
 
   // Half a name that others have as well.
   type('d-partyId', 'Gulf')
-  await run('partyModal', 'c')
-  type('pm-name', 'Gulf Moon')
-  await run('saveParty', 'c')
+  await run('custModal')
+  type('cust-name', 'Gulf Moon')
+  await run('saveCust')
   expect([field('d-partyId').value, S.draft?.partyName]).toEqual(['Gulf Moon', 'Gulf Moon'])
 
-  await run('partyModal', 'c', 'c1')
-  await run('saveParty', 'c')
-  await run('partyModal', 's')
-  type('pm-name', 'Nail Works')
-  await run('saveParty', 's')
+  await run('custModal', 'c1')
+  await run('saveCust')
+  await run('suppModal')
+  type('supp-name', 'Nail Works')
+  await run('saveSupp')
   expect(S.draft?.partyName).toBe('Gulf Moon')
 })
 
@@ -89,4 +91,44 @@ test.each([
   type('customers-seek', sought)
   render()
   expect(texts('#customers-rows tr[data-rid] td:first-child').map(text => text?.replace(/ C-.*/, ''))).toEqual(found)
+})
+
+test('two dialogs of one kind are open together, and each keeps its own', async () => {
+  await run('custModal', 'c1')
+  type('cust-phone', '1')
+  await run('custModal')
+  type('cust1-name', 'Gulf Star')
+  await run('saveCust')
+  expect([said(), field('cust-phone').value]).toEqual(['Saved Gulf Star', '1'])
+  await run('saveCust')
+  expect(CO().customers.map(({ name, phone }) => [name, phone])).toEqual([
+    ['Falaj Interiors', '1'],
+    ['مؤسسة الفجر', '+971 50 123 4567'],
+    ['Gulf Star', undefined],
+  ])
+})
+
+test('whoever deletes a customer hears first what is open', async () => {
+  put(CO(), 'customers', { ...(byId(CO().customers, 'c2') as Party), openBal: 40 })
+  await run('delCust', 'c2')
+  expect(said()).toBe('This customer has an opening balance. Set it to 0 first.')
+  put(CO(), 'payments', { id: 'p', partyId: 'c1', ptype: 'c', date: today(), amount: 70 })
+  const deleting = run('rxDel', 'customers', 'c1')
+  expect(texts('dialog .in p')).toEqual([
+    'Delete Falaj Interiors? Their documents stay but will no longer be linked. You still owe Falaj Interiors AED 70.00.',
+    'You can restore it from the recycle bin.',
+  ])
+  await run('closeModal', true)
+  await deleting
+  expect(CO().customers.map(({ id }) => id)).toEqual(['c2'])
+})
+
+test('what is only shown reads like the dialog, not like the data', async () => {
+  const party = { id: 'c1', name: 'Falaj', contact: 'Sana', vatTreat: 'gcc' as const, creditLimit: 5000, terms: 30 }
+  put(CO(), 'customers', party)
+  await run('rxView', 'customers', 'c1')
+  expect(texts('dialog :is(dt, dd)')).toEqual([
+    ...['Name', 'Falaj', 'Contact person', 'Sana', 'Payment days', '30'],
+    ...['Credit limit', 'AED 5,000.00', 'VAT treatment', 'GCC customer'],
+  ])
 })

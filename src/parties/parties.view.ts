@@ -1,8 +1,8 @@
 import { ahead } from '../core/ahead'
 import type { Company } from '../core/company'
+import { derived } from '../core/derived'
 import { html } from '../core/html'
 import { isOwed, qfmt } from '../core/money/money'
-import { derived } from '../core/store'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -11,11 +11,13 @@ import { CO, money, SET } from '../core/ui/state'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
 import { paySuppModal, receiveModal } from '../finance/allocating.view'
+import { refundParty } from '../finance/refund.view'
+import { refundable } from '../finance/refunds'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
-import { partyModal } from './partydialog.view'
+import { partyDialog } from './partydialog.view'
 
 function listFor(side: Side) {
   const of = partyList(side)
@@ -58,7 +60,6 @@ function listFor(side: Side) {
     summary: (_, all) => html`
       <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
     actions: [
-      { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(partyModal, side, ROW) },
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
       {
         key: 'pay',
@@ -66,6 +67,14 @@ function listFor(side: Side) {
         icon: 'banknote',
         on: onClick(selling ? receiveModal : paySuppModal, ROW),
         when: owes,
+      },
+      {
+        key: 'refund',
+        label: 'Refund',
+        icon: 'rotate-ccw',
+        on: onClick(refundParty, side, ROW),
+        // Whoever has open documents as well rather uses it for them.
+        when: ({ id }) => isOwed(CO(), -balance(CO(), id)) && refundable(CO(), { partyId: id, ptype: side }) > 0,
       },
     ],
     empty: 'No records yet. Add your first one or import from Excel.',
@@ -88,7 +97,7 @@ const partyView = (side: Side) => ({
     {
       label: side === 's' ? '+ Add supplier' : '+ Add customer',
       look: 'pri' as const,
-      on: onClick(partyModal, side),
+      on: onClick(partyDialog[side].open),
     },
     { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
     ...fileActs(partyList(side), onClick(exportList, partyList(side))),

@@ -1,27 +1,19 @@
-import { inText, kindOf } from '../core/kinds/collections'
-import { moveToBin } from '../core/kinds/recordbin'
-import { byId } from '../core/records'
+import { isOwed } from '../core/money/money'
 import { partiesOf, partyList, type Side } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
-import type { Party } from '../core/trade/parties'
-import { action, onClick } from '../core/ui/actions'
+import { type Party, partyBalance } from '../core/trade/parties'
 import { forgetTyped, unchosen } from '../core/ui/choose'
-import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/form'
+import type { Field } from '../core/ui/form'
 import { choicesOf, orNone } from '../core/ui/options'
 import { render } from '../core/ui/page'
-import { CO, F, S, SET } from '../core/ui/state'
+import { recordDialog } from '../core/ui/records'
+import { CO, F, money, S, SET } from '../core/ui/state'
 import { docForm } from '../documents/editor/fields.view'
 import { partyOf, typedParty } from '../documents/parties'
-import { writing } from '../shell/records.view'
-import { newParty, storeParty } from './parties'
-
-/** Whose dialog is open. */
-let side: Side = 'c'
-const isCustomer = () => side === 'c'
+import { newParty } from './parties'
 
 /** In the order of the dialog. */
-export const partyFields: Field<Party>[] = [
+const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] => [
   { key: 'code', label: 'Code' },
   { key: 'name', label: 'Name' },
   { key: 'group', label: 'Group / category' },
@@ -67,28 +59,14 @@ export const partyFields: Field<Party>[] = [
   { key: 'notes', label: 'Notes', kind: 'area', width: 'wide', when: () => !isCustomer() },
   { key: 'notes', label: 'Notes', kind: 'area', width: 'full', when: isCustomer },
 ]
-export const partyForm = form('pm', partyFields)
+export const partyFields = { c: fieldsFor('c'), s: fieldsFor('s') }
 
 /** Where a document chooses its party. */
 const PARTY_FIELD = 'd-partyId'
 
-const editing = (of: Side) => writing(partyList(of))
-
-export const delParty = action(
-  'delParty',
-  (of: Side) => ({ right: 'del', ...editing(of) }),
-  async (of: Side, id: string) => {
-    const company = CO()
-    const name = byId(company[partyList(of)], id)?.name
-    if (!(await askConfirm(`Delete ${name}? Their documents stay but will no longer be linked.`))) return
-    moveToBin(company, partyList(of), id)
-    toast('Moved to recycle bin', 'ok')
-  },
-)
-
 /** The document in the editor, if a new party is meant for it. */
-const waiting = (of: Side) =>
-  S.view === 'edit' && S.draft && partiesOf(S.draft.type) === partyList(of) ? S.draft : undefined
+const waiting = (side: Side) =>
+  S.view === 'edit' && S.draft && partiesOf(S.draft.type) === partyList(side) ? S.draft : undefined
 
 /** What was already typed there about the party that is missing in the list. */
 function known(doc: Doc): Partial<Party> {
@@ -104,26 +82,28 @@ function takeOver(id: string) {
   document.getElementById('scanBox')?.focus()
 }
 
-const saveParty = action('saveParty', editing, (of: Side) => {
-  const draft = partyForm.read()
-  const isNew = !byId(CO()[partyList(of)], draft.id)
-  const held = storeParty(CO(), of, draft, partyForm.changes())
-  closeModal(true)
-  if (isNew && !held && waiting(of)) takeOver(draft.id)
-  toast(held ?? `Saved ${draft.name.trim()}`, 'ok')
-})
+/** What somebody should know before he deletes a party. */
+function question(side: Side, { id, name }: Party): string {
+  const open = partyBalance(CO(), side, id)
+  const owes = open > 0 === (side === 'c') ? `${name} still owes` : `You still owe ${name}`
+  const left = isOwed(CO(), Math.abs(open)) ? ` ${owes} ${money(Math.abs(open))}.` : ''
+  return `Delete ${name}? Their documents stay but will no longer be linked.${left}`
+}
 
-export const partyModal = action('partyModal', editing, (of: Side, id = '') => {
-  const stored = byId(CO()[partyList(of)], id)
-  const doc = waiting(of)
-  side = of
-  const party = stored ?? { ...newParty(CO(), of), ...(doc && known(doc)) }
-  partyForm.start(isCustomer() ? { ...party, vatTreat: party.vatTreat || 'registered' } : party)
-  openModal(`${stored ? 'Edit' : 'New'} ${inText(kindOf(partyList(of)).one)}`, () => partyForm.draw(), {
-    key: 'party',
+const dialogFor = (side: Side) =>
+  recordDialog(partyList(side), {
+    key: side === 'c' ? 'cust' : 'supp',
     wide: true,
-    // A new one has its code already.
-    start: stored ? undefined : 'pm-name',
-    footer: mainButton('Save', onClick(saveParty, of)),
+    fields: partyFields[side],
+    blank(company) {
+      const doc = waiting(side)
+      return { ...newParty(company, side), ...(doc && known(doc)) }
+    },
+    begin: party => (side === 'c' ? { ...party, vatTreat: party.vatTreat || 'registered' } : party),
+    added: ({ id }) => waiting(side) && takeOver(id),
+    told: ({ name }) => `Saved ${name.trim()}`,
+    question: party => question(side, party),
   })
-})
+
+/** Where customers and suppliers are added, changed and deleted. */
+export const partyDialog = { c: dialogFor('c'), s: dialogFor('s') }

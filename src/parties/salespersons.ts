@@ -1,8 +1,5 @@
-import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { filledIn } from '../core/kinds/filled'
-import { put, whole } from '../core/records'
-import { derived } from '../core/store'
+import { derived } from '../core/derived'
 import { T } from '../core/trade/doctypes'
 import { inTurnover } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
@@ -10,14 +7,6 @@ import type { Salesperson } from '../core/trade/parties'
 import { gid, num } from '../core/values'
 
 export const newSalesperson = (): Salesperson => ({ id: `sp${gid()}`, name: '', phone: '', email: '', commission: 2 })
-
-export function storeSalesperson(company: Company, draft: Salesperson, changes: Partial<Salesperson>) {
-  const salesperson = filledIn(company, 'salespersons', draft, changes)
-  whole(company, () => {
-    put(company, 'salespersons', salesperson)
-    audit(company, 'Saved salesperson', salesperson.name)
-  })
-}
 
 /** What somebody sold: credit notes take away from it. */
 export interface Sold {

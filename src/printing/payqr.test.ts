@@ -60,10 +60,11 @@ test('the paper asks for payment only where something can be paid', () => {
   const silent = [
     paymentQR(paying, doc, 0.004),
     paymentQR(paying, { ...doc, showQR: false }, 9),
+    paymentQR(paying, { ...doc, status: 'cancelled' }, 9),
     paymentQR(company(), doc, 9),
   ]
   const tooLong = company({ type: 'custom', custom: 'x'.repeat(3000) })
   expect([...silent, paymentQR(paying, { ...doc, type: 'SO' }, 9), paymentQR(tooLong, doc, 9)]).toEqual(
-    Array(5).fill(undefined),
+    Array(6).fill(undefined),
   )
 })

@@ -3,7 +3,7 @@ import type { Company } from '../core/company'
 import { docOpt } from '../core/docoptions'
 import { html } from '../core/html'
 import { T } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
+import { type Doc, heldAs } from '../core/trade/documents'
 import { r2 } from '../core/values'
 import { fillTokens } from './tokens'
 
@@ -23,7 +23,7 @@ export function qrData(company: Company, doc: Doc, amount: number): PaymentCode 
 /** What the paper shows for paying the balance: a code or, where the company prefers it, only its text. */
 export function paymentQR(company: Company, doc: Doc, balance: number): PaymentCode | undefined {
   const { pay, prices } = T[doc.type] ?? {}
-  const isAsked = prices && (pay || doc.type === 'PI' || doc.type === 'QT')
+  const isAsked = prices && (pay || doc.type === 'PI' || doc.type === 'QT') && heldAs(doc) !== 'cancelled'
   if (!isAsked || !doc.showQR || balance <= 0.005 || !docOpt(company, doc.type, 'qr')) return
   if (company.settings.qr.show === 'link') {
     const text = payText(company, doc, balance)

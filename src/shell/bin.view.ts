@@ -1,6 +1,6 @@
 import { type Access, refusal } from '../core/access/access'
 import { type Html, html } from '../core/html'
-import { inText, kindOf, type Name, TABLES } from '../core/kinds/collections'
+import { inText, kindOf, type Name, reading, TABLES, writing } from '../core/kinds/collections'
 import { restoreRecord } from '../core/kinds/recordbin'
 import { byId, remove } from '../core/records'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -9,7 +9,6 @@ import { askConfirm, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { CO, S } from '../core/ui/state'
 import { type Act, go, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu.view'
-import { reading, writing } from './records.view'
 
 /** Deleted records of which the user may know, the newest first. */
 const binned = () =>
@@ -32,7 +31,8 @@ export const rxPurge = action(
   id => ({ right: 'del', ...entryAccess(id) }),
   async (id: string) => {
     const company = CO()
-    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good'))
+    const { label = '' } = byId(company.binRec, id) ?? {}
+    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good', label))
       remove(company, 'binRec', id)
   },
 )
@@ -40,6 +40,8 @@ export const rxPurge = action(
 const binList = list({
   key: 'binned',
   title: 'Other records',
+  // Each shows only to those who may know of its kind.
+  view: [],
   heading: true,
   rows: binned,
   columns: [

@@ -58,10 +58,13 @@ test('the first start on a computer writes the data file, whatever else fails', 
 })
 
 test('a data file that can’t be read is left alone', async () => {
-  const save = vi.fn()
-  vi.stubGlobal('desktop', hostWith('{"meta":', save))
+  const [save, chooseFolder] = [vi.fn(), vi.fn()]
+  vi.stubGlobal('desktop', { ...hostWith('{"meta":', save), chooseFolder })
   await start()
   expect(document.body.textContent).toContain('Nothing was changed')
+  // Nobody can sign in.
+  await (await import('../core/ui/actions')).A.chooseFolder?.()
+  expect(chooseFolder).toHaveBeenCalled()
   dispatchEvent(new Event('beforeunload'))
   await new Promise(wait => setTimeout(wait, 500))
   expect(save).not.toHaveBeenCalled()

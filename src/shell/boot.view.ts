@@ -21,12 +21,11 @@ import { gates, listen, render, renderSoon } from '../core/ui/page'
 import { applyUI } from '../core/ui/prefs'
 import { CO, companyOpened, forgetScreen, openCompany, S } from '../core/ui/state'
 import { unfinished } from '../core/ui/unfinished'
+import { chooseFolder } from './data/datafolder.view'
 import { startScreen } from './menu.view'
 import { brand } from './window.view'
 
 const loadAgain = action('loadAgain', { signedOut: true }, () => location.reload())
-/** The page is loaded again with what is in the folder. */
-const lookElsewhere = action('lookElsewhere', { signedOut: true }, () => globalThis.desktop?.chooseFolder())
 
 const drawWait = () => html`
   <section class="card late"><div class="in stack">
@@ -41,7 +40,7 @@ const drawReason = (head: string, text: string) => html`
     <p>${text}</p>
     <div class="row">
       <button class="btn pri" ${onClick(loadAgain)}>Try again</button>
-      ${isDesktop() && html`<button class="btn" ${onClick(lookElsewhere)}>Choose folder</button>`}
+      ${isDesktop() && html`<button class="btn" ${onClick(chooseFolder)}>Choose folder</button>`}
     </div>
   </div></section>`
 
@@ -49,6 +48,8 @@ const ONE_TAB = 'Go on there, or close that tab and load this one again. Two tab
 
 /** Stands in place of everything until the data is there, or tells why it isn't. */
 let card: Html | undefined
+
+export const hasData = () => !card
 
 /** Leaves the data alone, and tells the user why. */
 function stop(head: string, text: string) {
@@ -149,8 +150,9 @@ async function openDataFile(desktop: DesktopBridge) {
 const PATIENCE = 12_000
 
 async function openBrowserCopy() {
-  const upgraded = startWith((await browserLoad()) ?? freshState())
-  rest = keepSaved(browserCopy, !upgraded)
+  const stored = await browserLoad()
+  const upgraded = startWith(stored ?? freshState())
+  rest = keepSaved(browserCopy, stored !== undefined && !upgraded)
   // Else the browser may throw everything away when the disk gets full.
   navigator.storage?.persist().catch(console.warn)
   const late = new Promise(tooLong => setTimeout(tooLong, PATIENCE, 'late'))

@@ -1,6 +1,7 @@
 import { keysOf } from '../core/keys'
 import { listenToArrows } from '../core/ui/arrows'
 import { openDialogs } from '../core/ui/dialogs'
+import { keepFocus } from '../core/ui/focus'
 import { gateCard, leaveFront, perform, trigger } from '../core/ui/page'
 
 /** A key that works wherever the user is. A field with `onEnter` has an Enter of its own. */
@@ -33,6 +34,11 @@ export const SHORTCUTS: Shortcut[] = [
   },
   // From anywhere in it: Enter on a line leads to the next one.
   { keys: 'Ctrl+S', when: () => !noDialog(), run: target => yesButton(target)?.click() },
+  {
+    keys: 'Alt+ArrowDown',
+    when: target => target.matches('.day'),
+    run: day => (day.nextElementSibling as HTMLInputElement).showPicker(),
+  },
   { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 
@@ -42,8 +48,11 @@ function press(keys: string, target: Element): boolean {
   const typed = keys.length === 1 && target.closest('input, textarea, select, [contenteditable]')
   if (typed || gateCard()) return false
   const found = SHORTCUTS.find(({ keys: wanted, when = noDialog }) => wanted === keys && when(target))
-  if (found) perform(() => found.run(target))
-  return found !== undefined
+  if (!found) return false
+  // As a click on a button does: what follows when the field is left comes before it.
+  if (target instanceof HTMLElement) keepFocus(() => target.blur())
+  perform(() => found.run(target.isConnected ? target : (document.activeElement ?? target)))
+  return true
 }
 
 export function install() {

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { tradingCompany } from '../../bench/company'
 import { put } from '../core/records'
@@ -24,7 +24,10 @@ beforeAll(async () => {
   install()
   listen()
 })
-beforeEach(() => openStore(freshState()))
+beforeEach(() => {
+  document.documentElement.style.removeProperty('--font-body')
+  openStore(freshState())
+})
 
 test('numbers, dates and codes are never cut, whatever the font and the width', async () => {
   const item = {
@@ -48,6 +51,22 @@ test('numbers, dates and codes are never cut, whatever the font and the width', 
         expect(cut.map(({ textContent }) => `${font} ${width}: ${textContent?.trim()}`)).toEqual([])
       }
     }
+})
+
+test('names have room, each button stands in its column, and a larger window shows more', async () => {
+  await page.viewport(1440, 600)
+  show('sales')
+  const rows = all('tr[data-rid]').length
+  await page.viewport(1440, 1500)
+  await vi.waitFor(() => expect(all('tr[data-rid]').length).toBeGreaterThan(rows))
+  for (const view of ['sales', 'exp', 'pay']) {
+    show(view)
+    expect(all('.list td[dir]').filter(cell => cell.scrollWidth > cell.clientWidth)).toEqual([])
+    for (const label of ['Pay', 'Edit', 'More actions']) {
+      const places = all(`.rowacts [title="${label}"]`).map(button => button.getBoundingClientRect().x)
+      expect([view, label, new Set(places).size]).toEqual([view, label, Math.min(places.length, 1)])
+    }
+  }
 })
 
 test('a list works by keys alone', async () => {

@@ -84,8 +84,14 @@ export const menu = () =>
 /** Hear that another screen was opened, and which one was there before. */
 export const screenChanged: ((before: string) => void)[] = []
 
+/** What the user needs to open a screen. */
+const entering = (view: string) => {
+  const entry = navEntry(viewMod(view))
+  return entry ? { view: entry.perm ?? entry.k, called: entry.n } : {}
+}
+
 /** Opens a screen. */
-export const go = action('go', {}, (wanted: string) => {
+export const go = action('go', entering, (wanted: string) => {
   const view = REDIRECTS[wanted]?.() ?? wanted
   const entry = navEntry(viewMod(view))
   if (entry && !navOk(entry))

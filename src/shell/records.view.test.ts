@@ -4,9 +4,9 @@ import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { byId, put } from '../core/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
-import { A } from '../core/ui/actions'
 import { closeAllModals, openDialogs } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
+import { recordEditors } from '../core/ui/records'
 import { CO, S } from '../core/ui/state'
 import { run, said } from '../core/ui/testing'
 import { install } from '../modules'
@@ -17,7 +17,7 @@ const names = () => CO().items.map(({ name }) => name)
 beforeAll(() => {
   install()
   // Items stand here for what has no dialog of its own.
-  for (const own of ['itemModal', 'delItem']) delete A[own]
+  recordEditors.delete('items')
   listen()
 })
 beforeEach(() => {
@@ -30,7 +30,7 @@ beforeEach(() => {
       cost: 2,
       supplierId: 'gone',
       track: false,
-      photo: 'x',
+      bom: [{ itemId: 'a', qty: 1 }],
       createdBy: 'u',
     },
   ]
@@ -55,9 +55,9 @@ test('the record form writes what the user changed, and leaves to others what th
   await run('recordSet', 'name', 'Blue pen')
   await run('recordSet', 'price', '5.0')
   const item = byId(CO().items, 'it')
-  put(CO(), 'items', { ...item, id: 'it', name: 'Pen', price: 9, photo: 'y' })
+  put(CO(), 'items', { ...item, id: 'it', name: 'Pen', price: 9, bom: [] })
   await run('rxSave', 'items', 'it')
-  expect(CO().items).toEqual([{ ...item, name: 'Blue pen', price: 9, photo: 'y' }])
+  expect(CO().items).toEqual([{ ...item, name: 'Blue pen', price: 9, bom: [] }])
   expect([openDialogs().length, said(), CO().audit.length]).toEqual([0, 'Saved', 1])
 
   await run('rxEdit', 'items', 'it')
@@ -119,6 +119,22 @@ test('what a user may not do is refused, and what he may not see is not shown', 
     await run(action, of, 'nobody')
     expect(said()).toBe(refusal)
   }
+})
+
+test('what has its own way to be changed or deleted has no other', async () => {
+  put(CO(), 'payments', { id: 'p', date: '2026-05-01', amount: 5 })
+  const before = { ...CO() }
+  await run('rxEdit', 'items', 'it')
+  await run('recordSet', 'name', 'Blue pen')
+  for (const [action, of, id] of [
+    ['rxSave', 'payments', 'p'],
+    ['rxSave', 'suppliers', 'su0'],
+    ['rxDel', 'payments', 'p'],
+  ]) {
+    await run(action ?? '', of, id)
+    expect(said()).toBe('Record not found')
+  }
+  expect(CO()).toEqual(before)
 })
 
 test('a deleted record waits in the recycle bin, for those who may know of it', async () => {

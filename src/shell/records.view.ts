@@ -1,20 +1,17 @@
 import { type Access, Refusal } from '../core/access/access'
 import { type Html, html, pictureOf } from '../core/html'
-import { inText, kindOf, type Name } from '../core/kinds/collections'
+import { inText, kindOf, type Name, reading, writing } from '../core/kinds/collections'
 import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } from '../core/kinds/fields'
 import { binRecord, demandDeletable } from '../core/kinds/recordbin'
 import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/references'
 import { byId } from '../core/records'
-import { A, action, onClick, ROW } from '../core/ui/actions'
+import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
+import { maySee } from '../core/ui/input'
 import { recordActions } from '../core/ui/list/list'
-import { CO } from '../core/ui/state'
-
-/** The first of the modules that write a kind of records decides over its buttons. */
-export const writing = (name: Name): Access => ({ edit: kindOf(name).modules.split(' ')[0] })
-
-export const reading = (name: Name): Access => ({ view: kindOf(name).modules.split(' ') })
+import { recordEditors } from '../core/ui/records'
+import { CO, money, wordsOf } from '../core/ui/state'
 
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
@@ -22,15 +19,41 @@ function find(name: Name, id: string): AnyRecord {
   return record
 }
 
-/** The module's own action for a kind of records, if it has one. */
-const ownAction = (name: Name, what: 'edit' | 'del') => {
-  const [key = '', ...args] = kindOf(name)[what] ?? []
-  const own = A[key]
-  return own && ((id: string) => own(...([...args, id] as never[])))
+/** What the user needs for the module's own editor; nothing where there is none. */
+function ownAccess(name: Name, what: 'open' | 'del'): Access | undefined {
+  const access = recordEditors.get(name)?.[what].access
+  return typeof access === 'function' ? access('') : access
 }
 
-const showValue = (field: string, value: unknown): Html | string =>
-  pictureOf(value) ? html`<img src="${pictureOf(value)}" alt="">` : fieldText(CO(), field, value)
+/** The fields of a record that the user may see, first those of the module's own editor in their order. */
+function shownFields(name: Name, record: AnyRecord): string[] {
+  const seen = seenFields(name, record)
+  const order = (recordEditors.get(name)?.fields ?? []).map(({ key }): string => key)
+  return [...new Set(order.filter(field => seen.includes(field)).concat(seen))]
+}
+
+/** How the module's own editor asks for a field of a record. */
+const askedFor = (name: Name, record: AnyRecord, field: string) =>
+  (recordEditors.get(name)?.fields as readonly Field<AnyRecord>[] | undefined)?.find(
+    ({ key, when }) => key === field && when?.(record) !== false,
+  )
+
+/** What people read of a field: the words that its editor offers, and amounts as money. */
+function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
+  const value = record[field]
+  if (pictureOf(value)) return html`<img src="${pictureOf(value)}" alt="">`
+  const offered = asked?.options?.(record).find(([code]) => code === String(value ?? ''))
+  if (offered) return offered[1]
+  return asked?.kind === 'money' && value != null && value !== '' ? money(value) : fieldText(CO(), field, value)
+}
+
+function drawField(name: Name, record: AnyRecord, field: string): Html {
+  const asked = askedFor(name, record, field)
+  if (asked && !maySee(asked)) return html``
+  // "Unit (pcs, kg…)" tells whoever fills it in what to write; here it is the unit.
+  const label = kindOf(name).labels?.[field] ?? (asked && wordsOf(asked.label).replace(/ \(.*/, ''))
+  return html`<dt>${label ?? fieldLabel(name, field)}</dt><dd dir="auto">${showValue(record, field, asked)}</dd>`
+}
 
 export const rxView = action('rxView', reading, (name: Name, id: string) => {
   find(name, id)
@@ -38,7 +61,7 @@ export const rxView = action('rxView', reading, (name: Name, id: string) => {
     const record = find(name, id)
     return html`
       <dl class="details">
-        ${seenFields(name, record).map(field => html`<dt>${fieldLabel(name, field)}</dt><dd dir="auto">${showValue(field, record[field])}</dd>`)}
+        ${shownFields(name, record).map(field => drawField(name, record, field))}
       </dl>`
   }
   openModal(`${kindOf(name).one} – details`, body, {
@@ -66,13 +89,12 @@ function fieldFor(name: Name, key: string, value: unknown): Field<AnyRecord> {
 /** Opens the editor of the record's module, or a form of all that can be typed into. */
 export const rxEdit = action(
   'rxEdit',
-  // A module's own editor knows itself who may save.
-  name => (ownAction(name, 'edit') ? {} : { right: 'editSaved', ...writing(name) }),
+  name => ownAccess(name, 'open') ?? { right: 'editSaved', ...writing(name) },
   (name: Name, id: string) => {
     const record = find(name, id)
     closeAllModals()
-    const own = ownAction(name, 'edit')
-    if (own) return own(id)
+    const own = recordEditors.get(name)
+    if (own) return own.open(id)
     const fields = plainFields(name, record).map(key => fieldFor(name, key, record[key]))
     // Long texts take whole rows: between the others they would leave gaps.
     const [short, long] = [fields.filter(({ width }) => !width), fields.filter(({ width }) => width)]
@@ -91,6 +113,9 @@ export const rxSave = action(
   'rxSave',
   name => ({ right: 'editSaved', ...writing(name) }),
   (name: Name, id: string) => {
+    find(name, id)
+    // An editor of its own tests more than this form does.
+    if (recordEditors.has(name)) throw new Refusal('Record not found')
     changeRecord(CO(), name, id, recordForm.changes())
     closeModal(true)
     toast('Saved', 'ok')
@@ -99,10 +124,11 @@ export const rxSave = action(
 
 export const rxDel = action(
   'rxDel',
-  name => (ownAction(name, 'del') ? {} : { right: 'del', ...writing(name) }),
+  name => ownAccess(name, 'del') ?? { right: 'del', ...writing(name) },
   async (name: Name, id: string) => {
-    const own = ownAction(name, 'del')
-    if (own) return own(id)
+    find(name, id)
+    const own = recordEditors.get(name)
+    if (own) return own.del(id)
     const company = CO()
     const label = recordName(demandDeletable(company, name, id))
     const question = `Move ${inText(kindOf(name).one)} “${label}” to the recycle bin? You can restore it from there.`
@@ -114,8 +140,8 @@ export const rxDel = action(
 
 export function install() {
   recordActions.push(
-    name => ({ key: 'view', label: 'View', icon: 'eye', on: onClick(rxView, name, ROW) }),
     name => ({ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(rxEdit, name, ROW) }),
+    name => ({ key: 'view', label: 'View', icon: 'eye', on: onClick(rxView, name, ROW) }),
     name => ({ key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(rxDel, name, ROW) }),
   )
 }

@@ -43,8 +43,9 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-test('the menu shows what is switched on and allowed, in its order, under heads that hold something', () => {
+test('the menu shows what is switched on and allowed, in its order, under heads that hold something', async () => {
   openAs(undefined, true)
+  await vi.waitFor(() => expect(texts('.count')).toEqual(['3']))
   expect(texts('#nav > *')).toEqual([
     'Work',
     '*Dashboard',

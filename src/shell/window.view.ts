@@ -56,11 +56,29 @@ export const brand = () => html`<div class="brand">${LOGO} ${APP_NAME}</div>`
 const drawSaved = () => html`
   <div class="saved row muted small"><i id="syncDot" class="${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
 
-function drawEntry({ k, n, ic, c, count }: NavEntry) {
-  const waiting = (count && isPrepared(CO()) && attempt(count)) || 0
+/** What waits for the user on each screen. It is counted when nothing else is to be done: no click waits for it. */
+let waiting: Record<string, number> = {}
+let counting: ReturnType<typeof setTimeout> | undefined
+
+function countWaiting() {
+  if (!shown || !isPrepared(CO())) return
+  const entries = menu().flatMap(({ entries }) => entries)
+  const now = Object.fromEntries(entries.map(({ k, count }) => [k, (count && attempt(count)) || 0]))
+  if (entries.every(({ k }) => now[k] === waiting[k])) return
+  waiting = now
+  renderSoon()
+}
+
+function countSoon() {
+  clearTimeout(counting)
+  counting = setTimeout(countWaiting, 50)
+}
+
+function drawEntry({ k, n, ic, c }: NavEntry) {
+  const count = waiting[k] ?? 0
   return html`
     <button class="entry" title="${n}" style="--c: ${c}" ${k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, k)}>
-      <i aria-hidden="true">${ic}</i><span dir="auto">${n}</span>${waiting > 0 && html` <span class="count">${waiting}</span>`}
+      <i aria-hidden="true">${ic}</i><span dir="auto">${n}</span>${count > 0 && html` <span class="count">${count}</span>`}
     </button>`
 }
 
@@ -145,5 +163,5 @@ function showNewScreen() {
 export function install() {
   frame.draw = drawFrame
   saveStateChanged.push(renderSoon)
-  drawnSteps.push(showNewScreen, () => shown?.after?.())
+  drawnSteps.push(showNewScreen, () => shown?.after?.(), countSoon)
 }

@@ -94,6 +94,21 @@ test('who is told what', () => {
   expect([signedOut(), refusal({ admin: 'Only for Admins' })]).toEqual([false, undefined])
 })
 
+test('all data leave the program only with those who may see them anyway', () => {
+  const cases: [User['role'], Partial<User>, boolean][] = [
+    ['Admin', {}, true],
+    ['Auditor', {}, true],
+    ['Auditor', { cos: ['a'] }, false],
+    ['Accountant', { rights: { cost: 0 } }, false],
+    ['Accountant', { perms: { ...rolePreset('Accountant')?.perms, hr: 'none' } }, false],
+    ['Sales', {}, false],
+  ]
+  for (const [role, more, may] of cases) {
+    as({ role, ...more })
+    expect([role, more, refusal({ all: true }) === undefined]).toEqual([role, more, may])
+  }
+})
+
 test('the list of roles holds each one once, and always the one that a user has', () => {
   const customRoles = [{ name: 'Timekeeper', perms: {}, rights: {} }]
   chooseMeta({ customRoles })

@@ -11,9 +11,13 @@ export interface Access {
   right?: Right
   /** Only for Admins; the text tells everybody else. */
   admin?: string
+  /** Takes all data of all companies out of the program: only for those who may see all of it. */
+  all?: true
   /** The module that has to be open for changes, or several of which one is enough. */
   edit?: string | readonly string[]
   view?: string | readonly string[]
+  /** What the user knows it as, where that isn't the module's name. */
+  called?: string
   /** Also works before anybody signed in. */
   signedOut?: true
 }
@@ -76,19 +80,25 @@ export function coAllowed(companyId: string): boolean {
   return !companies?.length || companies.includes(companyId)
 }
 
+/** Whether nothing in any company is hidden from the user. */
+const seesAll = () => !limited()?.cos?.length && right('cost') && PERM_MODULES.every(({ key }) => can(key, 'view'))
+
 const moduleName = (key: string | undefined) => PERM_MODULES.find(module => module.key === key)?.name ?? key
 
 /** Why the user may not go on, or nothing when he may. */
-export function refusal({ right: needed, admin, edit, view, signedOut: free }: Access): string | undefined {
+export function refusal(access: Access): string | undefined {
+  const { right: needed, admin, all, edit, view, called, signedOut: free } = access
   if (!free && signedOut()) return 'Log in first'
   if (needed && !right(needed)) return `Not allowed for your user: ${RIGHTS[needed].toLowerCase()}. Ask an Admin.`
   if (admin && !isAdmin()) return admin
+  if (all && !seesAll())
+    return 'All companies, salaries and passwords are in there: only for Admins and users who may see everything'
   const edits = [edit ?? []].flat()
   if (edits.length && !edits.some(module => can(module, 'edit')))
     return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
   const views = [view ?? []].flat()
   if (views.length && !views.some(module => can(module, 'view')))
-    return `You do not have access to ${moduleName(views[0])}`
+    return `You do not have access to ${called ?? moduleName(views[0])}`
 }
 
 /** Stops whoever may not go on. */

@@ -54,7 +54,7 @@ export function fieldText(company: Company, field: string, value: unknown): stri
   }
   const unit = Array.isArray(value) ? 'line' : 'field'
   const { length } = Object.keys(value)
-  return `${length} ${unit}${length === 1 ? '' : 's'}`
+  return length ? `${length} ${unit}${length === 1 ? '' : 's'}` : '—'
 }
 
 /** The dates of a record that decide whether it may still change. */

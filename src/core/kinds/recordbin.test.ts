@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../company'
 import { choose, put } from '../records'
+import type { Employee } from '../staff'
 import { openStore, storeWith } from '../store'
 import type { Doc } from '../trade/documents'
 import type { Name } from './collections'
@@ -28,24 +29,17 @@ function open(parts: Parameters<typeof newCompany>[0]): Company {
   return company
 }
 
+const staff = [{ id: 'em', name: 'Sana' } as Employee]
+const godowns = ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' }))
+
 test.each<[why: string, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
-  ['2 docs', 'customers', 'cu', { docs: [doc('a', { partyId: 'cu' }), doc('b', { partyId: 'cu' }), doc('c')] }],
-  [
-    '1 doc',
-    'items',
-    'it',
-    { items: [{ id: 'it', name: 'Pen' }], docs: [doc('a', { lines: [{ itemId: 'it', qty: 1 }] })] },
-  ],
-  ['1 doc', 'customers', 'cu', { docs: [doc('a', deep({ a: { b: { c: 'cu' } } }))] }],
-  ['1 voucher', 'customers', 'cu', { vouchers: [voucher('C:cu')] }],
-  [
-    '2 vouchers, the settings',
-    'accounts',
-    'acBank',
-    { vouchers: [voucher('A:acBank'), { ...voucher('A:acBank'), id: 'w' }] },
-  ],
+  ['2 docs', 'warehouses', 'wh2', { docs: [doc('a', { wh: 'wh2' }), doc('b', { wh: 'wh2' }), doc('c')] }],
+  ['1 doc', 'warehouses', 'wh2', { docs: [doc('a', { lines: [{ wh: 'wh2', qty: 1 }] })] }],
+  ['1 doc', 'employees', 'em', { docs: [doc('a', deep({ a: { b: { c: 'em' } } }))] }],
+  ['1 voucher, the settings', 'employees', 'em', { vouchers: [voucher('E:em')], settings: { labels: { by: 'em' } } }],
+  ['2 vouchers', 'accounts', 'acBank', { vouchers: [voucher('A:acBank'), { ...voucher('A:acBank'), id: 'w' }] }],
 ])('a record is not deleted while others need it: %s', (why, name, id, parts) => {
-  const company = open(parts)
+  const company = open({ employees: staff, warehouses: godowns, ...parts })
   const before = { ...company }
   expect(() => binRecord(company, name, id)).toThrow(
     `Cannot delete – still used by ${why}. Close or change those first.`,
@@ -57,22 +51,24 @@ test('what only mentions a record, or lies too deep in another, keeps nothing', 
   const templates = [{ id: 't', name: 'Usual', type: 'TI', snap: { partyId: 'cu' } }]
   const company = open({
     templates,
+    employees: [{ ...staff[0], id: 'cu' } as Employee],
     docs: [doc('cu'), doc('a', deep({ a: { b: { c: { d: 'cu' } } } })), doc('b', { partyId: 'cu2' })],
   })
-  binRecord(company, 'customers', 'cu')
-  expect(company.customers).toEqual([])
+  binRecord(company, 'employees', 'cu')
+  expect(company.employees).toEqual([])
 })
 
 const account = (id: string) => ({ id, name: id, type: 'cash' as const, number: '', opening: 0 })
 const payment = (more: object) => ({ id: 'p', date: '2026-05-01', amount: 5, ...more })
-const godowns = ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' }))
-
 test.each<[why: string | undefined, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
   ['Keep at least one account', 'accounts', 'a', { accounts: [account('a')] }],
   ['opening balance', 'accounts', 'b', { accounts: [account('a'), { ...account('b'), opening: -5 }] }],
   ['has payments', 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({})] }],
   [undefined, 'accounts', 'b', { accounts: [account('a'), account('b')], payments: [payment({})] }],
   [undefined, 'accounts', 'a', { accounts: [account('a'), account('b')], payments: [payment({ cnApp: 'd' })] }],
+  ['customer has an opening balance', 'customers', 'cu', { customers: [{ ...cu, openBal: '-5' }] }],
+  // Documents keep what they say of him.
+  [undefined, 'customers', 'cu', { docs: [doc('a', { partyId: 'cu' })] }],
   ['The first godown has to stay', 'warehouses', 'wh1', { warehouses: godowns }],
   [
     'Opening stock',

@@ -3,17 +3,11 @@ import { audit } from '../audit'
 import type { Company } from '../company'
 import { today } from '../dates'
 import { demandOpen } from '../lock'
-import { byId, put, remove, whole } from '../records'
+import { byId, choose, put, remove, whole } from '../records'
 import { gid } from '../values'
-import { kindOf, type Name } from './collections'
+import { collection, kindOf, type Name, whyStays } from './collections'
 import { bookDates } from './fields'
 import { type AnyRecord, recordName, recordsOf, usedBy } from './references'
-
-declare module '../company' {
-  interface Collections {
-    binRec: RecordBinEntry
-  }
-}
 
 /** A deleted record as it was. Documents have a bin of their own, together with their payments. */
 export interface RecordBinEntry {
@@ -26,30 +20,38 @@ export interface RecordBinEntry {
   label: string
 }
 
+collection('binRec', {
+  one: 'Deleted record',
+  many: 'Deleted records',
+  // Whoever deletes something puts it there.
+  modules: 'set cust supp items sp stock exp acc books auto pos hr sales purch',
+  apart: true,
+})
+
 /** Refuses what may not be deleted; else answers the record. */
 export function demandDeletable(company: Company, name: Name, id: string): AnyRecord {
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
   demandOpen(company, ...bookDates(name, record))
-  const reason = kindOf(name).stays?.(company, record)
+  const reason = whyStays(company, name, record)
   if (reason) throw new Refusal(reason)
-  const users = usedBy(company, name, id)
+  const { loose, without } = kindOf(name)
+  const settings = { ...company.settings, ...without?.(company, id) }
+  const users = !loose && usedBy({ ...company, settings }, name, id)
   if (users) throw new Refusal(`Cannot delete – still used by ${users}. Close or change those first.`)
   return record
 }
 
-export const binRecord = (company: Company, name: Name, id: string) =>
-  moveToBin(company, name, demandDeletable(company, name, id).id)
-
-/** Deletes a record even where others still point at it. It can be restored, and they find it again. */
-export function moveToBin(company: Company, name: Name, id: string) {
-  const rec = byId(recordsOf(company, name), id)
-  if (!rec) return
+/** Moves a record to the recycle bin, from where it comes back as it was. */
+export function binRecord(company: Company, name: Name, id: string) {
+  const rec = demandDeletable(company, name, id)
+  const { one, without } = kindOf(name)
   const label = recordName(rec)
   whole(company, () => {
+    if (without) choose(company, without(company, id))
     remove(company, name, id)
     put(company, 'binRec', { id: `rb${gid()}`, tb: name, rec, deletedAt: today(), label })
-    audit(company, `${kindOf(name).one} deleted`, label)
+    audit(company, `${one} deleted`, label)
   })
 }
 

@@ -1,9 +1,4 @@
-declare module '../company' {
-  interface Collections {
-    ledgers: UserLedger
-    vouchers: Voucher
-  }
-}
+import { collection } from '../kinds/collections'
 
 /** A ledger of the company's own. */
 export interface UserLedger {
@@ -16,6 +11,13 @@ export interface UserLedger {
   opening: number
   note: string
 }
+
+collection('ledgers', {
+  one: 'Ledger',
+  many: 'Ledgers',
+  modules: 'books acc',
+  fixed: ['group'],
+})
 
 /** An entry in the books, written by hand. */
 export interface Voucher {
@@ -33,6 +35,16 @@ export interface Voucher {
   /** The day on which the books take it back. */
   revDate?: string
 }
+
+collection('vouchers', {
+  one: 'Voucher',
+  many: 'Vouchers',
+  modules: 'books acc',
+  apart: true,
+  binds: true,
+  dates: ['date', 'revDate'],
+  lacking: { lines: [] },
+})
 
 export interface VoucherLine {
   /** Id of a ledger. */

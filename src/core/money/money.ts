@@ -48,6 +48,12 @@ export function moneyRound(x: unknown, decimals = 2): number {
   return (Math.sign(exact) * Math.round(Math.abs(exact) * unit)) / unit || 0
 }
 
+/** An amount without what binary fractions leave of whole coins. A real part of a coin stays. */
+export function exactly(company: Company, amount: number, cur?: string): number {
+  const coins = moneyRound(amount, curDec(company, cur))
+  return Math.abs(coins - amount) < 1e-6 ? coins : amount
+}
+
 /** Whether an amount is a debt: less than half of the smallest coin is what rounding leaves over. */
 export const isOwed = (company: Company, amount: number, cur?: string) => amount > 0.5 / 10 ** curDec(company, cur)
 

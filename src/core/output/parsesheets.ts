@@ -1,5 +1,5 @@
 import { unzipSync } from 'fflate'
-import { EncryptedFileError, fromHtml, parseCsv, read } from 'hucre'
+import { EncryptedFileError, fromHtml, parseCsv, read, readXlsx, type Sheet } from 'hucre'
 import { Refusal } from '../access/access'
 import type { Cell, ReadSheet } from './sheets'
 
@@ -7,6 +7,8 @@ const MOST_UNPACKED = 100 * 1024 * 1024
 /** As many as Excel takes. */
 const MOST_ROWS = 1_048_576
 const MOST_COLUMNS = 16_384
+/** Of all sheets together. One stray cell at the right edge makes every row of its sheet as long. */
+const MOST_CELLS = 20_000_000
 const ZIP = [0x50, 0x4b]
 const OLD_OFFICE = [0xd0, 0xcf, 0x11, 0xe0]
 const startsWith = (bytes: Uint8Array, mark: number[]) => mark.every((byte, at) => bytes[at] === byte)
@@ -15,31 +17,58 @@ const startsWith = (bytes: Uint8Array, mark: number[]) => mark.every((byte, at) 
 export async function parseSheets(bytes: Uint8Array): Promise<ReadSheet[]> {
   const isBook = startsWith(bytes, ZIP) || startsWith(bytes, OLD_OFFICE)
   const sheets = isBook ? await readBook(bytes) : [readText(bytes)]
+  if (cellsIn(sheets) > MOST_CELLS) throw new Refusal('This file has too many cells – split it into smaller files')
   // The page gets them at once.
   if (sheets.some(({ rows }) => rows.length > MOST_ROWS || rows.some(({ length }) => length > MOST_COLUMNS)))
     throw new Refusal('This file has more rows or columns than a sheet can hold')
   return sheets.map(({ name, rows }) => [name, rows.slice(0, rows.findLastIndex(row => row.some(isFilled)) + 1)])
 }
 
+type Rows = Pick<Sheet, 'name' | 'rows'>
+
+const cellsIn = (sheets: readonly Rows[]) =>
+  sheets.reduce((sum, { rows }) => rows.reduce((cells, { length }) => cells + length, sum), 0)
+
 async function readBook(bytes: Uint8Array) {
   try {
+    if (!startsWith(bytes, ZIP)) return (await read(bytes)).sheets
     // A few kilobytes can unpack to more than the computer holds. What lies about its size is refused on the way.
-    if (startsWith(bytes, ZIP) && unpackedSize(bytes) > MOST_UNPACKED)
+    if (unpackedSize(bytes) > MOST_UNPACKED)
       throw new Refusal('This file unpacks to more than 100 MB – split it into smaller files')
-    const { sheets } = await read(bytes, { readStyles: true })
-    return sheets.map(({ name, rows, cells }) => {
-      for (const [place, { value, style }] of cells ?? []) {
-        const [row = 0, column = 0] = place.split(',').map(Number)
-        if (typeof value === 'number' && rows[row]) rows[row][column] = asShown(value, style?.numFmt)
-      }
-      return { name, rows }
-    })
+    return await readXlsxSheets(bytes)
   } catch (error) {
     if (error instanceof Refusal) throw error
     if (error instanceof EncryptedFileError)
       throw new Refusal('This file is damaged or protected by a password – save it without one first')
     throw new Refusal('Could not read that file', { cause: error })
   }
+}
+
+/** So many sheets the window can hold, however large they are. */
+const AT_ONCE = 4
+
+/** Reads a few sheets at a time: all of a crafted file together take more memory than there is. */
+async function readXlsxSheets(bytes: Uint8Array) {
+  const sheets: Rows[] = []
+  let count = 0
+  do {
+    const from = sheets.length
+    const isNext = (_: unknown, at: number) => {
+      count = at + 1
+      return at >= from && at < from + AT_ONCE
+    }
+    const read = await readXlsx(bytes, { readStyles: true, sheets: isNext })
+    sheets.push(...read.sheets.map(sheet => ({ name: sheet.name, rows: shownRows(sheet) })))
+  } while (sheets.length < count && cellsIn(sheets) <= MOST_CELLS)
+  return sheets
+}
+
+function shownRows({ rows, cells }: Sheet) {
+  for (const [place, { value, style }] of cells ?? []) {
+    const [row = 0, column = 0] = place.split(',').map(Number)
+    if (typeof value === 'number' && rows[row]) rows[row][column] = asShown(value, style?.numFmt)
+  }
+  return rows
 }
 
 /** Some numbers are meant as they are shown: the code 00042, and 5%, which is stored as 0.05. */

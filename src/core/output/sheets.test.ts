@@ -60,6 +60,12 @@ test('columns are as wide as their texts, within reason', async () => {
 
 const bomb = zipSync({ 'xl/worksheets/sheet1.xml': new Uint8Array(101 * 1024 * 1024) })
 
+test('stray cells at the edge of some sheets don’t fill up the memory', async () => {
+  const cells = new Map([699, 0].map(row => [`${row},16383`, { value: 1 }]))
+  const book = await writeXlsx({ sheets: ['A', 'B'].map(name => ({ name, rows: [], cells })) })
+  await expect(readSheets(new Blob([book as Uint8Array<ArrayBuffer>]))).rejects.toThrow('too many cells')
+})
+
 test.each([
   [
     'a list with semicolons',

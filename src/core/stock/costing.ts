@@ -1,11 +1,20 @@
 import type { Company } from '../company'
+import { derived, derivedFrom } from '../derived'
 import { allBy, byId } from '../records'
-import { derived, derivedFrom } from '../store'
 import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
 import { inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
-import { kitLines, type StockAdjustment, type StockLine, stockLines, stockQty, stockSources, TINY } from './stock'
+import {
+  kindOfEntry,
+  kitLines,
+  type StockAdjustment,
+  type StockLine,
+  stockLines,
+  stockQty,
+  stockSources,
+  TINY,
+} from './stock'
 
 /** What an item cost from day to day, in the company's currency for one base unit. */
 export interface CostTimeline {
@@ -192,14 +201,16 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   kitLines(company, id).forEach(take)
   events.push(...taken.values())
 
-  for (const { id: adjId, date, qty, cost, kind } of allBy(company.stockAdj, 'itemId', id)) {
+  for (const entry of allBy(company.stockAdj, 'itemId', id)) {
+    const { id: adjId, date, qty, cost } = entry
+    const { value } = kindOfEntry(entry)
     const q = num(qty)
     const c = num(cost)
     // Moved to another warehouse, goods cost what they did.
-    if (!q || kind === 'transfer') continue
-    const event = { date, q, adjId, unbooked: kind === 'bom' }
+    if (!q || value === 'moves') continue
+    const event = { date, q, adjId, unbooked: value === 'turns' }
     if (q > 0 && c) events.push({ ...event, o: 0, c })
-    else if (kind === 'bom' && c) events.push({ ...event, o: 1, fix: c })
+    else if (value === 'turns' && c) events.push({ ...event, o: 1, fix: c })
     else events.push({ ...event, o: q > 0 ? 0 : 1 })
   }
 
@@ -210,18 +221,14 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
 /** Whether goods come in at the price on their bill. What a bill takes back leaves at its cost, as returns do. */
 const isBilled = ({ type }: Doc, qty: number) => type === 'PB' && qty > 0
 
-const knownParts = derived((_: Company) => new Map<Doc, number>())
-
 /** What the discount of a bill leaves of each amount. All items on the bill ask for it. */
-function partLeft(company: Company, bill: Doc): number {
-  const known = knownParts(company)
-  const before = known.get(bill)
-  if (before !== undefined) return before
-  const { net, sub, ldisc } = docTotals(company, bill)
-  const part = sub - ldisc > 0 ? net / (sub - ldisc) : 1
-  known.set(bill, part)
-  return part
-}
+const partLeft = derivedFrom(
+  () => [],
+  (company, bill: Doc) => {
+    const { net, sub, ldisc } = docTotals(company, bill)
+    return sub - ldisc > 0 ? net / (sub - ldisc) : 1
+  },
+)
 
 /** The net of a line after all discounts, in the company's currency. */
 const billedCost = (company: Company, bill: Doc, line: DocLine) =>

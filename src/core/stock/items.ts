@@ -1,12 +1,7 @@
 import type { Company } from '../company'
+import { collection } from '../kinds/collections'
 import { grouped } from '../records'
 import { type Figure, num } from '../values'
-
-declare module '../company' {
-  interface Collections {
-    items: Item
-  }
-}
 
 /** A product or a service. */
 export interface Item {
@@ -50,6 +45,18 @@ export interface Item {
   /** Other units that it is bought and sold in. */
   uoms?: ItemUnit[]
 }
+
+collection('items', {
+  loose: true,
+  one: 'Item',
+  many: 'Items',
+  modules: 'items stock purch sales pos',
+  refs: ['itemId'],
+  tell: ['code', 'sku', 'spec', 'category'],
+  labels: { weight: 'Weight per unit (kg)' },
+  dates: [],
+  guarded: [{ fields: ['cost'], access: { right: 'cost' } }],
+})
 
 export interface ItemPart {
   itemId: string

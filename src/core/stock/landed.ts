@@ -1,13 +1,8 @@
 import type { Company } from '../company'
+import { collection } from '../kinds/collections'
 import { byId, grouped } from '../records'
 import { live } from '../trade/documents'
 import { num } from '../values'
-
-declare module '../company' {
-  interface Collections {
-    landCosts: LandedCost
-  }
-}
 
 /** Freight, duty and the like, moved from an expense into the cost of the goods on a purchase bill. */
 export interface LandedCost {
@@ -23,6 +18,16 @@ export interface LandedCost {
   note: string
   alloc: LandedCostShare[]
 }
+
+collection('landCosts', {
+  one: 'Landed cost',
+  many: 'Landed costs',
+  modules: 'purch stock',
+  binds: true,
+  dates: ['date'],
+  fixed: ['billId', 'billNo', 'amount', 'basis', 'ledger'],
+  lacking: { alloc: [] },
+})
 
 export interface LandedCostShare {
   /** Place of the line on the bill. */

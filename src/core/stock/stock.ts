@@ -1,18 +1,12 @@
 import type { Company } from '../company'
+import { derivedFrom } from '../derived'
+import { collection, stays } from '../kinds/collections'
 import { allBy, byId, parted } from '../records'
-import { derivedFrom } from '../store'
 import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import { type Figure, inOrder, num } from '../values'
 import { type Item, kitOf, kitParents, uomF } from './items'
 import { landedBills, landedOn } from './landed'
-
-declare module '../company' {
-  interface Collections {
-    stockAdj: StockAdjustment
-    warehouses: Warehouse
-  }
-}
 
 /** A change of stock without a document. */
 export interface StockAdjustment {
@@ -27,17 +21,62 @@ export interface StockAdjustment {
   wh?: string
   batch?: string
   exp?: string
-  /** Moved between warehouses, or assembled; a plain adjustment has none. */
+  /** A key of `ADJUSTMENTS`; a plain adjustment has none. */
   kind?: string
   /** Shared by all entries of one transfer or assembly. */
   ref?: string
 }
+
+/** A kind of stock entries besides plain adjustments. */
+export interface AdjustmentKind {
+  /** What moved the stock, as shown. */
+  name: string
+  /** Entries with one `ref` belong together: they are changed and deleted as one. */
+  grouped?: true
+  /**
+   * What becomes of the value: the goods keep it in another place, or other goods take it over, or the module of this
+   * kind books it. Else it is booked as a loss or a gain of stock.
+   */
+  value?: 'moves' | 'turns' | 'own'
+}
+
+/** Each module adds its own. */
+export const ADJUSTMENTS: Record<string, AdjustmentKind> = {
+  transfer: { name: 'Godown transfer', grouped: true, value: 'moves' },
+  bom: { name: 'Assembly', grouped: true, value: 'turns' },
+}
+
+const PLAIN: AdjustmentKind = { name: 'Adjustment' }
+export const kindOfEntry = ({ kind = '' }: Pick<StockAdjustment, 'kind'>): AdjustmentKind => ADJUSTMENTS[kind] ?? PLAIN
+
+collection('stockAdj', {
+  one: 'Stock adjustment',
+  many: 'Stock adjustments',
+  modules: 'stock',
+  apart: true,
+  binds: true,
+  dates: ['date'],
+})
 
 export interface Warehouse {
   id: string
   name: string
   address: string
 }
+
+collection('warehouses', {
+  one: 'Godown',
+  many: 'Godowns',
+  modules: 'stock',
+  refs: ['wh', 'whId', 'openWh'],
+  first: [{ id: 'wh1', name: 'Main warehouse', address: '' }],
+})
+stays('warehouses', ({ items }, { id }) => {
+  // What names no godown counts in it.
+  if (id === 'wh1') return 'The first godown has to stay'
+  if (items.some(({ openWh, openQty }) => openWh === id && num(openQty)))
+    return 'Opening stock of items is in this godown. Change those first.'
+})
 
 export interface StockMove {
   date: string
@@ -174,20 +213,21 @@ const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: num
   exp: line.exp || '',
 })
 
-const KINDS: Record<string, string> = { transfer: 'Godown transfer', bom: 'Assembly' }
-
-const adjustmentMove = ({ id, date, qty, reason, cost, wh, batch, exp, kind, ref }: StockAdjustment): StockMove => ({
-  date,
-  ref: ref || 'ADJ',
-  type: (KINDS[kind ?? ''] ?? 'Adjustment') + (reason ? ` · ${reason}` : ''),
-  qty: num(qty),
-  cost: num(cost) || undefined,
-  adjId: id,
-  wh: wh || FIRST_WAREHOUSE,
-  batch: batch || '',
-  exp: exp || '',
-  kind,
-})
+const adjustmentMove = (entry: StockAdjustment): StockMove => {
+  const { id, date, qty, reason, cost, wh, batch, exp, kind, ref } = entry
+  return {
+    date,
+    ref: ref || 'ADJ',
+    type: kindOfEntry(entry).name + (reason ? ` · ${reason}` : ''),
+    qty: num(qty),
+    cost: num(cost) || undefined,
+    adjId: id,
+    wh: wh || FIRST_WAREHOUSE,
+    batch: batch || '',
+    exp: exp || '',
+    kind,
+  }
+}
 
 /** The records that the stock of an item and its cost follow from. */
 export const stockSources = (company: Company, itemId: string) => [

@@ -1,16 +1,8 @@
 import type { Company } from '../company'
+import { collection } from '../kinds/collections'
 import { curDec, isForeign, moneyRound } from '../money/money'
 import { type Figure, num } from '../values'
 import { T } from './doctypes'
-
-declare module '../company' {
-  interface Collections {
-    docs: Doc
-    bin: BinEntry
-    templates: DocTemplate
-    recurring: RecurringRule
-  }
-}
 
 /** What a document says besides its own identity. */
 export interface DocContent {
@@ -89,6 +81,20 @@ export interface Doc extends DocContent {
   recurId?: string
 }
 
+const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
+
+collection('docs', {
+  one: 'Doc',
+  many: 'Docs',
+  modules: 'sales purch pos',
+  apart: true,
+  binds: true,
+  refs: ['docId', 'billId'],
+  tell: ['partyName'],
+  dates: ['date'],
+  lacking: DOC,
+})
+
 export interface DocLine {
   /** Nothing for a line written by hand. */
   itemId?: string
@@ -109,6 +115,8 @@ export interface DocLine {
   disc?: Figure
   /** Percent. */
   tax?: Figure
+  /** On a delivery paper, which has no tax: the one that was agreed before, together with the price. */
+  agreedTax?: Figure
   /** Standard, zero-rated, exempt, out of scope, or reverse charge: the customer owes the tax himself. */
   taxCat?: 'S' | 'Z' | 'E' | 'O' | 'AE'
   wh?: string
@@ -128,12 +136,28 @@ export interface BinEntry extends Doc {
   _payments: object[]
 }
 
+collection('bin', {
+  one: 'Deleted doc',
+  many: 'Deleted docs',
+  modules: 'sales purch pos',
+  apart: true,
+  dates: ['date'],
+  lacking: { ...DOC, _payments: [] },
+})
+
 export interface DocTemplate {
   id: string
   name: string
   type: string
   snap: Partial<DocContent>
 }
+
+collection('templates', {
+  one: 'Template',
+  many: 'Templates',
+  modules: 'auto sales purch',
+  fixed: ['type'],
+})
 
 /** Makes documents or expenses by itself. */
 export interface RecurringRule {
@@ -150,6 +174,15 @@ export interface RecurringRule {
   log: string[]
   snap: object
 }
+
+collection('recurring', {
+  one: 'Repeat document',
+  many: 'Repeat documents',
+  modules: 'auto sales purch',
+  dates: [],
+  fixed: ['kind', 'freq', 'count'],
+  lacking: { kind: 'doc', every: 1, log: [] },
+})
 
 /** The amounts of a line, in the document's currency. */
 export interface LineAmounts {
@@ -318,9 +351,15 @@ export const rate = (company: Company, { cur, rate }: DocContent) => (isForeign(
 /** The total in the company's currency. */
 export const baseTotal = (company: Company, doc: DocContent) => docTotals(company, doc).total * rate(company, doc)
 
-/** Whether a document counts in the books, in stock and in balances. */
-export const live = ({ draftOnly, status, appr }: Doc) =>
-  !draftOnly && status !== 'cancelled' && appr !== 'pending' && appr !== 'rejected'
+export type Held = 'cancelled' | 'draft' | 'pending' | 'rejected'
+
+/** Why a document doesn't count in the books, in stock and in balances: its status in lists. Nothing where it counts. */
+export function heldAs({ draftOnly, status, appr }: Doc): Held | undefined {
+  if (status === 'cancelled') return 'cancelled'
+  return draftOnly ? 'draft' : appr
+}
+
+export const live = (doc: Doc) => !heldAs(doc)
 
 /** Whether it counts in sales, purchases and tax as well. */
 export const inTurnover = (doc: Doc) => live(doc) && !doc.opening

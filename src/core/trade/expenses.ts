@@ -1,14 +1,9 @@
 import type { Company } from '../company'
+import { collection } from '../kinds/collections'
 import { curDec, isOwed, moneyRound } from '../money/money'
 import { allBy } from '../records'
 import { type Figure, num } from '../values'
 import { amountOf, openStatus, payOk } from './payments'
-
-declare module '../company' {
-  interface Collections {
-    expenses: Expense
-  }
-}
 
 /** Money spent on anything that isn't a purchase bill. */
 export interface Expense {
@@ -27,6 +22,17 @@ export interface Expense {
   notes?: string
   receipt?: string
 }
+
+collection('expenses', {
+  one: 'Expense',
+  many: 'Expenses',
+  modules: 'exp acc',
+  binds: true,
+  refs: ['expId'],
+  tell: ['payee', 'desc'],
+  dates: ['date'],
+  lacking: { number: '', date: '', category: '', lines: [] },
+})
 
 export interface ExpenseLine {
   desc?: string

@@ -1,24 +1,22 @@
 import type { Company } from '../company'
+import { derived, derivedFrom } from '../derived'
 import { isOwed } from '../money/money'
 import { byId } from '../records'
-import { derived, derivedFrom } from '../store'
 import { num } from '../values'
 import { isPayable } from './doctypes'
-import { type Doc, docTotals, live, rate } from './documents'
+import { type Doc, docTotals, heldAs, live, rate } from './documents'
 import { docStatus, paysFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
 
-const totals = derivedFrom(
-  ({ docs }, id) => [byId(docs, id)],
-  (company, id) => {
-    const { total, qty } = docTotals(company, byId(company.docs, id) as Doc)
+/** Only for stored documents, as all others here. */
+export const totalsOf = derivedFrom(
+  () => [],
+  (company, doc: Doc) => {
+    const { total, qty } = docTotals(company, doc)
     return { total, qty }
   },
 )
-
-/** Only for stored documents, as all others here. */
-export const totalsOf = (company: Company, { id }: Doc) => totals(company, id)
 
 /** The total in the company's currency. */
 export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).total * rate(company, doc)
@@ -35,7 +33,8 @@ const paid = derived((company: Company): ReadonlyMap<string, number> => {
 
 export const paidOf = (company: Company, doc: Doc) => (isPayable(doc) && paid(company).get(doc.id)) || 0
 
-export const balanceOf = (company: Company, doc: Doc) => totalsOf(company, doc).total - paidOf(company, doc)
+export const balanceOf = (company: Company, doc: Doc) =>
+  heldAs(doc) === 'cancelled' ? 0 : totalsOf(company, doc).total - paidOf(company, doc)
 
 export const statusOf = (company: Company, doc: Doc) =>
   docStatus(company, doc, { total: totalsOf(company, doc).total, paid: paidOf(company, doc) })

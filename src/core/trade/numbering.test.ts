@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../company'
-import { put } from '../records'
+import { put, remove } from '../records'
 import { bumpNumber, fmtNum, type NumberingSeries, newSeries, nextNumber } from './numbering'
 
 const numbered = (series: Partial<NumberingSeries> = {}, ...numbers: string[]) =>
@@ -46,4 +46,11 @@ test('no number is proposed twice', () => {
   ])
   put(company, 'expenses', { id: 'ex', number: 'EXP-2026-0001', date: '2026-01-01', category: 'Rent', lines: [] })
   expect(nextNumber(company, 'EXP', '2026-01-02')).toBe('EXP-2026-0002')
+
+  const voucher = { id: 'v', type: 'JV', number: 'JV-2026-0001', date: '2026-01-01' }
+  const entry = { id: 'rb', tb: 'vouchers' as const, rec: voucher, deletedAt: '2026-01-02', label: voucher.number }
+  put(company, 'binRec', entry)
+  expect(nextNumber(company, 'JV', '2026-01-02')).toBe('JV-2026-0002')
+  remove(company, 'binRec', 'rb')
+  expect(nextNumber(company, 'JV', '2026-01-02')).toBe('JV-2026-0001')
 })

@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import { today } from '../dates'
-import { allBy, choose, grouped } from '../records'
+import { derived } from '../derived'
+import { choose, grouped } from '../records'
 import { num } from '../values'
 
 /** Gives documents and other records their numbers. */
@@ -52,12 +53,26 @@ export function seqFor(company: Company, type: string, date?: string): number {
   return period && period !== series.period ? 1 : num(series.next)
 }
 
-const numbered = grouped(({ type, number }: { id: string; type: string; number: string }) => [`${type} ${number}`])
+interface Numbered {
+  id: string
+  /** Its series. Expenses have only one. */
+  type?: string
+  number?: string
+}
 
-const isUsed = ({ docs, vouchers, expenses }: Company, type: string, number: string) =>
-  (type === 'EXP' && allBy(expenses, 'number', number).length > 0) ||
-  numbered(docs, `${type} ${number}`).length > 0 ||
-  numbered(vouchers, `${type} ${number}`).length > 0
+/** Records whose numbers aren't proposed again: deleted ones may come back. */
+export const numberedLists: ((company: Company) => readonly Numbered[])[] = [
+  ({ docs }) => docs,
+  ({ vouchers }) => vouchers,
+  ({ expenses }) => expenses,
+  ({ bin }) => bin,
+  derived(({ binRec }: Company) => binRec.map(({ rec }) => rec)),
+]
+
+const withNumber = grouped(({ type = 'EXP', number }: Numbered) => [`${type} ${number}`])
+
+const isUsed = (company: Company, type: string, number: string) =>
+  numberedLists.some(list => withNumber(list(company), `${type} ${number}`).length > 0)
 
 /** Proposes the next number that no record has yet. */
 export function nextNumber(company: Company, type: string, date?: string): string {

@@ -69,6 +69,7 @@ test.each<[string, Doc, number]>([
   ['overdue', doc('d', 'TI', '', 100, { due: '2026-01-09' }), 40],
   ['unpaid', doc('d', 'TI', '', 0), 0],
   ['cancelled', doc('d', 'TI', '', 100, { status: 'cancelled' }), 100],
+  ['pending', doc('d', 'TI', '', 100, { due: '2026-01-01', appr: 'pending' }), 0],
   ['sent', doc('d', 'QT', '', 100, { status: 'sent', due: '2026-01-01' }), 0],
   ['draft', doc('d', 'CN', '', 100), 0],
 ])('a document is %s', (status, document, amount) => {

@@ -1,20 +1,14 @@
 import type { Company } from '../company'
+import { derivedFrom } from '../derived'
+import { collection, inText, kindOf, stays } from '../kinds/collections'
 import { allBy, byId } from '../records'
-import { derivedFrom } from '../store'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
 import { expPaid, expTotals } from './expenses'
 import { baseTotalOf } from './figures'
-import { payBase, payDir, payFor, payOk } from './payments'
-
-declare module '../company' {
-  interface Collections {
-    customers: Party
-    suppliers: Party
-    salespersons: Salesperson
-  }
-}
+import { onAccount } from './onaccount'
+import { amountOf, payBase, payDir, payFor } from './payments'
 
 /** A customer or a supplier. */
 export interface Party {
@@ -49,6 +43,30 @@ export interface Party {
   notes?: string
 }
 
+collection('customers', {
+  saved: 'Saved customer',
+  loose: true,
+  one: 'Customer',
+  many: 'Customers',
+  modules: 'cust sales pos',
+  refs: ['customerId', 'partyId'],
+  ledger: 'C:',
+  tell: ['code', 'phone', 'taxId'],
+  dates: [],
+})
+
+collection('suppliers', {
+  saved: 'Saved supplier',
+  loose: true,
+  one: 'Supplier',
+  many: 'Suppliers',
+  modules: 'supp purch',
+  refs: ['supplierId', 'partyId'],
+  ledger: 'S:',
+  tell: ['code', 'phone', 'taxId'],
+  dates: [],
+})
+
 export interface Salesperson {
   id: string
   name: string
@@ -57,6 +75,20 @@ export interface Salesperson {
   /** Percent of sales. */
   commission: number
 }
+
+collection('salespersons', {
+  loose: true,
+  one: 'Salesperson',
+  many: 'Salespersons',
+  modules: 'sp sales',
+  refs: ['spId'],
+  tell: ['phone'],
+})
+
+for (const side of ['customers', 'suppliers'] as const)
+  stays(side, (_, { openBal }) =>
+    num(openBal) ? `This ${inText(kindOf(side).one)} has an opening balance. Set it to 0 first.` : undefined,
+  )
 
 /** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
 export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []
@@ -91,7 +123,7 @@ const owedBy = derivedFrom(sourcesIn('customers'), (company, id) => {
     const type = T[doc.type]
     if (type?.party === 'c') owed += posted(company, doc, type.sale) - received(company, doc)
   }
-  return owed - onAccount(company, id, 'c')
+  return owed - amountOf(onAccount(company, 'c', id))
 })
 
 const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
@@ -102,7 +134,7 @@ const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
   }
   for (const expense of allBy(company.expenses, 'supplierId', id))
     owed += expTotals(company, expense).total - expPaid(company, expense)
-  return owed - onAccount(company, id, 's')
+  return owed - amountOf(onAccount(company, 's', id))
 })
 
 const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotalOf(company, doc) : 0)
@@ -110,9 +142,3 @@ const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) 
 /** Money that came in for a document, less what went out. It moved even if the document was cancelled. */
 const received = (company: Company, doc: Doc) =>
   payFor(company, doc).reduce((total, payment) => total + payDir(company, payment) * payBase(company, payment), 0)
-
-/** Paid without a document. */
-const onAccount = ({ payments }: Company, id: string, side: Side) =>
-  allBy(payments, 'partyId', id)
-    .filter(payment => payOk(payment) && !payment.docId && !payment.expId && (payment.ptype === 's') === (side === 's'))
-    .reduce((total, { amount }) => total + num(amount), 0)

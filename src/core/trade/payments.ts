@@ -1,32 +1,28 @@
 import type { Company } from '../company'
 import { today } from '../dates'
+import { collection } from '../kinds/collections'
 import { isForeign, isOwed } from '../money/money'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { type Side, T } from './doctypes'
-import { type Doc, docTotals, live, rate } from './documents'
-
-declare module '../company' {
-  interface Collections {
-    payments: Payment
-  }
-}
+import { type Doc, docTotals, heldAs, live, rate } from './documents'
 
 /** Money received or paid: for a document, for an expense, or on account of a party. */
 export interface Payment {
   id: string
   docId?: string
   expId?: string
+  /** Whose money on account it is, or was until a document used it. */
   partyId?: string
-  /** Whether money on account is a customer's or a supplier's. */
+  /** Whether that is a customer or a supplier. */
   ptype?: Side
   date: string
-  /** In the currency of the document; without one, in the company's. */
+  /** In the currency of the document; without one, in the company's. Below zero where money was paid back. */
   amount: Figure
   method?: string
   accountId?: string
   note?: string
-  /** The credit note that was taken off an invoice, or that invoice: no money moved. */
+  /** The credit note or return that was taken off an invoice or bill, or that invoice: no money moved. */
   cnApp?: string
   chqNo?: string
   chqDate?: string
@@ -38,17 +34,26 @@ export interface Payment {
   fromDoc?: string
 }
 
+collection('payments', {
+  one: 'Payment',
+  many: 'Payments',
+  modules: 'pay sales purch pos acc exp',
+  apart: true,
+  binds: true,
+  dates: ['date'],
+})
+
 /** A bounced cheque paid nothing. */
 export const payOk = ({ status }: Payment) => status !== 'bounced'
 
 export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
 
-/** The invoice that a credit note was taken off, or that note. It pays only while both count, for the same customer. */
+/** The invoice that a credit note was taken off, or that note. It pays only while both count, for the same party. */
 export function appliedTo({ docs }: Company, doc: Doc, { cnApp }: Payment): Doc | undefined {
   const other = byId(docs, cnApp)
   if (!other || !live(doc) || !live(other) || doc.partyId !== other.partyId) return
-  const sign = ({ type }: Doc) => T[type]?.sale ?? 0
-  if (sign(doc) * sign(other) === -1) return other
+  const [a, b] = [T[doc.type], T[other.type]]
+  if (a && b && (a.sale * b.sale === -1 || a.buy * b.buy === -1)) return other
 }
 
 /** Whether one of a document's payments counts. */
@@ -61,15 +66,17 @@ export const payFor = (company: Company, doc: Doc) =>
 
 export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, doc))
 
-export const docBalance = (company: Company, doc: Doc) => docTotals(company, doc).total - paidFor(company, doc)
+/** What is open of a document. Of a cancelled one, nothing is. */
+export const docBalance = (company: Company, doc: Doc) =>
+  heldAs(doc) === 'cancelled' ? 0 : docTotals(company, doc).total - paidFor(company, doc)
 
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
 
 /** `figures` spares the work where somebody has them already. */
 export function docStatus(company: Company, doc: Doc, figures?: { total: number; paid: number }): string {
-  if (doc.status === 'cancelled') return 'cancelled'
-  if (doc.draftOnly) return 'draft'
+  const held = heldAs(doc)
+  if (held) return held
   if (!T[doc.type]?.pay) return doc.status || 'draft'
   const { total, paid } = figures ?? { total: docTotals(company, doc).total, paid: paidFor(company, doc) }
   return total > 0 && !isOwed(company, total - paid, doc.cur) ? 'paid' : openStatus(paid, doc.due)

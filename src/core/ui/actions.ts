@@ -1,11 +1,15 @@
-import { type Access, demand } from '../access/access'
-import { esc, type Html, html, raw } from '../html'
+import { type Access, demand, refusal } from '../access/access'
+import { esc, Html, html, raw } from '../html'
 import { type Fn, type Wrappable, wrappable } from '../wrappable'
 
 export type Action<F extends Fn = Fn> = Wrappable<F> & {
   readonly key: string
   readonly access: Access | ((...args: Parameters<F>) => Access)
 }
+
+/** What the user needs to run an action with these arguments. */
+const accessTo = <F extends Fn>({ access }: Pick<Action<F>, 'access'>, args: Parameters<F>): Access =>
+  typeof access === 'function' ? access(...args) : access
 
 /** Every screen operation under its name. */
 export const A: Record<string, Action> = {}
@@ -16,7 +20,7 @@ export function action<F extends Fn>(key: string, access: Action<F>['access'], r
   const inner = wrappable(run)
   // Outside every wrapper, so that none of them acts for a user who may not.
   const guarded = ((...args: Parameters<F>) => {
-    demand(typeof access === 'function' ? access(...args) : access)
+    demand(accessTo({ access }, args))
     return inner(...args)
   }) as F
   const made = Object.assign(guarded, { key, access, wrap: inner.wrap })
@@ -34,12 +38,35 @@ export const ROW = { $: 'row' } as unknown as string
 export const POINT = { $: 'point' } as unknown as readonly [x: number, y: number]
 
 /** The arguments travel through the page as text: ids and plain values, never records. */
+const nameIn = (event: string, { key }: Pick<Action, 'key'>, args: readonly unknown[]) =>
+  `data-on${event}="${esc(JSON.stringify([key, ...args]))}"`
+
 const handler =
   (event: string) =>
   <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
-    raw(`data-on${event}="${esc(JSON.stringify([run.key, ...args]))}"`)
+    raw(nameIn(event, run, args))
 
-export const onClick = handler('click')
+/** What a click does. Whoever may not do it doesn't see its button. */
+class Click extends Html {
+  constructor(
+    readonly run: Pick<Action, 'key' | 'access'>,
+    readonly args: readonly unknown[],
+  ) {
+    super([nameIn('click', run, args)])
+  }
+
+  override write() {
+    return mayClick(this) ? super.write() : `${super.write()} hidden`
+  }
+}
+
+export const onClick = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
+  new Click(run as unknown as Action, args)
+
+/** Whether the user may do what a click does, in the row of a record if that counts. */
+export const mayClick = (on: Html, row: unknown = ROW) =>
+  !(on instanceof Click) || !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
+
 export const onDouble = handler('dblclick')
 export const onChange = handler('change')
 /** Runs at every key, so that the data has it at once. */

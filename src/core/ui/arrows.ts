@@ -37,7 +37,7 @@ function move(from: HTMLElement, key: string): boolean {
       : from.matches('tr[data-rid], .menu button')
         ? from[way]
         : null
-  while (next?.matches('hr, :disabled')) next = next[way]
+  while (next?.matches('hr, :disabled, [hidden]')) next = next[way]
   if (!(next instanceof HTMLElement)) return false
   next.focus()
   if (next.matches('tr')) next.click()

@@ -41,12 +41,12 @@ export function keyInCell(field: HTMLElement, key: string): boolean {
   }
   if (key === 'ArrowUp' || key === 'ArrowDown') {
     // Elsewhere, these keys change what the field holds.
-    if (!(field instanceof HTMLInputElement) || field.type === 'date' || field.list?.options.length) return false
+    if (!(field instanceof HTMLInputElement) || field.list?.options.length) return false
     perform(() => enter(inColumn(field, row, key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling')))
     return true
   }
   if (!/^Arrow(Left|Right)$/.test(key) || !isAtEdge(field, key)) return false
-  const fields = [...row.querySelectorAll('input, select, button')]
+  const fields = [...row.querySelectorAll('input:not([type="date"]), select, button')]
   const next = fields[fields.indexOf(field) + (isForward(key) ? 1 : -1)]
   enter(next)
   return next !== undefined

@@ -9,8 +9,8 @@ import { CO, S } from './state'
 
 declare module './state' {
   interface ScreenState {
-    /** What was typed to choose a record, by field. It stays until one is chosen. */
-    typed?: Record<string, string>
+    /** What was typed to choose a record, or as a date that is none, by field. It stays until it means something. */
+    typed?: Partial<Record<string, string>>
     /** The field whose matches are shown, and the one that Enter takes. */
     choosing?: { id: string; at: number }
   }
@@ -70,7 +70,7 @@ const noteOn = ({ name, record }: Match) =>
     .slice(0, 2)
     .join(' · ')
 
-/** Text that was typed into a field without choosing anything. */
+/** Text that was typed into a field and means nothing there yet. */
 export const unchosen = (id: string) => S.typed?.[id]
 
 /** Begins anew with all fields whose ids begin so. */
@@ -191,7 +191,7 @@ export function choose<Args extends unknown[]>(
       ${
         open &&
         html`
-          <ul class="matches" id="${id}-list" role="listbox">
+          <ul class="over matches" id="${id}-list" role="listbox" popover="manual">
             ${options}${typed && !found.length && html`<li class="muted">Nothing found</li>`}
           </ul>`
       }

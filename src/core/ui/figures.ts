@@ -8,14 +8,17 @@ export interface Figures {
   color?: string
 }
 
-export const drawFigures = (figures: readonly (Figures | false)[]): Html => html`
-  <div class="kpis line">
-    ${figures.map(
-      figure =>
-        figure &&
-        html`
-          <div class="kpi" style="${figure.color && `--c: ${figure.color}`}">
-            <span>${figure.label}</span><b class="v">${figure.value}</b><span><bdi>${figure.note}</bdi></span>
+export function drawFigures(figures: readonly (Figures | false)[]): Html {
+  const shown = figures.filter(figure => figure !== false)
+  // They have letters of one size, and the longest has to fit.
+  const letters = Math.max(...shown.map(({ value }) => value.length))
+  return html`
+    <div class="kpis line" style="--letters: ${letters}">
+      ${shown.map(
+        ({ label, value, note, color }) => html`
+          <div class="kpi" style="${color && `--c: ${color}`}">
+            <span>${label}</span><b class="v">${value}</b><span><bdi>${note}</bdi></span>
           </div>`,
-    )}
-  </div>`
+      )}
+    </div>`
+}

@@ -1,8 +1,9 @@
 import { type Html, html } from '../html'
-import { action, onEnter } from './actions'
+import { action, onClick, onEnter } from './actions'
 import { enter } from './cells'
 import { forgetTyped } from './choose'
 import { demandFilled, fill, type Input, inputDrawer, maySee, type Place } from './input'
+import { type LinesOptions, lines } from './lines'
 import { wordsOf } from './state'
 
 export interface Field<Row> extends Input<Row> {
@@ -18,7 +19,32 @@ export interface Field<Row> extends Input<Row> {
   next?: keyof Row & string
   /** Where one input isn't enough. */
   draw?: (draft: Row) => Html
+  /** Holds a list that is typed into as a table: the units of an item, or its parts. */
+  table?: TableOf<Row>
 }
+
+/** A table in the form with this key. */
+type TableOf<Row> = (key: string, lines: () => object[], draft: () => Row) => { draw(): Html; read(): void }
+
+interface TableField<Line> extends Pick<LinesOptions<Line>, 'blank' | 'fields'> {
+  /** What the button below it says. */
+  add: string
+}
+
+/** What `table` of a field takes. `draft` is the record around the lines. */
+export const tableOf =
+  <Line extends object, Row>(describe: (draft: () => Row) => TableField<Line>): TableOf<Row> =>
+  (key, given, draft) => {
+    const { add, ...described } = describe(draft)
+    const rows = given as () => Line[]
+    const table = lines<Line>({ key, lines: rows, ...described })
+    return {
+      draw: () => html`
+        ${rows().length > 0 && table.draw()}
+        <div><button class="btn" ${onClick(table.add)}>${add}</button></div>`,
+      read: table.read,
+    }
+  }
 
 const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
   fields.filter(field => maySee(field) && field.when?.(row) !== false)
@@ -26,15 +52,21 @@ const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
 /** Enter leads on to the field with this id. */
 export const goOn = action('goOn', {}, (id: string) => enter(document.getElementById(id)))
 
+interface FormPlace<Row> extends Place<[]> {
+  tables?: (field: Field<Row>) => ReturnType<TableOf<Row>> | undefined
+}
+
 function drawField<Row extends object>(
   field: Field<Row>,
   row: Row,
   idOf: (name: string) => string,
-  place: Place<[]>,
+  { tables, ...place }: FormPlace<Row>,
 ): Html {
   const { key, kind, width, headed, beside, next, draw } = field
   const id = idOf(key)
   if (draw) return draw(row)
+  const table = tables?.(field)
+  if (table) return html`<div class="stack full"><h3>${wordsOf(field.label)}</h3>${table.draw()}</div>`
   const label = wordsOf(field.label)
   const input = inputDrawer(field, { ...place, more: next && onEnter(goOn, idOf(next)) })(row, id)
   if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
@@ -46,12 +78,14 @@ const drawFields = <Row extends object>(
   row: Row,
   part: string | undefined,
   idOf: (name: string) => string,
-  place: Place<[]>,
+  place: FormPlace<Row>,
 ) =>
   html`
     <div class="form">
       ${shownIn(fields, row).map(field => field.part === part && drawField(field, row, idOf, place))}
     </div>`
+
+export type Form<Row extends object> = ReturnType<typeof form<Row>>
 
 /** Draws the fields of a record and holds what is typed until it is saved. */
 export function form<Row extends object>(key: string, fields: readonly Field<Row>[]) {
@@ -59,26 +93,45 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   let draft: Row
   const idOf = (name: string) => `${key}-${name}`
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => fill(fields, draft, name, given))
-  const place: Place<[]> = { set, args: [] }
+  const made = new Map<Field<Row>, ReturnType<TableOf<Row>>>()
+  function tables(field: Field<Row>) {
+    const table =
+      made.get(field) ??
+      field.table?.(
+        idOf(field.key),
+        () => draft[field.key] as object[],
+        () => draft,
+      )
+    if (table) made.set(field, table)
+    return table
+  }
+  const place: FormPlace<Row> = { set, args: [], tables }
   return {
+    /** The id of a field's element. */
+    idOf,
     /** Takes over what was filled in. Where something else follows from it or speaks against it, others wrap it. */
     set,
     /** Begins with a copy, so that closing without saving changes nothing. Answers it. */
     start(record: Row): Row {
-      before = record
-      draft = structuredClone(record)
+      const lists = fields.filter(({ key, table }) => table && !Array.isArray(record[key]))
+      before = { ...record, ...Object.fromEntries(lists.map(({ key }) => [key, []])) }
+      draft = structuredClone(before)
       forgetTyped(idOf(''))
       return draft
     },
     draft: () => draft,
+    /** The record as it was when the user got it. */
+    before: () => before,
     /** What is to be saved. Refuses what is no number where one belongs. */
     read(): Row {
-      demandFilled(shownIn(fields, draft), draft, idOf)
+      const shown = shownIn(fields, draft)
+      demandFilled(shown, draft, idOf)
+      for (const field of shown) tables(field)?.read()
       return draft
     },
-    /** What the user changed: anything else may have become another meanwhile. */
+    /** What the user changed: anything else may have become another meanwhile. A copy, because what is stored is frozen. */
     changes(): Partial<Row> {
-      return changed(before, this.read())
+      return structuredClone(changed(before, this.read()))
     },
     /** Whether closing now would lose something. */
     isChanged: () => Object.keys(changed(before, draft)).length > 0,

@@ -7,7 +7,8 @@ import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { enter } from './cells'
 import { type Choice, choose, unchosen } from './choose'
-import { CO, fdate, S, wordsOf } from './state'
+import { dayField } from './day'
+import { CO, S, wordsOf } from './state'
 
 /** Something of a record that a user fills in, in a form or on a line. */
 export interface Input<Row> {
@@ -28,6 +29,8 @@ export interface Input<Row> {
   suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
   changed?: (draft: Row, before: unknown) => void
+  /** What the user is told while it has to be filled in and isn't. */
+  missing?: (draft: Row) => string | undefined
   /** Who may see it. Saved by anybody else, the record keeps its value. */
   access?: Access
   when?: (draft: Row) => boolean
@@ -73,17 +76,12 @@ function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): stri
 }
 
 /** Why a field can't be saved as it was filled in. */
-function faultIn<Row extends object>(input: Input<Row>, draft: Row, field: HTMLElement | null): string | undefined {
-  const value = draft[input.key]
-  if (isNumber(input) && Number.isNaN(value)) return `“${textIn(input, draft)}” is no number`
-  // Half a date says nothing to the page, and would be stored as none.
-  if (field instanceof HTMLInputElement && field.validity?.badInput) return 'The date isn’t complete'
-  // Whoever types only "26" gets the year 26, and would find his record among the oldest.
-  if (input.kind === 'date' && value && !/^(19|[2-9]\d)\d\d-/.test(String(value)))
-    return `“${fdate(value)}” needs a year like 2026`
+function faultIn<Row extends object>(input: Input<Row>, draft: Row, sought: string | undefined): string | undefined {
+  if (isNumber(input) && Number.isNaN(draft[input.key])) return `“${textIn(input, draft)}” is no number`
+  if (sought) return input.kind === 'date' ? `“${sought}” is no date` : `Nothing is chosen for “${sought}”`
 }
 
-/** Refuses what was typed but means nothing, and leads the user there. */
+/** Refuses what was typed but means nothing, or what is missing, and leads the user there. */
 export function demandFilled<Row extends object>(
   inputs: readonly Input<Row>[],
   draft: Row,
@@ -92,14 +90,15 @@ export function demandFilled<Row extends object>(
   for (const input of inputs) {
     const id = idOf(input.key)
     const sought = unchosen(id)
+    const fault = faultIn(input, draft, sought)
+    const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
+    if (!reason) continue
     const field = document.getElementById(id)
-    const fault = sought ? `Nothing is chosen for “${sought}”` : faultIn(input, draft, field)
-    if (!fault) continue
     field?.closest('details')?.toggleAttribute('open', true)
     enter(field)
     // What fits is shown again, and Enter takes the first.
-    if (sought) S.choosing = { id, at: 0 }
-    throw new Refusal(`${fault}: ${wordsOf(input.label)}`)
+    if (sought && input.of) S.choosing = { id, at: 0 }
+    throw new Refusal(reason)
   }
 }
 
@@ -155,6 +154,10 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
         </select>`
     }
   }
+  if (kind === 'date') {
+    const draw = dayField(set, [...args, key], html`${named} ${heard}`)
+    return (draft, id) => draw(id, textIn(input, draft))
+  }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
   const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${heard}`
   if (kind === 'area')
@@ -164,7 +167,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     return (_, id) => html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
   const look = isNumber(input)
     ? html`class="n" inputmode="decimal" autocomplete="off" ${more}`
-    : html`type="${kind}" ${kind === 'date' && html`max="9999-12-31"`} dir="auto" ${more}`
+    : html`type="${kind}" dir="auto" ${more}`
   return (draft, id) => {
     const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
     const list = suggested && html`list="${id}-texts" autocomplete="off"`

@@ -101,7 +101,10 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     all.splice(0, all.length, ...all.filter(line => idOf(line) !== id))
     if (!all.length) all.push(blank())
   })
-  const offered = () => [...actions, { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) }]
+  const offered = (): RowAction<Line>[] => [
+    ...actions,
+    { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) },
+  ]
 
   /** Draws a field of any line. */
   function drawerOf(field: LineField<Line>): (line: Line) => Html | string | false {

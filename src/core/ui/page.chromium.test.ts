@@ -5,14 +5,16 @@ import { newCompany } from '../company'
 import { html } from '../html'
 import { openStore, storeWith } from '../store'
 import { action, CHECKED, onChange, VALUE } from './actions'
+import { enter } from './cells'
 import { form } from './form'
 import { frame, listen, render } from './page'
 
-const note = form<{ name: string; text: string; day: string; who?: string }>('note', [
+const note = form<{ name: string; text: string; day: string; who?: string; sum?: number }>('note', [
   { key: 'name', label: 'Name' },
   { key: 'text', label: 'Text', kind: 'area' },
   { key: 'day', label: 'Day', kind: 'date' },
   { key: 'who', label: 'Who', of: ['customers'] },
+  { key: 'sum', label: 'Sum', kind: 'money' },
 ])
 const refuse = action('refuse', {}, (_: string | boolean) => {
   throw new Refusal('Not now')
@@ -52,14 +54,23 @@ test.each(['name', 'text'] as const)('no letter gets lost while the page is draw
     17,
   ])
 })
-test('a date is typed over, part by part, and half of one isn’t taken for none', async () => {
+test('a date is typed over, and what is none isn’t taken for an empty one', async () => {
   note.start({ name: '', text: '', day: '2026-12-31' })
   render()
-  field('note-day').focus()
-  await userEvent.keyboard('02152027')
-  expect(note.draft().day).toBe('2027-02-15')
-  await userEvent.keyboard('{Backspace}')
-  expect(() => note.read()).toThrow('The date isn’t complete: Day')
+  const day = field('note-day')
+  await userEvent.click(day)
+  await userEvent.keyboard('15/2/27{Tab}')
+  expect([note.draft().day, day.value, field('note-day-calendar').value]).toEqual([
+    '2027-02-15',
+    '15 Feb 2027',
+    '2027-02-15',
+  ])
+  await userEvent.click(day)
+  await userEvent.keyboard('31/2{Tab}')
+  expect(() => note.read()).toThrow('“31/2” is no date: Day')
+  expect([document.activeElement, day.value]).toEqual([day, '31/2'])
+  await userEvent.fill(field('note-day-calendar'), '2027-02-28')
+  expect([note.read().day, day.value]).toEqual(['2027-02-28', '28 Feb 2027'])
 })
 
 test('what was refused goes back', async () => {
@@ -81,4 +92,18 @@ test('a name that is clicked on is replaced by what is typed, also where it was 
   await userEvent.click(field('note-who'))
   await userEvent.keyboard('Badr')
   expect(field('note-who').value).toBe('Badr')
+})
+
+test('a number that is clicked on is replaced by what is typed, also where a dialog began with it', async () => {
+  note.start({ name: '', text: '', day: '', sum: 1768.14 })
+  render()
+  const sum = field('note-sum')
+  enter(sum)
+  await userEvent.click(sum)
+  await userEvent.keyboard('1000')
+  expect(note.draft().sum).toBe(1000)
+  // Now the caret stays where it is set.
+  await userEvent.click(sum, { position: { x: sum.clientWidth - 3, y: 5 } })
+  await userEvent.keyboard('5')
+  expect(note.draft().sum).toBe(10005)
 })

@@ -1,3 +1,5 @@
+import { currentUser } from '../access/access'
+import type { User } from '../access/users'
 import { type Html, html } from '../html'
 import { changeListeners } from '../store'
 import { A } from './actions'
@@ -5,7 +7,7 @@ import { attempt, reason } from './attempt'
 import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
 import { keepFocus } from './focus'
 import { iconShapes } from './icons'
-import { redraw, touch } from './redraw'
+import { forgetShown, redraw, touch } from './redraw'
 
 /** Stand before everything else: while one answers a card, there is no screen, no dialog and no key. */
 export const gates: (() => Html | undefined)[] = []
@@ -24,6 +26,8 @@ export const frame = { draw: (card?: Html): Html[] => [card ?? html``] }
 export const drawnSteps: (() => void)[] = []
 
 let asked = 0
+/** Whose rights the page was drawn with. */
+let drawnFor: User | undefined
 
 /** Each holds a part of the page. */
 const boxes = () => [...document.body.children].filter(child => child.matches('.part')) as HTMLElement[]
@@ -34,6 +38,10 @@ export function render() {
   asked = 0
   closeLeftDialogs()
   const card = gateCard()
+  const user = currentUser()
+  // Which buttons there are follows from his rights.
+  if (user !== drawnFor) forgetShown()
+  drawnFor = user
   const parts = [...frame.draw(card), drawOver(card ? [] : openDialogs())]
   keepFocus(() => {
     if (boxes().length !== parts.length)
@@ -135,6 +143,8 @@ export function listen() {
   document.documentElement.insertAdjacentHTML('beforeend', `<svg hidden>${iconShapes().text}</svg>`)
   overChanged.push(renderSoon)
   changeListeners.push(renderSoon)
+  // A larger window has room for more.
+  addEventListener('resize', renderSoon)
   for (const event of ['click', 'dblclick', 'change', 'input'] as const)
     document.addEventListener(event, happened => {
       const { target } = happened
@@ -162,14 +172,22 @@ export function listen() {
     // Scrolling is only heard on the way down.
     true,
   )
-  // A number that is clicked on is replaced by what is typed, as when the Tab key leads there. Another click sets the caret.
-  let entered: EventTarget | null = null
+  // A number or date that is clicked on is replaced by what is typed, also where a dialog began with it. Once something was typed
+  // or clicked there, a click sets the caret.
+  let begun: EventTarget | null = null
+  document.addEventListener('focusin', () => {
+    begun = null
+  })
+  document.addEventListener('input', ({ target }) => {
+    begun = target
+  })
   document.addEventListener('click', ({ target }) => {
-    if (!(target instanceof HTMLInputElement) || target !== entered || !target.matches('.n')) return
-    if (target.selectionStart === target.selectionEnd) target.select()
+    if (!(target instanceof HTMLInputElement) || target === begun || !target.matches('.n, .day')) return
+    begun = target
+    // Into a text that was selected, the browser sets its caret only after the click.
+    setTimeout(() => target.selectionStart === target.selectionEnd && target.select())
   })
   document.addEventListener('mousedown', event => {
-    entered = event.target === document.activeElement ? null : event.target
     // What lies around a dialog belongs to it.
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.

@@ -14,7 +14,7 @@ import { CO, S } from '../../core/ui/state'
 import { readNumber } from '../../core/values'
 import { getD } from '../access.view'
 import { addItems, pasteRows, scanItem } from '../adding'
-import { itemPrice } from '../lines'
+import { itemPrice } from '../prices'
 
 const scan = action('scan', {}, (code: string) => {
   // Empty before anything else: a scanner types the next code at once.

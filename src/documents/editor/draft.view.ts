@@ -1,25 +1,25 @@
 import type { Access } from '../../core/access/access'
 import { today } from '../../core/dates'
 import { html } from '../../core/html'
-import { plain } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { partiesOf, typeName } from '../../core/trade/doctypes'
-import { type Doc, docTotals } from '../../core/trade/documents'
+import type { Doc } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
+import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
 import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
-import { gid, num } from '../../core/values'
+import { gid } from '../../core/values'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
 import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
-import { advanceFrom } from '../cancelling'
-import { demandDiscount, isBlank } from '../lines'
+import { isBlank } from '../lines'
 import { makeDocument } from '../making'
+import { docNews } from '../news'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
-import { doubtsAbout, oversold, storeDocument } from '../storing'
+import { doubtsAbout, storeDocument } from '../storing'
 import { docForm, isNew } from './fields.view'
 import { docLines } from './lines.view'
 
@@ -33,7 +33,7 @@ declare module '../../core/ui/state' {
 const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
 
 /** The draft, while closing it would lose something: changes, or a copy that nobody has saved yet. */
-function unsaved(): Doc | undefined {
+export function unsaved(): Doc | undefined {
   const doc = S.draft
   return doc && (docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))) ? doc : undefined
 }
@@ -93,18 +93,10 @@ export const editDoc = action(
   },
 )
 
-/** How much the document's own discount takes off shows when all lines are there. */
-function checkDiscount(doc: Doc) {
-  if (!('discount' in docForm.changes()) || !num(doc.discount)) return
-  const { sub, ldisc, dd } = docTotals(CO(), doc)
-  demandDiscount(doc, (dd / (sub - ldisc)) * 100)
-}
-
 /** What is to be stored. Others may have changed what the user didn't. */
 function readDraft(change: Partial<Doc>): Doc {
   docLines.read()
   const draft = docForm.read()
-  checkDiscount(draft)
   // Deleted meanwhile, it may be restored as well: what was typed is a document of its own.
   if (byId(CO().bin, draft.id)) draft.id = `d${gid()}`
   const stored = byId(CO().docs, draft.id)
@@ -114,20 +106,16 @@ function readDraft(change: Partial<Doc>): Doc {
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   const company = CO()
-  for (const doubt of doubtsAbout(company, readDraft(change))) if (!(await askConfirm(doubt, 'Save anyway'))) return
+  for (const doubt of doubtsAbout(company, readDraft(change), docForm.before()))
+    if (!(await askConfirm(doubt, 'Save anyway'))) return
   const doc = readDraft(change)
-  const previous = byId(company.docs, doc.id)
-  const advance = advanceFrom(company, doc, previous)
-  const stored = storeDocument(company, doc)
+  const before = { ...company }
+  const stored = storeDocument(company, doc, docForm.before())
   S.draft = docForm.start(stored)
-  toast(`${nameOf(stored)} saved`, 'ok')
-  const sold = oversold(company, stored)
-  if (sold.length) toast(`Heads up: ${sold.join(', ')} now below zero in stock`, 'bad')
-  if (advance)
-    toast(
-      `${stored.number} cancelled – ${plain(company, advance)} paid on it is now ${stored.partyName}'s advance`,
-      'ok',
-    )
+  for (const tell of docNews) {
+    const news = attempt(() => tell(company, stored, before))
+    if (news) toast(news.text, news.kind)
+  }
   return stored
 }
 

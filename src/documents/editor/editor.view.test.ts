@@ -1,10 +1,10 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { put } from '../../core/records'
 import type { Settings } from '../../core/settings'
-import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { chooseMeta, openStore, ST, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { listen, perform, render, trigger } from '../../core/ui/page'
@@ -12,10 +12,13 @@ import { CO, forgetScreen, S } from '../../core/ui/state'
 import { unfinished } from '../../core/ui/unfinished'
 import { install } from '../../modules'
 import { go } from '../../shell/menu.view'
+import { getD } from '../access.view'
+import { addItems } from '../adding'
 import { binDocument } from '../binning'
 import { dupDoc } from '../copying.view'
 import { makeDocument } from '../making'
 import { closeDraft, editDoc, newDoc, saveDoc } from './draft.view'
+import { keepDraft } from './kept.view'
 
 beforeAll(() => {
   install()
@@ -44,7 +47,7 @@ const field = (id: string) => document.getElementById(id) as HTMLInputElement
 function type(id: string, text: string) {
   const box = field(id)
   box.value = text
-  trigger(box.matches('select') ? 'change' : 'input', box)
+  trigger(box.matches('select, .day') ? 'change' : 'input', box)
 }
 const settled = () => new Promise(later => setTimeout(later))
 const press = async (label: string, inside = 'body') => {
@@ -105,6 +108,30 @@ test('what another customer brought along goes with him', async () => {
   expect(found()).toEqual([0, 5, '00000000'])
 })
 
+test('item prices follow a rate that is typed later, and without one nothing is saved', async () => {
+  put(CO(), 'items', { id: 'pen', name: 'Pen', price: 36.725 }, { id: 'cap', name: 'Cap', price: 36.725 })
+  await newDoc('TI', 'c3')
+  addItems(CO(), getD(), new Map(['pen', 'cap'].map(id => [id, 1])))
+  render()
+  type(line('price'), '20')
+  const prices = () => S.draft?.lines.map(({ price }) => price)
+  type('d-cur', 'USD')
+  expect(field('d-rate').value).toBe('')
+  await expect(async () => saveDoc(false)).rejects.toThrow('Enter the exchange rate for USD')
+  expect(document.activeElement?.id).toBe('d-rate')
+  for (const rate of ['3', '3.6725']) type('d-rate', rate)
+  expect(prices()).toEqual([20, 10])
+  type('d-cur', 'AED')
+  expect([S.draft?.rate, prices()]).toEqual([1, [20, 36.725]])
+  type('d-cur', 'USD')
+  type('d-rate', '3.6725')
+  await saveDoc(false)
+  // What was agreed in a stored document stays.
+  await editDoc(CO().docs[0]?.id ?? '')
+  type('d-rate', '4')
+  expect(prices()).toEqual([20, 10])
+})
+
 test('changes are only dropped after a question, and found again until then', async () => {
   await newDoc('QT')
   expect(unfinished()).toEqual([])
@@ -126,6 +153,32 @@ test('changes are only dropped after a question, and found again until then', as
   await dupDoc('d1')
   go('sales')
   expect(unfinished()).toEqual([expect.stringContaining('Tax Invoice')])
+})
+
+test('what was being written when the page ended comes back to its writer alone', async () => {
+  const before = makeDocument(CO(), 'TI')
+  const text = JSON.stringify({ before, doc: { ...before, ref: 'PO-7' } })
+  const kept = new Map([[`${ST.meta.current} u1`, text]])
+  globalThis.desktop = {
+    keptUnsaved: async (writer: string) => kept.get(writer) ?? '',
+    keepUnsaved: async (writer: string, text: string) => void (text ? kept.set(writer, text) : kept.delete(writer)),
+  } as never
+  onTestFinished(() => {
+    globalThis.desktop = undefined
+  })
+  chooseMeta({ login: true, users: ['u0', 'u1'].map(id => ({ ...newUser('Admin'), id, name: id })) })
+  const refs = []
+  for (const user of ['u0', '', 'u1']) {
+    signInAs(user)
+    await keepDraft()
+    refs.push(S.draft?.ref)
+  }
+  expect(refs).toEqual([undefined, undefined, 'PO-7'])
+  expect(unfinished()).toEqual([`Tax Invoice ${before.number}`])
+  // It is dropped with the changes.
+  S.draft = undefined
+  await keepDraft()
+  expect(kept.size).toBe(0)
 })
 
 test('a document that was deleted while it was changed becomes one of its own', async () => {

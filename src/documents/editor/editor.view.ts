@@ -69,7 +69,7 @@ function drawTotals(doc: Doc): Html {
       <dt>${word('shipping')}</dt><dd>${docForm.drawInput('shipping')}</dd>
       ${totals.round !== 0 && html`<dt>${word('rounding')}</dt><dd>${amount(totals.round)}</dd>`}
       <dt class="total">${word('total')}</dt><dd class="total">${amount(totals.total)}</dd>
-      ${isForeign(company, doc.cur) && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
+      ${isForeign(company, doc.cur) && num(doc.rate) > 0 && html`<dt>In ${SET().currency}</dt><dd>${money(totals.total * worth)}</dd>`}
     </dl>`
 }
 

@@ -1,13 +1,15 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { newCompany } from '../../core/company'
 import { openStore, storeWith } from '../../core/store'
 import { listen } from '../../core/ui/page'
-import { forgetScreen, S } from '../../core/ui/state'
+import { CO, forgetScreen, S } from '../../core/ui/state'
 import { install } from '../../modules'
 import { newDoc } from './draft.view'
+import '../../core/ui/looks/base.css'
 
-beforeAll(() => {
+beforeAll(async () => {
+  await page.viewport(1440, 900)
   install()
   listen()
 })
@@ -73,4 +75,21 @@ test('what was chosen stays so while more is sought', async () => {
     ['bit', 'Bit', 7, 4],
     ['drill', 'Cordless drill', 5, 545],
   ])
+})
+
+test('a press beside the fields of a line leaves its buttons', async () => {
+  document.querySelector<HTMLElement>('[title="Duplicate line"]')?.click()
+  const button = document.querySelector('[title="Move up"]') as HTMLElement
+  button.focus()
+  const cell = document.querySelector('.lines td:has([id$="-qty"])') as HTMLElement
+  // The browser once ended the page here.
+  await userEvent.click(cell, { position: { x: 5, y: cell.clientHeight - 5 } })
+  expect(document.activeElement).not.toBe(button)
+})
+
+test('Ctrl+S saves what was typed last', async () => {
+  Object.assign(S.draft ?? {}, { partyName: 'Amal' })
+  document.querySelector<HTMLElement>('.lines [id$="-desc"]')?.focus()
+  await type('cordless DRILL{Control>}s{/Control}')
+  expect(CO().docs.map(({ lines }) => lines.map(({ itemId, price }) => [itemId, price]))).toEqual([[['drill', 560]]])
 })

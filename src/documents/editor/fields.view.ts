@@ -12,12 +12,15 @@ import { choicesOf, orNone } from '../../core/ui/options'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
-import { partyModal } from '../../parties/partydialog.view'
+import { partyDialog } from '../../parties/partydialog.view'
 import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changing'
-import { demandDiscount, isExport } from '../lines'
+import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
+import { firstRate } from '../making'
 import { partyOf } from '../parties'
+import { demandDiscount, priceByRate } from '../prices'
+import { missingRate } from '../storing'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -138,9 +141,10 @@ export const docFields: Field<Doc>[] = [
     label: 'Currency',
     part: 'doc',
     options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
-    // The rate of another currency would look as if it were meant.
     changed(doc) {
-      doc.rate = 1
+      // The rate of another currency would look as if it were meant.
+      doc.rate = firstRate(CO(), doc.cur)
+      priceByRate(CO(), doc)
     },
     when: () => F('multicur'),
   },
@@ -149,6 +153,8 @@ export const docFields: Field<Doc>[] = [
     label: () => `1 ${S.draft?.cur} = ? ${SET().currency}`,
     kind: 'number',
     part: 'doc',
+    changed: doc => priceByRate(CO(), doc),
+    missing: doc => missingRate(CO(), doc),
     when: doc => F('multicur') && isForeign(CO(), doc.cur),
   },
   {
@@ -190,7 +196,7 @@ export const docFields: Field<Doc>[] = [
     hint: 'type details below or pick',
     part: 'party',
     beside: ({ type }) =>
-      html`<button class="link" tabindex="-1" ${onClick(partyModal, isSale({ type }) ? 'c' : 's')}>+ New</button>`,
+      html`<button class="link" tabindex="-1" ${onClick(partyDialog[isSale({ type }) ? 'c' : 's'].open)}>+ New</button>`,
     changed(doc, before) {
       partyChanged(CO(), doc, String(before))
       if (isExport(CO(), doc)) toast('Export / GCC customer: lines set to zero-rated')

@@ -15,7 +15,8 @@ import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../adding'
-import { blankLine, demandDiscount, demandPrice, isBlank, itemToLine, priceByQty, setTaxCat } from '../lines'
+import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat } from '../lines'
+import { demandDiscount, demandPrice, priceByQty } from '../prices'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -73,12 +74,6 @@ const offeredBatches = (line: DocLine) =>
   )
 
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
-
-/** A batch that is known brings its expiry date. */
-function chooseBatch(line: DocLine) {
-  const known = batchList(CO(), line.itemId ?? '').find(({ batch }) => batch === line.batch)
-  if (known?.exp) line.exp = known.exp
-}
 
 const TAX_CATS = [
   ['S', 'Standard'],
@@ -180,7 +175,7 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Batch',
     letters: 12,
     suggested: offeredBatches,
-    changed: chooseBatch,
+    changed: (line, before) => batchChanged(CO(), line, String(before ?? '')),
     when: hasBatch,
   },
   { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch', when: hasBatch },

@@ -1,7 +1,8 @@
 import { refusal } from '../../core/access/access'
-import { byId, remove } from '../../core/records'
+import { allBy, byId, remove } from '../../core/records'
 import { hasPrices, typeName } from '../../core/trade/doctypes'
 import { type BinEntry, docTotals } from '../../core/trade/documents'
+import { wasOnAccount } from '../../core/trade/onaccount'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
@@ -21,7 +22,10 @@ export const delDoc = action(
     const found = await getFor('delete', id)
     if (!found) return
     const { type, number } = demandDeletable(company, found)
-    const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.`
+    const used = allBy(company.payments, 'docId', id).some(wasOnAccount)
+      ? ' Money on account that it used is free again.'
+      : ''
+    const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.${used}`
     if (!(await askConfirm(question, 'Move to bin'))) return
     binDocument(company, id)
     toast('Moved to recycle bin', 'ok')
@@ -49,11 +53,13 @@ const purgeDoc = action(
   id => ({ right: 'del', ...entryAccess(id) }),
   async (id: string) => {
     const company = CO()
-    if (await askConfirm('Delete this document for good? This cannot be undone.')) remove(company, 'bin', id)
+    const { number, partyName = '' } = byId(company.bin, id) ?? {}
+    const question = 'Delete this document for good? This cannot be undone.'
+    if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) remove(company, 'bin', id)
   },
 )
 
-const emptyBin = action('emptyBin', { right: 'del', edit: 'sales' }, async () => {
+const emptyBin = action('emptyBin', { right: 'del', edit: ['sales', 'purch'] }, async () => {
   const company = CO()
   if (!(await askConfirm('Empty the recycle bin? Documents in it are deleted for good.', 'Empty bin'))) return
   const entries = binned().filter(({ id }) => !refusal(entryAccess(id)))
@@ -63,6 +69,7 @@ const emptyBin = action('emptyBin', { right: 'del', edit: 'sales' }, async () =>
 const binList = list<BinEntry>({
   key: 'bin',
   title: 'Documents',
+  view: ['sales', 'purch'],
   heading: true,
   rows: binned,
   columns: [

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
@@ -47,11 +47,15 @@ test('the list shows what was asked for, and what it is worth', async () => {
   store('QT', { date: '2026-04-01' })
   store('PO', { partyId: 'dana', partyName: 'Dana' })
   const { id } = store('TI', { date: '2026-04-01' })
+  store('PB', { partyId: 'dana' })
+  render()
+  // What the company itself has to pay isn't among them.
+  await vi.waitFor(() => expect(texts('.entry[title="Sales"] .count')).toEqual(['2']))
   put(CO(), 'docs', { ...byId(CO().docs, id), draftOnly: true, status: 'draft' } as never)
   render()
   expect(texts('.chip')).toEqual(['All', 'Quotation · 1', 'Tax Invoice · 2', 'Delivery Note · 1'])
   // 47.25 dollars, and dirhams twice.
-  expect(texts('.listline .muted').at(-1)).toBe('4 documents · AED 283.50')
+  expect(texts('.listfoot [dir]').at(-1)).toBe('4 documents · AED 283.50')
   await run('listFilter', 'docs', 'to', '2026-03-31')
   expect(listed()).toEqual(['DN-2026-0001', 'TI-2026-0001'])
   await run('listClear', 'docs')
@@ -62,7 +66,7 @@ test('the list shows what was asked for, and what it is worth', async () => {
   await run('listFilter', 'docs', 'type', 'TI')
   await run('listSeek', 'docs', 'pen')
   await run('go', 'purch')
-  expect(listed()).toEqual(['PO-2026-0001'])
+  expect(listed()).toEqual(['PB-2026-0001', 'PO-2026-0001'])
 })
 
 test('a quotation becomes an order, a delivery and an invoice, and each is done once the next is saved', async () => {

@@ -1,12 +1,13 @@
 import { refusal } from '../../core/access/access'
 import { ahead } from '../../core/ahead'
+import { today } from '../../core/dates'
 import { html } from '../../core/html'
 import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, grouped } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { balanceOf, baseTotalOf, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
+import { balanceOf, baseTotalOf, openDocs, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
@@ -55,6 +56,7 @@ export const docs = list<Doc>({
   key: 'docs',
   title: 'Documents',
   of: 'docs',
+  view: ['sales', 'purch'],
   // It can also be printed from where nobody sees it.
   rows: () => (refusal({ view: side() }) ? [] : docsOf(side())),
   order: () => ({ by: 'date', down: true }),
@@ -161,7 +163,14 @@ const docsView = (side: Side) => ({
 export function install() {
   ahead('docs', totalsOf)
   NAV.push(
-    { k: 'sales', n: 'Sales', ic: '≡', c: '#2563eb', sub: 'Quotations, invoices, credit notes and delivery papers' },
+    {
+      k: 'sales',
+      n: 'Sales',
+      ic: '≡',
+      c: '#2563eb',
+      sub: 'Quotations, invoices, credit notes and delivery papers',
+      count: () => openDocs(CO()).filter(doc => isSale(doc) && doc.due && doc.due < today()).length,
+    },
     {
       k: 'purch',
       n: 'Purchases',

@@ -6,9 +6,9 @@ import { byId } from '../../core/records'
 import { L } from '../../core/settings'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
-import { docStatus, paidFor } from '../../core/trade/payments'
+import { docBalance, docStatus, paidFor } from '../../core/trade/payments'
 import { num } from '../../core/values'
-import { priceDec } from '../lines'
+import { priceDec } from '../prices'
 
 const HEAD = [
   ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Reference', 'Salesperson', 'Currency', 'Rate'],
@@ -22,7 +22,7 @@ export function docRows(company: Company, docs: readonly Doc[]): Cell[][] {
   const rowOf = (doc: Doc): Cell[] => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
-    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? total - paid : 0]
+    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? docBalance(company, doc) : 0]
     return [
       ...[doc.number, typeName(company, doc.type), doc.date, doc.due, doc.partyName, doc.partyTax, doc.ref],
       byId(company.salespersons, doc.spId)?.name,

@@ -1,10 +1,15 @@
-import { Refusal } from '../../core/access/access'
+import { Refusal, refusal } from '../../core/access/access'
 import { type Html, html } from '../../core/html'
+import { isOwed } from '../../core/money/money'
+import type { Doc } from '../../core/trade/documents'
+import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
-import { openModal, toast, typedIsOut } from '../../core/ui/dialogs'
+import { askConfirm, cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
-import { editing, exporting, getD, getFor, viewing } from '../access.view'
+import { dueOf } from '../../finance/onaccount'
+import { useAccount } from '../../finance/payment.view'
+import { editing, exporting, getD, getFor } from '../access.view'
 import { type Message, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 import { docPDF } from './print.view'
 
@@ -33,14 +38,14 @@ async function copyText(text: string) {
 const drawLink = (label: string) =>
   html`<a class="btn pri" href="${mailLink(mail.draft())}" ${onClick(typedIsOut)}>${label}</a>`
 
-function openMail(title: string, message: Message, steps: Html | false, footer: () => Html) {
+function openMail(title: string, message: Message, steps: () => Html | false, footer: () => Html) {
   mail.start(message)
-  openModal(title, () => html`${mail.draw()}${steps}`, { footer })
+  openModal(title, () => html`${mail.draw()}${steps()}`, { footer })
 }
 
 export const emailModal = action('emailModal', exporting, (id: string) => {
   const doc = getD(id)
-  const steps = html`
+  const steps = () => html`
     <ol class="muted">
       <li>Download the PDF.</li>
       <li>Open your mail app with the button below (or copy the message).</li>
@@ -51,19 +56,35 @@ export const emailModal = action('emailModal', exporting, (id: string) => {
     messageFor(CO(), doc),
     steps,
     () => html`
+      ${cancelButton('Close')}
       <button class="btn" ${onClick(copyMail)}>Copy message</button>
       <button class="btn" ${onClick(docPDF, id)}>1 · Download PDF</button>
       ${drawLink('2 · Open mail app')}`,
   )
 })
 
-export const reminder = action('reminder', viewing, (id: string) => {
+/** What the customer has with us is better used than left out of the message. */
+const drawAccount = (doc: Doc) =>
+  isOwed(CO(), docBalance(CO(), doc) - dueOf(CO(), doc), doc.cur) &&
+  !refusal({ edit: 'pay' }) &&
+  html`
+    <p class="note row">
+      <span>The message takes off what ${doc.partyName} has on account.</span>
+      <button class="btn low" ${onClick(useAccount, doc.id)}>Use it for ${doc.number}</button>
+    </p>`
+
+export const reminder = action('reminder', exporting, async (id: string) => {
   const doc = getD(id)
+  if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
+    if (await askConfirm(`${doc.partyName} has enough on account for ${doc.number}. Use it?`, 'Use it')) useAccount(id)
+    return
+  }
   openMail(
     `Payment reminder · ${doc.number}`,
     reminderFor(CO(), doc),
-    false,
+    () => drawAccount(getD(id)),
     () => html`
+      ${cancelButton('Close')}
       <button class="btn" ${onClick(copyMail)}>Copy</button>
       <button class="btn" ${onClick(stampReminder, id)}>Stamp REMINDER & download PDF</button>
       ${drawLink('Open mail app')}`,

@@ -1,11 +1,12 @@
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { daysBetween, fdate, today } from '../../core/dates'
-import { money } from '../../core/money/money'
+import { isOwed, money } from '../../core/money/money'
 import { byId, put } from '../../core/records'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
+import { dueOf } from '../../finance/onaccount'
 import { fillTokens } from '../../printing/tokens'
 
 /** An e-mail for the user's own mail program. */
@@ -36,11 +37,15 @@ export function reminderFor(company: Company, doc: Doc): Message {
   const { type, number, date, due = '', partyName, partyEmail = '' } = doc
   const days = due ? daysBetween(due, today()) : 0
   const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
-  const open = `has a balance of ${money(company, docBalance(company, doc), doc.cur)}`
+  const left = dueOf(company, doc)
+  const held = docBalance(company, doc) - left
+  const open = `has a balance of ${money(company, left, doc.cur)}`
+  const less =
+    isOwed(company, held, doc.cur) && ` We took off ${money(company, held, doc.cur)} that you have on account.`
   const when = isLate(doc) ? late : due && ` due on ${fdate(company, due)}`
   const body = [
     `Dear ${partyName},`,
-    `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.`,
+    `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.${less || ''}`,
     'Please arrange payment at your earliest convenience. If you have already paid, kindly ignore this message.',
     `Thank you,\n${company.settings.name}`,
   ]

@@ -1,6 +1,6 @@
 import { type Html, html } from '../../core/html'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
-import { type Doc, live } from '../../core/trade/documents'
+import { type Doc, heldAs, live } from '../../core/trade/documents'
 import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
@@ -53,8 +53,9 @@ export const previewButtons: PreviewButton[] = [
 
 /** What the user should know of a stored document before he sends it. */
 export const previewNotices: ((doc: Doc) => string | false)[] = [
-  ({ draftOnly }) =>
-    draftOnly === true && 'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
+  doc =>
+    heldAs(doc) === 'draft' &&
+    'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
 ]
 
 /** Whether a customer still has to pay it. */

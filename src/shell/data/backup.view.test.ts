@@ -139,6 +139,8 @@ test('only an Admin restores, and not while the company server is linked', async
   signInAs('u1')
   for (const key of ['restore', 'restoreUnlock', 'bkRestore', 'bkMirror', 'encSet'])
     expect(() => A[key]?.([] as never)).toThrow('Only')
+  for (const key of ['backup', 'backupGo', 'openFolder', 'chooseFolder'])
+    expect(() => A[key]?.()).toThrow('only for Admins and users who may see everything')
   signInAs('')
   for (const key of ['restore', 'backup', 'bkNow', 'chooseFolder'])
     expect(() => A[key]?.([] as never)).toThrow('Log in')

@@ -26,7 +26,7 @@ import { CO } from '../../core/ui/state'
 import { allSaved, replaceStore } from '../boot.view'
 import { SET_CARDS } from '../settings.view'
 
-const EXPORT = { right: 'export' } as const
+const EXPORT = { right: 'export', all: true } as const
 
 interface BackupPassword {
   password: string

@@ -2,14 +2,19 @@ import { isDesktop } from '../../core/host'
 import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { fromHost } from '../../core/ui/fromhost'
+import { hasData } from '../boot.view'
 import { SET_CARDS } from '../settings.view'
 
 const path = fromHost(desktop => desktop.dataPath())
 
-/** The page is loaded again with what is in the folder. */
-const chooseFolder = action('chooseFolder', { edit: 'set' }, () => globalThis.desktop?.chooseFolder())
+/** The page is loaded again with what is in the folder. While no data could be read, there are no users either. */
+export const chooseFolder = action(
+  'chooseFolder',
+  () => (hasData() ? { all: true, edit: 'set' } : { signedOut: true }),
+  () => globalThis.desktop?.chooseFolder(),
+)
 
-export const openFolder = action('openFolder', {}, () => globalThis.desktop?.openFolder())
+export const openFolder = action('openFolder', { all: true }, () => globalThis.desktop?.openFolder())
 
 const drawFolder = () => html`
   <section class="topic" id="dataFolder">

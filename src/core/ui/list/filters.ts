@@ -1,6 +1,7 @@
 import { type Html, html } from '../../html'
 import { qfmt } from '../../money/money'
 import { onChange, onClick, VALUE } from '../actions'
+import { dayField } from '../day'
 import { CO } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
@@ -61,12 +62,11 @@ export function drawFilter<Row>(
   { key, label, choices, chips, draw, date, chosen }: OpenFilter<Row>,
 ): Html | false {
   const id = `${list}-${key}`
-  const change = onChange(listFilter, list, key, VALUE)
-  if (date) return html`<label>${label} <input type="date" id="${id}" value="${chosen}" ${change}></label>`
+  if (date) return html`<label>${label} ${dayField(listFilter, [list, key])(id, chosen)}</label>`
   if (!choices.length) return false
   if (!chips)
     return html`
-      <select id="${id}" aria-label="${label}" ${change}>
+      <select id="${id}" aria-label="${label}" ${onChange(listFilter, list, key, VALUE)}>
         ${choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)}
       </select>`
   const drawChip = ([value, name, count]: Choice) => html`

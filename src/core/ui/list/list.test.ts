@@ -24,6 +24,7 @@ const opened = action('opened', {}, (id: string) => toast(`Opened ${id}`))
 const parties = list<Party>({
   key: 'parties',
   title: 'Customers: all/new',
+  view: [],
   rows: () => CO()[kind],
   order: () => begin,
   columns: [
@@ -248,4 +249,10 @@ test('a badge that fails is left out, and another company shows nothing of this 
   forgetScreen()
   render()
   expect([ids(), S.picked]).toEqual(['p0,p1,p2', undefined])
+})
+
+test('two lists can’t share a key: each would search and print the other', () => {
+  expect(() => list({ key: 'parties', title: 'Others', view: [], rows: () => [], columns: [], empty: '' })).toThrow(
+    'two lists',
+  )
 })

@@ -1,6 +1,7 @@
+import type { Access } from '../../access/access'
 import type { Right } from '../../access/roles'
 import { type Html, html } from '../../html'
-import { kindOf, type Name } from '../../kinds/collections'
+import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
 import { action, onClick, onEnd, onInput, VALUE } from '../actions'
 import { attempt } from '../attempt'
@@ -9,19 +10,26 @@ import { type Column, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, type OpenFilter, openFilters, seekBy } from './filters'
 import { rowFinder } from './rows'
-import { firstOrders, listClear, listMore, listSeek, type Order, stateOf } from './state'
-import { drawMenu, drawTable, mostButtons, type RowAction } from './table'
+import { firstOrders, firstRows, listClear, listMore, listSeek, type Order, stateOf } from './state'
+import { drawMenu, drawTable, isNarrow, type RowAction } from './table'
 
 type Any = { readonly id: string }
 
-export interface ListOptions<Row extends Any> {
+type Sight =
+  | {
+      /** The kind of records that it shows: they get View, Edit and Delete. */
+      of: Name
+      /** The modules whose users see the list, and may take it away. Without them, the first one of its kind. */
+      view?: Access['view']
+    }
+  | { of?: undefined; view: Access['view'] }
+
+export type ListOptions<Row extends Any> = Sight & {
   /** Stands in front of the ids of all that is in the list. */
   key: string
   title: string
   /** Shows the title, where the list isn't all there is on the screen. */
   heading?: true
-  /** The kind of records that it shows: they get View, Edit and Delete. */
-  of?: Name
   rows: () => readonly Row[]
   columns: Column<Row>[]
   /** How it begins, where that isn't in the order of its records. */
@@ -55,13 +63,9 @@ export interface ListOptions<Row extends Any> {
 export const recordActions: ((of: Name) => RowAction<Any>)[] = []
 
 /** The lists under their keys. */
-const lists = new Map<string, { of?: Name; excel(): Promise<void>; print(): Promise<unknown> }>()
+const lists = new Map<string, { view: Access['view']; excel(): Promise<void>; print(): Promise<unknown> }>()
 
-/** Who may take a list away: whoever may also see its records. */
-const taking = (right: Right) => (key: string) => {
-  const of = lists.get(key)?.of
-  return { right, view: of && kindOf(of).modules.split(' ') }
-}
+const taking = (right: Right) => (key: string) => ({ right, view: lists.get(key)?.view })
 const listExcel = action('listExcel', taking('export'), (key: string) => lists.get(key)?.excel())
 export const listPrint = action('listPrint', taking('print'), (key: string) => lists.get(key)?.print())
 
@@ -69,6 +73,7 @@ export const listPrint = action('listPrint', taking('print'), (key: string) => l
 export function list<Row extends Any>(options: ListOptions<Row>) {
   const made = { actions: [], badges: [], filters: [], tools: [], bars: [], ...options }
   const { key, title, of, rows, columns, actions, badges, filters, tools, bars } = made
+  if (lists.has(key)) throw new Error(`There are two lists "${key}"`)
   if (made.order) firstOrders.set(key, made.order)
   const find = rowFinder(rows)
 
@@ -78,12 +83,17 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const open = openFilters(key, [...seekBy(seen), ...filters])
     return { columns: seen, filters: open, ...find(seen, open, stateOf(key)) }
   }
-  lists.set(key, { of, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
+  const view = made.view ?? (of && writing(of).edit)
+  lists.set(key, { view, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
-    return [...actions, ...standard.filter(({ key }) => !actions.some(own => own.key === key))]
+    const added = standard.filter(({ key }) => !actions.some(own => own.key === key))
+    // What opens a record comes first: it is also what a double click does.
+    return [...added.filter(({ key }) => key === 'edit'), ...actions, ...added.filter(({ key }) => key !== 'edit')]
   }
+
+  const drawSummary = (found: readonly Row[], all: readonly Row[]) => attempt(() => made.summary?.(found, all))
 
   function drawTools(open: readonly OpenFilter<Row>[], found: readonly Row[], all: readonly Row[]): Html {
     const hint = wordsOf(made.hint ?? 'Search in this list')
@@ -98,13 +108,14 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips }) => !chips)]
     const isLong = all.length > 1
     const hasFiles = isLong && made.files !== false
+    const told = !isNarrow() && drawSummary(found, all)
     return html`
       ${chips.map(filter => drawFilter(key, filter))}
       <div class="listline">
         ${isLong && search} ${others.map(filter => drawFilter(key, filter))}
         ${others.length > 1 && html`<button class="btn quiet" ${onClick(listClear, key)}>Clear</button>`}
         ${tools.map(tool => attempt(tool))}
-        <span class="muted ${!hasFiles && 'push'}" dir="auto">${attempt(() => made.summary?.(found, all))}</span>
+        ${told && html`<span class="muted ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
         ${hasFiles && files}
       </div>
       ${bars.map(bar => attempt(bar))}`
@@ -116,24 +127,26 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
       ${isSought && html`<button class="btn" ${onClick(listClear, key)}>Show all</button>`}
     </div>`
 
-  function drawFoot(drawn: number, found: number): Html | false {
-    const isCut = drawn < found
+  function drawFoot(drawn: number, found: readonly Row[], all: readonly Row[]): Html | false {
+    const isCut = drawn < found.length
+    // Above a narrow list there is only room for what searches and chooses.
+    const told = isNarrow() && drawSummary(found, all)
     const cut = html`
       <span class="push">
-        Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), found)}</b>
+        Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), found.length)}</b>
         <button class="btn low" ${onClick(listMore, key)}>Show more</button>
       </span>`
     return (
-      (isCut || made.foot !== undefined) &&
-      html`<div class="listfoot row"><span>${made.foot}</span> ${isCut && cut}</div>`
+      (isCut || Boolean(told) || made.foot !== undefined) &&
+      html`<div class="listfoot row">${told && html`<span dir="auto">${told}</span>`} <span>${made.foot}</span> ${isCut && cut}</div>`
     )
   }
 
   /** `head` stands on top of it, in place of its title. */
   function draw(head?: Html): Html {
     const { columns, filters, all, rows: found, sum } = look()
-    const drawn = found.slice(0, stateOf(key).drawn)
-    const table = { ...made, columns, rows: drawn, sum, actions: offered(), most: mostButtons(), badges }
+    const drawn = found.slice(0, Math.max(stateOf(key).drawn, firstRows()))
+    const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges }
     return html`
       <section class="card" id="${key}" aria-label="${title}">
         ${head ?? (made.heading && html`<header><h3>${title}</h3></header>`)}
@@ -141,7 +154,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         <div class="tbl" id="${key}-rows" ${drawn.length < found.length && onEnd(listMore, key)}>
           ${drawTable(table)}${!found.length && drawEmpty(all.length > 0)}
         </div>
-        ${drawFoot(drawn.length, found.length)}
+        ${drawFoot(drawn.length, found, all)}
         ${drawMenu(table)}
       </section>`
   }

@@ -15,8 +15,9 @@ export interface ListState extends Order {
   chosen: Record<string, string>
   /** How many rows are drawn. */
   drawn: number
-  /** The widest text of each column so far: nothing jumps while somebody types. */
+  /** The widest text of each column, and the actions that rows had so far: nothing jumps while somebody types. */
   widths: Record<string, number>
+  buttons: Set<string>
 }
 
 declare module '../state' {
@@ -35,13 +36,13 @@ export const firstOrders = new Map<string, () => Order>()
 const firstOrder = (key: string) => firstOrders.get(key)?.() ?? { by: '', down: false }
 
 /** What the window shows and a little more: each key in the search box draws all of it anew. */
-const firstRows = () => Math.ceil(innerHeight / 30)
+export const firstRows = () => Math.ceil(innerHeight / 30)
 /** More come while somebody scrolls, and not too many: thousands would keep the browser busy for a second. */
 const MORE = 200
 
 export function stateOf(key: string): ListState {
   S.lists ??= {}
-  S.lists[key] ??= { ...firstOrder(key), sought: '', chosen: {}, drawn: firstRows(), widths: {} }
+  S.lists[key] ??= { ...firstOrder(key), sought: '', chosen: {}, drawn: firstRows(), widths: {}, buttons: new Set() }
   return S.lists[key]
 }
 

@@ -1,16 +1,17 @@
 import { type Html, html } from '../../html'
-import { onClick, onMenu, onOpen, POINT, ROW } from '../actions'
+import { mayClick, onClick, onMenu, onOpen, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
-import { icon } from '../icons'
+import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
+import { widthOf } from './letters'
 import { listMenu, listOpen, listPick, listSort, stateOf } from './state'
-import { columnWidths } from './widths'
+import { badgedOf, columnWidths } from './widths'
 
 export interface RowAction<Row> {
   key: string
   label: string
-  icon: string
+  icon: IconName
   /** `onClick(…, ROW)` */
   on: Html
   when?: (row: Row) => boolean
@@ -26,8 +27,6 @@ export interface Table<Row> {
   /** Adds up a column over all rows, drawn or not. */
   sum: (column: Column<Row>) => number
   actions: readonly RowAction<Row>[]
-  /** How many of them a row shows; the others wait in its menu. */
-  most: number
   open?: Html
   badges: readonly ((row: Row) => Html | false)[]
   color?: (row: Row) => string | undefined
@@ -35,14 +34,16 @@ export interface Table<Row> {
 
 type Any = { readonly id: string }
 
-/** Where there is little room, names need it more than buttons. */
-export const mostButtons = () => (innerWidth < 1100 ? 3 : 4)
+/** Where there is little room, names need it more than buttons and some other columns. */
+export const isNarrow = () => innerWidth < 1100 * (document.body.currentCSSZoom ?? 1)
 
 const placed = <Row>({ columns }: Table<Row>) =>
-  columns.filter(({ behind, hidden }) => !hidden && !columns.some(({ key }) => key === behind))
+  columns.filter(
+    ({ behind, hidden, extra }) => !(hidden || (extra && isNarrow()) || columns.some(({ key }) => key === behind)),
+  )
 
-const lookOf = ({ kind, muted, extra, room }: Pick<Column<never>, 'kind' | 'muted' | 'extra' | 'room'>) =>
-  html`class="${isFigure({ kind }) && 'n'}${muted && ' muted'}${extra && ' extra'}" colspan="${room}"`
+const lookOf = ({ kind, muted }: Pick<Column<never>, 'kind' | 'muted'>) =>
+  html`class="${isFigure({ kind }) && 'n'}${muted && ' muted'}"`
 
 function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, badges: Html[]): Html {
   const { text, more, whole } = wordsIn(columns, column, row)
@@ -52,36 +53,51 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
     </td>`
 }
 
-const possible = <Row>({ actions }: Table<Row>, row: Row) =>
-  actions.filter(({ when }) => !when || attempt(() => when(row)))
+const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
+  actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
 
-export const drawButton = (label: string, name: string, on: Html, isOpen = false) =>
+export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
 
-function drawButtons<Row extends Any>(table: Table<Row>, row: Row): Html {
-  const actions = possible(table, row)
-  const buttons = actions.slice(0, table.most).map(({ label, icon, on }) => drawButton(label, icon, on))
-  if (actions.length > table.most) {
-    const { list, id, point } = S.rowMenu ?? {}
-    const isOpen = list === table.key && id === row.id && !point
-    buttons.push(drawButton('More actions', 'ellipsis', onClick(listMenu, table.key, ROW), isOpen))
-  }
+/** Actions that have a column of their own, so that nobody meets another one in the next row. The others wait in a menu. */
+function buttonsOf<Row extends Any>({ key, actions }: Table<Row>) {
+  const usual = actions.filter(({ key: action }) => stateOf(key).buttons.has(action))
+  const most = isNarrow() ? 3 : 4
+  // One alone takes no more room than the button that leads to it.
+  return usual.length > most + 1 ? { shown: usual.slice(0, most), more: true } : { shown: usual, more: false }
+}
+
+function drawButtons<Row extends Any>(table: Table<Row>, row: Row, actions: readonly RowAction<Row>[]): Html {
+  const { shown, more } = buttonsOf(table)
+  const gap = html`<i></i>`
+  const { list, id, point } = S.rowMenu ?? {}
+  const isOpen = list === table.key && id === row.id && !point
+  const buttons = shown.map(action =>
+    actions.includes(action) ? drawButton(action.label, action.icon, action.on) : gap,
+  )
+  const hasMore = actions.some(action => !shown.includes(action))
+  const open = onClick(listMenu, table.key, ROW)
+  if (more) buttons.push(hasMore ? drawButton('More actions', 'ellipsis', open, isOpen) : gap)
   return html`<td class="rowacts">${buttons}</td>`
 }
 
-function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean): Html {
-  const { badges, actions, color } = table
+function drawRow<Row extends Any>(
+  table: Table<Row>,
+  row: Row,
+  isFirst: boolean,
+  badges: Html[],
+  buttons: Html | false,
+) {
   const id = `${table.key}-${row.id}`
   const columns = placed(table)
-  const named = columns.find(({ badged }) => badged) ?? columns.find(isName)
-  const mark = color && attempt(() => color(row))
-  const drawn = badges.map(badge => attempt(() => badge(row)) || html``)
+  const named = badgedOf(columns)
+  const mark = table.color && attempt(() => table.color?.(row))
   const isPicked = S.picked?.list === table.key && S.picked.id === row.id
   return html`
     <tr id="${id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}"
       ${mark && html`style="--hl: ${mark}"`}>
-      ${columns.map(column => drawCell(table, column, row, column === named ? drawn : []))}
-      ${actions.length > 0 && drawButtons(table, row)}
+      ${columns.map(column => drawCell(table, column, row, column === named ? badges : []))}
+      ${buttons}
     </tr>`
 }
 
@@ -101,19 +117,33 @@ function drawSums<Row>(table: Table<Row>): Html | false {
   )
 }
 
+/** Beside the letters of a badge stand its frame and the gap before it. */
+const roomFor = (badge: Html) => (badge.text ? widthOf(badge.text.replace(/<[^>]*>/g, '')) + 3 : 0)
+
 export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const { key, rows, actions } = table
+  const state = stateOf(key)
+  if (!state.sought) Object.assign(state, { widths: {}, buttons: new Set() })
   const columns = placed(table)
+  const badges = rows.map(row => table.badges.map(badge => attempt(() => badge(row)) || html``))
+  const offered = rows.map(row => possible(table, row))
+  for (const { key } of offered.flat()) state.buttons.add(key)
+  const buttons = buttonsOf(table)
   // Room for the head as well, where there is only one button.
-  const buttons = actions.length && 24 * Math.min(Math.max(actions.length, 2), table.most + 1) + 17
-  const { cols, least } = columnWidths(table, columns, buttons)
+  const room = actions.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 17
+  const { cols, style } = columnWidths(
+    table,
+    columns,
+    badges.map(all => all.reduce((sum, badge) => sum + roomFor(badge), 0)),
+    room,
+  )
   const heads = columns.map(column => drawHead(table, column))
   return html`
-    <table class="list" style="${least}">
+    <table class="list" style="${style}">
       ${cols}
-      <thead><tr>${heads}${buttons > 0 && html`<th class="rowacts">Actions</th>`}</tr></thead>
+      <thead><tr>${heads}${room > 0 && html`<th class="rowacts">Actions</th>`}</tr></thead>
       <tbody ${onClick(listPick, key, ROW)} ${table.open ?? onOpen(listOpen, key, ROW)} ${onMenu(listMenu, key, ROW, POINT)}>
-        ${rows.map((row, at) => drawRow(table, row, !at))}
+        ${rows.map((row, at) => drawRow(table, row, !at, badges[at] ?? [], room > 0 && drawButtons(table, row, offered[at] ?? [])))}
       </tbody>
       ${rows.length > 1 && drawSums(table)}
     </table>`
@@ -123,7 +153,8 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
 export function drawMenu<Row extends Any>(table: Table<Row>): Html {
   const { id, point } = (S.rowMenu?.list === table.key && S.rowMenu) || {}
   const row = table.rows.find(row => row.id === id)
-  const actions = row ? possible(table, row).slice(point ? 0 : table.most) : []
+  const { shown } = buttonsOf(table)
+  const actions = row ? possible(table, row).filter(action => point || !shown.includes(action)) : []
   return html`
     ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
     <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>

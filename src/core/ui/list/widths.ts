@@ -1,63 +1,94 @@
-import { type Html, html } from '../../html'
+import { html } from '../../html'
 import { wordsOf } from '../state'
-import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
+import { type Column, isName, textFor, wordsIn } from './columns'
+import { useFont, widthOf } from './letters'
 import { stateOf } from './state'
 import type { Table } from './table'
-
-/** Widths of letters in `ch`, the width of a digit. */
-const LETTERS = new Map<string, number>()
-for (const [width, letters] of [
-  [0.55, " .,:;'|!()-/Iijlftr"],
-  [1.25, 'ABCDEFGHKLNOPQRSTUVXYZ&+'],
-  [1.65, 'MWmw@%▲'],
-] as const)
-  for (const letter of letters) LETTERS.set(letter, width)
-
-/** The room that a text takes at most. */
-const widthOf = (text: string) => [...text].reduce((width, letter) => width + (LETTERS.get(letter) ?? 1.05), 0)
 
 const add = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
 /** An IBAN stands whole; what is longer is no code, wherever somebody typed it. */
 const MOST = 26
+/** Some letters of each name have to stay. With less than this, the table scrolls sideways. */
+const LEAST = 9
 
-/** What the columns need in `ch` to show their texts whole. Nothing gets narrower while somebody types. */
-function widen<Row>({ key, columns, rows, sum }: Table<Row>, placed: readonly Column<Row>[]) {
+/** A pill has smaller letters and a frame, a code is bold, and a name has a mark before it. */
+const dressed = <Row>(column: Column<Row>, width: number) =>
+  column.draw ? Math.max(1.07 * width, (isName(column) ? 1 : 0.9) * width + 2.4) : width
+
+/** What each column needs in `ch` to show its texts whole. Nothing gets narrower while somebody types. */
+function widen<Row>(
+  { key, columns, rows, sum }: Table<Row>,
+  placed: readonly Column<Row>[],
+  badges: readonly number[],
+) {
   const { widths } = stateOf(key)
+  useFont()
   for (const column of placed) {
-    const most = isFigure(column) ? Number.POSITIVE_INFINITY : MOST
-    const texts = [`${wordsOf(column.label)} ▲`, ...rows.map(row => wordsIn(columns, column, row).whole)]
+    const most = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
+    const isBadged = column === badgedOf(placed)
+    const needs = rows.map((row, at) => {
+      const { text, more } = wordsIn(columns, column, row)
+      // What stands behind it has smaller letters.
+      const width = dressed(column, widthOf(text)) + 0.95 * widthOf(more && ` ${more}`)
+      return Math.min(width, most) + (isBadged ? (badges[at] ?? 0) : 0)
+    })
     // Bold digits are wider.
-    const total = column.total ? 1.12 * widthOf(textFor(column, sum(column))) : 0
-    widths[column.key] = Math.max(widths[column.key] ?? 0, total, ...texts.map(text => Math.min(widthOf(text), most)))
+    const total = column.total ? 1.1 * widthOf(textFor(column, sum(column))) : 0
+    const label = widthOf(`${wordsOf(column.label)} ▲`)
+    widths[column.key] = needs.reduce(
+      (one, other) => Math.max(one, other),
+      Math.max(widths[column.key] ?? 0, total, label),
+    )
   }
   return widths
 }
 
-/** Numbers, dates and codes get the room that they need, names share the rest. */
-export function columnWidths<Row>(table: Table<Row>, placed: readonly Column<Row>[], buttons: number) {
-  const widths = widen(
-    table,
-    placed.filter(column => !isName(column)),
-  )
-  // Dressed up, or with a mark behind it, a text takes a little more.
-  const padding = (column: Column<Row>) =>
-    (column === placed[0] ? 20 : 16) + (column.draw ? 16 : 0) + (column.badged && table.badges.length ? 16 : 0)
-  const draw = (column: Column<Row>): Html => {
-    const look = column.extra && html`class="extra"`
-    return isName(column)
-      ? html`<col ${look} span="${column.room ?? 1}">`
-      : html`<col ${look} style="width: calc(${widths[column.key]?.toFixed(1)}ch + ${padding(column)}px)">`
+/** The column in which the badges of a row stand. */
+export const badgedOf = <Row>(placed: readonly Column<Row>[]) =>
+  placed.find(({ badged }) => badged) ?? placed.find(isName)
+
+/**
+ * Numbers, dates and codes get the room that they need. So does each name, as long as there is enough; else the long
+ * ones share what the short ones leave. `badges` tells what those of each row need, `buttons` is in pixels.
+ */
+export function columnWidths<Row>(
+  table: Table<Row>,
+  placed: readonly Column<Row>[],
+  badges: readonly number[],
+  buttons: number,
+) {
+  const widths = widen(table, placed, badges)
+  const need = ({ key }: Column<Row>) => widths[key] ?? 0
+  const padding = (column: Column<Row>) => (column === placed[0] ? 21 : 17)
+  const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) =>
+    `${add(columns.map(column => Math.min(need(column), most))).toFixed(1)}ch + ${add(columns.map(padding))}px`
+
+  const others = placed.filter(column => !isName(column))
+  const room = ({ room = 1 }: Column<Row>) => room
+  const names = placed.filter(isName).sort((one, other) => need(one) / room(one) - need(other) / room(other))
+  const shares = names.map((column, at) => {
+    const left = ['var(--room)', ...names.slice(0, at).map((_, before) => `var(--n${before})`)].join(' - ')
+    const share = room(column) / add(names.slice(at).map(room))
+    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, (${left}) * ${share.toFixed(3)}))`
+  })
+  const spare = `--spare: max(0px, var(--room) - (${size(names)}))`
+  const widthOfColumn = (column: Column<Row>) => {
+    const at = names.indexOf(column)
+    if (at < 0) return `calc(${size([column])})`
+    // The last one gets whatever is left.
+    return (
+      at < names.length - 1 &&
+      `calc(var(--n${at}) + var(--spare) * ${(room(column) / add(names.map(room))).toFixed(3)})`
+    )
   }
-  /** With less than this, the table scrolls sideways: some letters of each name have to stay. */
-  const least = (columns: readonly Column<Row>[]) => {
-    const rooms = columns.filter(isName).map(({ room = 1 }) => room)
-    const others = columns.filter(column => !isName(column))
-    const letters = add(others.map(({ key }) => widths[key] ?? 0)) + (add(rooms) * 8) / Math.min(...rooms, 8)
-    return `calc(${Math.ceil(letters)}ch + ${add(others.map(padding)) + buttons}px)`
+  const drawColumn = (column: Column<Row>) => {
+    const width = widthOfColumn(column)
+    return html`<col ${width && html`style="width: ${width}"`}>`
   }
+  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px)`
   return {
-    cols: html`<colgroup>${placed.map(draw)}${buttons > 0 && html`<col style="width: ${buttons}px">`}</colgroup>`,
-    least: `--least: ${least(placed)}; --narrow: ${least(placed.filter(({ extra }) => !extra))}`,
+    cols: html`<colgroup>${placed.map(drawColumn)}${buttons > 0 && html`<col style="width: ${buttons}px">`}</colgroup>`,
+    style: [least, `--room: (100cqi - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
   }
 }

@@ -1,0 +1,168 @@
+import type { Company } from './company'
+
+// Values worked out from records are kept until something changes that they follow from. Nobody names the lists: a
+// company notices which of them are read while a value is made.
+
+/** A list of a company, or its settings. */
+interface Part {
+  now: unknown
+  /** When it changed last. */
+  since: number
+  /** Who read it last. */
+  by?: Reads
+}
+
+/** What was read for one value or several. */
+interface Reads {
+  parts: Set<Part>
+  /** Who heard of them last, and of how many: thousands of values of one kind tell the same. */
+  to?: Reads
+  told?: number
+}
+
+/** Goes on with each change of a company. */
+let clock = 0
+
+/** Notes what is read for the value that is being made. */
+let reading: Reads | undefined
+
+const watched = new WeakMap<Company, Record<string, Part>>()
+
+/** From now on, a company notices which parts of it are read. */
+function watch(company: Company): Record<string, Part> {
+  const known = watched.get(company)
+  if (known) return known
+  const parts: Record<string, Part> = {}
+  for (const [name, now] of Object.entries(company)) {
+    const part: Part = { now, since: clock }
+    parts[name] = part
+    Object.defineProperty(company, name, {
+      get() {
+        if (reading && part.by !== reading) {
+          reading.parts.add(part)
+          part.by = reading
+        }
+        return part.now
+      },
+      set(next) {
+        if (name !== 'settings' || !sameChoices(part.now as object, next)) part.since = ++clock
+        part.now = next
+      },
+    })
+  }
+  watched.set(company, parts)
+  return parts
+}
+
+/** Settings also tell how far the company's numbers have come, which moves on with every document. */
+const sameChoices = (one: object, other: object) =>
+  same(Object.values({ ...one, numbering: 0 }), Object.values({ ...other, numbering: 0 }))
+
+const same = (one: readonly unknown[], other: readonly unknown[]) =>
+  one.length === other.length && one.every((value, i) => value === other[i])
+
+/** Whoever makes a value from others follows from the same parts. */
+function tell(reads: Reads) {
+  const { parts, to, told } = reads
+  if (!reading || (to === reading && told === parts.size)) return
+  for (const part of parts) reading.parts.add(part)
+  reads.to = reading
+  reads.told = parts.size
+}
+
+function lastChange({ parts }: Reads): number {
+  let last = 0
+  for (const { since } of parts) last = Math.max(last, since)
+  return last
+}
+
+/**
+ * Keeps a value of a whole company, and makes it anew when a list has changed that it was made from. It may follow from
+ * nothing else: not from the day, nor from what is on the screen. `before` is the last value, for those that only take
+ * up what is new.
+ */
+export function derived<Value>(make: (company: Company, before?: Value) => Value) {
+  const known = new WeakMap<Company, { value: Value; reads: Reads; at: number }>()
+  return (company: Company): Value => {
+    const kept = known.get(company)
+    if (kept && (kept.at === clock || kept.at >= lastChange(kept.reads))) {
+      kept.at = clock
+      tell(kept.reads)
+      return kept.value
+    }
+    watch(company)
+    const outer = reading
+    const reads: Reads = { parts: new Set() }
+    reading = reads
+    try {
+      const value = make(company, kept?.value)
+      known.set(company, { value, reads, at: clock })
+      return value
+    } finally {
+      reading = outer
+      tell(reads)
+    }
+  }
+}
+
+interface Kept<Value> {
+  value: Value
+  sources: readonly unknown[]
+  at: number
+}
+
+/** The values of one kind that are kept for a company. */
+interface Values<Value> {
+  known: { get(key: unknown): Kept<Value> | undefined; set(key: unknown, kept: Kept<Value>): unknown }
+  settings: Part
+  reads: Reads
+  /** When a part changed last that any of them follows from, and when somebody looked. */
+  since: number
+  seen: number
+}
+
+/**
+ * Keeps a value for each record or id until one of its sources is another: the records that it follows from besides. So
+ * a change costs little, however much a company holds. A record that isn't named makes figures go stale.
+ */
+export function derivedFrom<Key extends string | object, Value>(
+  sources: (company: Company, key: Key) => readonly unknown[],
+  make: (company: Company, key: Key) => Value,
+) {
+  const companies = new WeakMap<Company, Values<Value>>()
+  function begin(company: Company, key: Key) {
+    const { settings } = watch(company) as { settings: Part }
+    const known = (typeof key === 'string' ? new Map() : new WeakMap()) as Values<Value>['known']
+    const values = { known, settings, reads: { parts: new Set([settings]) }, since: 0, seen: -1 }
+    companies.set(company, values)
+    return values
+  }
+  return (company: Company, key: Key): Value => {
+    const values = companies.get(company) ?? begin(company, key)
+    const { known, settings, reads } = values
+    if (values.seen !== clock) {
+      values.since = lastChange(reads)
+      values.seen = clock
+    }
+    const kept = known.get(key)
+    if (kept && kept.at >= values.since) {
+      tell(reads)
+      return kept.value
+    }
+    const outer = reading
+    reading = reads
+    try {
+      const now = sources(company, key)
+      if (kept && kept.at >= settings.since && same(kept.sources, now)) {
+        kept.at = clock
+        return kept.value
+      }
+      const value = make(company, key)
+      known.set(key, { value, sources: now, at: clock })
+      return value
+    } finally {
+      reading = outer
+      tell(reads)
+    }
+  }
+}

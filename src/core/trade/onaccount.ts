@@ -1,0 +1,39 @@
+import type { Company } from '../company'
+import { demandOpen } from '../lock'
+import { isOwed } from '../money/money'
+import { allBy, byId, put } from '../records'
+import { num } from '../values'
+import { isSale, partyList, type Side } from './doctypes'
+import { amountOf, type Payment, payBase, payCash, payDir, payOk } from './payments'
+
+// Money on account: what a customer has paid us, or we a supplier, without a document.
+
+export const onAccount = ({ payments }: Company, side: Side, partyId: string): Payment[] =>
+  allBy(payments, 'partyId', partyId).filter(
+    payment => payOk(payment) && !payment.docId && !payment.expId && (payment.ptype === 's') === (side === 's'),
+  )
+
+/** What of it can be used or paid back. An opening balance is paid on account, too: only what goes beyond it is free. */
+export const freeOnAccount = (company: Company, side: Side, partyId: string) =>
+  amountOf(onAccount(company, side, partyId)) - num(byId(company[partyList(side)], partyId)?.openBal)
+
+/** Whether a document or an expense uses what was money on account. */
+export const wasOnAccount = ({ partyId, docId, expId }: Payment) => Boolean(partyId && (docId || expId))
+
+/**
+ * Puts payments back on account, in the company's currency. What they were for still has to be there: it tells what
+ * the money was worth.
+ */
+export function backOnAccount(company: Company, ...payments: Payment[]) {
+  if (!payments.length) return
+  const freed = payments.map((payment): Payment => {
+    const worth = payCash(company, payment)
+    // With the document, an exchange difference leaves the books of that day. All else in them stays.
+    if (isOwed(company, Math.abs(worth - payBase(company, payment)))) demandOpen(company, payment.date)
+    const doc = byId(company.docs, payment.docId)
+    // A refund is money that the other side owes now.
+    const way = doc && isSale(doc) ? 1 : -1
+    return { ...payment, amount: way * payDir(company, payment) * worth, rate: undefined, docId: '', expId: undefined }
+  })
+  put(company, 'payments', ...freed)
+}

@@ -1,0 +1,45 @@
+import { renderSoon } from '../page'
+
+/** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */
+const letters = new Map<string, number>()
+let font = ''
+
+const USUAL = String.fromCharCode(...Array.from({ length: 95 }, (_, i) => 32 + i))
+
+/** Before the font has come, letters of another one were measured. */
+function forget() {
+  letters.clear()
+  renderSoon()
+}
+
+/** Measures letters where nobody sees it: many at once, because the browser lays out the page for it. */
+function measure(unknown: string) {
+  const ruler = document.createElement('div')
+  ruler.className = 'ruler'
+  for (const letter of unknown) ruler.appendChild(document.createElement('span')).textContent = letter
+  document.body.append(ruler)
+  const widthOf = (element: Element) => element.getBoundingClientRect().width
+  const digit = widthOf(ruler) / 100 || 1
+  for (const span of ruler.children) letters.set(span.textContent, widthOf(span) / digit)
+  ruler.remove()
+  if (document.fonts?.status === 'loading') document.fonts.ready.then(forget)
+}
+
+/** Before texts are measured: the user may have chosen another font. */
+export function useFont() {
+  const { fontFamily } = getComputedStyle(document.body)
+  if (fontFamily === font && letters.size) return
+  font = fontFamily
+  letters.clear()
+  measure(USUAL)
+}
+
+/** The room that a text takes, as the sum of its letters. */
+export function widthOf(text: string): number {
+  let width = 0
+  for (const letter of text) {
+    if (!letters.has(letter)) measure(letter)
+    width += letters.get(letter) ?? 1
+  }
+  return width
+}
