@@ -2,8 +2,8 @@ import type { Company } from '../company'
 import { derived, derivedFrom } from '../derived'
 import { isOwed } from '../money/money'
 import { byId } from '../records'
-import { num } from '../values'
-import { isPayable } from './doctypes'
+import { inOrder, num } from '../values'
+import { isPayable, isSale } from './doctypes'
 import { type Doc, docTotals, heldAs, live, rate } from './documents'
 import { docStatus, paysFor } from './payments'
 
@@ -13,8 +13,8 @@ import { docStatus, paysFor } from './payments'
 export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { total, qty } = docTotals(company, doc)
-    return { total, qty }
+    const { net, total, qty } = docTotals(company, doc)
+    return { net, total, qty }
   },
 )
 
@@ -47,3 +47,12 @@ export const isOpen = (company: Company, doc: Doc) =>
   isPayable(doc) && live(doc) && isOwed(company, balanceOf(company, doc), doc.cur)
 
 export const openDocs = derived((company: Company): readonly Doc[] => company.docs.filter(doc => isOpen(company, doc)))
+
+/** Invoices that should have been paid before a day, the oldest first. */
+export const overdueSales = derivedFrom(
+  company => [openDocs(company)],
+  (company, day: string): readonly Doc[] =>
+    openDocs(company)
+      .filter(doc => isSale(doc) && doc.due && doc.due < day)
+      .sort((a, b) => inOrder(a.due, b.due)),
+)
