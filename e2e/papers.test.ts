@@ -34,7 +34,7 @@ test('a document leaves the program as a PDF, a page of its own, a mail and a ch
   const { page } = await start(home)
   await page.getByText('Sales', { exact: true }).first().click()
   await page.getByRole('button', { name: 'View' }).click()
-  const dialog = page.getByRole('alertdialog')
+  const dialog = page.getByRole('dialog')
   for (const copy of ['Triplicate', 'Original']) await dialog.getByLabel(copy).check()
   await dialog.getByText('Download PDF').click()
   await page.getByText(/^Saved TI_7.pdf/).waitFor()

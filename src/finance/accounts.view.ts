@@ -7,7 +7,7 @@ import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/form'
 import { list } from '../core/ui/list/list'
@@ -57,7 +57,11 @@ const trfModal = action('trfModal', { edit: 'acc' }, () => {
 
 const delTrf = action('delTrf', { right: 'del', edit: 'acc' }, async (id: string) => {
   const company = CO()
-  if (await askConfirm('Delete this transfer?')) deleteTransfer(company, id)
+  const transfer = byId(company.transfers, id)
+  if (!transfer) return
+  const [from, to] = [transfer.from, transfer.to].map(account => byId(company.accounts, account)?.name)
+  if (await askForGood('Delete this transfer?', money(transfer.amount), `${from} → ${to}`, fdate(transfer.date)))
+    deleteTransfer(company, id)
 })
 
 const transfers = list<MoneyTransfer>({

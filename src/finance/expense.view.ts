@@ -5,14 +5,14 @@ import { byId } from '../core/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
 import type { Party } from '../core/trade/parties'
 import { action, FILES, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { named, orNone } from '../core/ui/options'
 import { shrink } from '../core/ui/output/pictures'
 import { perform, render } from '../core/ui/page'
 import { recordEditors } from '../core/ui/records'
-import { CO, F, money, SET } from '../core/ui/state'
+import { CO, F, fdate, money, SET } from '../core/ui/state'
 import { newParty } from '../parties/parties'
 import {
   addCategory,
@@ -219,7 +219,11 @@ export const expModal = action('expModal', { edit: 'exp' }, (id = '', copyOf = '
 
 export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id: string) => {
   const company = CO()
-  if (await askConfirm('Delete this expense and its payments?')) deleteExpense(company, id)
+  const expense = byId(company.expenses, id)
+  if (!expense) return
+  const { number, payee, category, date } = expense
+  if (await askForGood('Delete this expense and its payments?', number, payee || category, fdate(date)))
+    deleteExpense(company, id)
 })
 
 const saveExpPay = action('saveExpPay', { view: 'exp', edit: 'pay' }, (id: string) => {

@@ -3,7 +3,7 @@ import { derived } from '../core/derived'
 import { html } from '../core/html'
 import { addAfter } from '../core/lists'
 import { accountOf } from '../core/money/accounts'
-import { qfmt } from '../core/money/money'
+import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -11,7 +11,7 @@ import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../
 import { wasOnAccount } from '../core/trade/onaccount'
 import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm } from '../core/ui/dialogs'
+import { askConfirm, askForGood } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import type { Field } from '../core/ui/form'
 import { inDates } from '../core/ui/list/filters'
@@ -20,13 +20,13 @@ import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { named } from '../core/ui/options'
 import { dashRange, inPeriod } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
-import { CO, F, money } from '../core/ui/state'
+import { CO, F, fdate, money } from '../core/ui/state'
 import { num } from '../core/values'
 import { amountIn, numberColumn, typeColumn } from '../documents/lists/columns.view'
 import { docs } from '../documents/lists/documents.view'
 import { reminder } from '../documents/output/mail.view'
 import { preview, previewButtons } from '../documents/output/preview.view'
-import { go, NAV, VIEWS } from '../shell/menu.view'
+import { go, mayEdit, NAV, VIEWS } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { applications, hasCredit, isNote } from './crediting'
@@ -115,11 +115,12 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
   const company = CO()
   const payment = byId(company.payments, id)
   if (!payment) return
-  const { number } = purposeOf(company, payment)
+  const { number, party } = purposeOf(company, payment)
+  const amount = money(payment.amount, byId(company.docs, payment.docId)?.cur)
   const isUsed = wasOnAccount(payment)
   const sure = isUsed
     ? await askConfirm(`Take this payment off ${number}? The money is on account again.`, 'Take off')
-    : await askConfirm('Delete this payment?')
+    : await askForGood('Delete this payment?', amount, party, number, fdate(payment.date))
   if (sure) deletePayment(company, id)
 })
 
@@ -258,7 +259,7 @@ export function install() {
     acts: [
       { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
       { label: 'Pay supplier', on: onClick(paySuppModal) },
-      F('exp') && { label: 'Pay expense', on: onClick(go, 'exp') },
+      F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
     ],
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
@@ -305,10 +306,10 @@ export function install() {
     module: 'pay',
     title: () => 'Edit payment',
     fields: paymentFields,
-    // Money that was paid back is below zero, and people write it without a sign.
+    // Money that was paid back is below zero, but nobody writes it so. Money on account may pay a part of a foreign coin.
     begin: payment => ({
       ...payment,
-      amount: Math.abs(num(payment.amount)),
+      amount: moneyRound(Math.abs(num(payment.amount)), curDec(CO(), byId(CO().docs, payment.docId)?.cur)),
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: (company, id, changes) => changeMoney(company, 'payments', id, changes),

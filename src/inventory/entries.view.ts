@@ -7,10 +7,10 @@ import { avgCost } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
 import { action, onClick } from '../core/ui/actions'
-import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { choicesOf } from '../core/ui/options'
-import { CO, F, money } from '../core/ui/state'
+import { CO, F, fdate, money } from '../core/ui/state'
 import { type Figure, num } from '../core/values'
 import { entryEditor } from '../finance/entries.view'
 import {
@@ -238,8 +238,10 @@ export const bomModal = action('bomModal', { edit: 'stock' }, () => {
 export const delAdj = action('delAdj', { right: 'del', edit: 'stock' }, async (id: string) => {
   const company = CO()
   const entry = byId(company.stockAdj, id)
-  const what = entry && isGrouped(entry) ? `every line of ${entry.ref}` : 'this adjustment'
-  if (await askConfirm(`Delete ${what}?`)) deleteEntry(company, id)
+  if (!entry) return
+  const what = isGrouped(entry) ? `every line of ${entry.ref}` : 'this adjustment'
+  const item = byId(company.items, entry.itemId)?.name
+  if (await askForGood(`Delete ${what}?`, item, qfmt(company, entry.qty), fdate(entry.date))) deleteEntry(company, id)
 })
 
 const isAlone = (entry: StockAdjustment) => !isGrouped(entry)

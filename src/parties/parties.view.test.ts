@@ -114,8 +114,9 @@ test('whoever deletes a customer hears first what is open', async () => {
   expect(said()).toBe('This customer has an opening balance. Set it to 0 first.')
   put(CO(), 'payments', { id: 'p', partyId: 'c1', ptype: 'c', date: today(), amount: 70 })
   const deleting = run('rxDel', 'customers', 'c1')
-  expect(texts('dialog .in')).toEqual([
+  expect(texts('dialog .in p')).toEqual([
     'Delete Falaj Interiors? Their documents stay but will no longer be linked. You still owe Falaj Interiors AED 70.00.',
+    'You can restore it from the recycle bin.',
   ])
   await run('closeModal', true)
   await deleting

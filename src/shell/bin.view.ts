@@ -31,7 +31,8 @@ export const rxPurge = action(
   id => ({ right: 'del', ...entryAccess(id) }),
   async (id: string) => {
     const company = CO()
-    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good'))
+    const { label = '' } = byId(company.binRec, id) ?? {}
+    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good', label))
       remove(company, 'binRec', id)
   },
 )

@@ -14,7 +14,7 @@ import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
 import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
-import { askConfirm, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { drawButton } from '../core/ui/list/table'
 import { CO } from '../core/ui/state'
@@ -58,7 +58,7 @@ const delUser = action('delUser', ADMIN, async (id: string) => {
   const user = byId(ST.meta.users, id)
   if (!user) return
   demandDeletable(user)
-  if (await askConfirm(`Delete user ${user.name}?`)) deleteUser(CO(), id)
+  if (await askForGood(`Delete user ${user.name}?`)) deleteUser(CO(), id)
 })
 
 function drawLast(last: string | undefined): Html {

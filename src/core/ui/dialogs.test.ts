@@ -3,7 +3,7 @@ import { newCompany } from '../company'
 import { html } from '../html'
 import { openStore, storeWith } from '../store'
 import { action } from './actions'
-import { askConfirm, askText, closeAllModals, closeModal, openDialogs, openModal, toast } from './dialogs'
+import { askConfirm, askText, closeAllModals, closeModal, finish, openDialogs, openModal, toast } from './dialogs'
 import { leaveFront, listen, render } from './page'
 import { texts } from './testing'
 
@@ -63,6 +63,32 @@ test('a dialog hears once that it was closed, whichever way', async () => {
     closeModal()
     expect(closed.mock.calls).toEqual([[yes]])
   }
+})
+
+test('a success clears the errors before it, but no warning that came with it', () => {
+  toast('Enter a name', 'bad')
+  vi.advanceTimersByTime(1000)
+  toast('Below zero in stock', 'bad')
+  toast('Saved', 'ok')
+  vi.advanceTimersByTime(20)
+  expect(texts('.toast')).toEqual(['Below zero in stock', 'Saved'])
+})
+
+test('what is done closes its dialog, also when somebody is asked whether to leave it', async () => {
+  let saved = () => {}
+  const work = new Promise<void>(done => {
+    saved = done
+  })
+  const closed = vi.fn()
+  openModal('User', () => html`<input id="name">`, { closed })
+  render()
+  typeInto('#name', 'Amal')
+  const done = finish(work)
+  const left = leaveFront()
+  expect(openDialogs()).toHaveLength(2)
+  saved()
+  await Promise.all([done, left])
+  expect([openDialogs().length, closed.mock.calls]).toEqual([0, [[true]]])
 })
 
 test('what was typed is lost only after a question; what was sought is no loss', async () => {

@@ -9,6 +9,7 @@ interface Toast {
   id: number
   text: string
   kind: ToastKind
+  since: number
 }
 
 let toasts: Toast[] = []
@@ -20,7 +21,10 @@ export const overChanged: (() => void)[] = []
 /** Tells the user something in passing. The two newest messages are shown. */
 export function toast(text: string, kind: ToastKind = '') {
   const id = ++last
-  setToasts([...toasts, { id, text, kind }].slice(-2))
+  const now = Date.now()
+  // What worked in the end has no error any more. What is told together belongs together.
+  const left = toasts.filter(shown => kind !== 'ok' || shown.kind !== 'bad' || now - shown.since < 500)
+  setToasts([...left, { id, text, kind, since: now }].slice(-2))
   setTimeout(closeToast, kind === 'bad' ? 5000 : 3000, id)
 }
 
@@ -52,6 +56,8 @@ export interface DialogOptions {
   start?: string
   /** Leaves the cursor where it was: nothing is typed here. */
   nofocus?: boolean
+  /** Waits for an answer before anything else goes on, and is read out at once. */
+  asks?: boolean
   /** Hears of every way to close it; `yes` means its own button. */
   closed?: (yes: boolean) => void
 }
@@ -83,7 +89,12 @@ export const closeModal = action('closeModal', {}, (yes = false) => dialogs.pop(
 export async function finish(work: Promise<unknown>) {
   const front = dialogs.at(-1)
   await work
-  if (dialogs.at(-1) === front) closeModal(true)
+  const at = front ? dialogs.indexOf(front) : -1
+  if (at < 0) return
+  // A question whether to leave it has its answer.
+  const [done, question] = dialogs.splice(at, dialogs[at + 1]?.asks ? 2 : 1)
+  question?.closed?.(false)
+  done?.closed?.(true)
 }
 
 export function closeAllModals() {
@@ -116,16 +127,23 @@ export const mainButton = (label: string, on: Html) => () =>
 
 const RED = '#c8102e'
 
-/** Answers whether the user agrees. */
-export const askConfirm = (question: string, yes = 'Delete') =>
+/** Answers whether the user agrees. The details tell what it is about: names, dates and amounts. */
+export const askConfirm = (question: string, yes = 'Delete', ...details: string[]) =>
   new Promise<boolean>(answer => {
-    openModal('Please confirm', () => html`<p>${question}</p>`, {
+    const body = () =>
+      html`<p>${question}</p>${details.map(detail => detail && html`<p class="muted" dir="auto">${detail}</p>`)}`
+    openModal('Please confirm', body, {
       color: RED,
       nofocus: true,
+      asks: true,
       footer: () => html`${cancelButton()}<button class="btn del" ${onClick(closeModal, true)}>${yes}</button>`,
       closed: answer,
     })
   })
+
+/** Asks before something is deleted that no recycle bin takes. */
+export const askForGood = (question: string, ...details: unknown[]) =>
+  askConfirm(question, 'Delete', details.filter(Boolean).join(' · '), 'This cannot be undone.')
 
 let answered = ''
 const typeAnswer = action('typeAnswer', {}, (text: string) => {
@@ -156,12 +174,12 @@ function drawBody(body: () => Html) {
   }
 }
 
-function drawDialog({ id, key, title, body, footer, wide, color, nofocus }: Dialog, isFront: boolean) {
+function drawDialog({ id, key, title, body, footer, wide, color, asks }: Dialog, isFront: boolean) {
   const added = dialogButtons.filter(({ dialog }) => dialog === key).map(({ draw }) => attempt(draw))
   const buttons = [...added, footer && attempt(footer)]
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
-      ${nofocus && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
+      ${asks && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
       <header>
         <h2 id="dialog${id}-title">${title}</h2>
         <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>

@@ -68,6 +68,14 @@ const systemDark = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
 
 export const darkWanted = ({ mode } = UIP()) => mode === 'dark' || (mode === 'auto' && Boolean(systemDark?.matches))
 
+/** Without a graphics card, all that lies behind a dialog would be blurred again at every key. */
+function hasGraphicsCard(): boolean {
+  const drawn = document.createElement('canvas').getContext('webgl')
+  const card = drawn?.getExtension('WEBGL_debug_renderer_info')
+  const name = card ? String(drawn?.getParameter(card.UNMASKED_RENDERER_WEBGL)) : ''
+  return name !== '' && !/swiftshader|llvmpipe|softpipe|software|basic render/i.test(name)
+}
+
 /** Shows the page as this computer's user likes it. */
 export function applyUI() {
   const { theme = 'simple', scale = 100, flat3d, dark, lang = 'en', ...prefs } = UIP()
@@ -81,6 +89,8 @@ export function applyUI() {
   document.documentElement.lang = lang
   document.documentElement.dir = lang === 'en' ? 'ltr' : 'rtl'
   forgetShown()
+  // To ask takes a moment, and no dialog is open yet.
+  globalThis.requestIdleCallback?.(() => classList.toggle('blurs', hasGraphicsCard()))
 }
 
 systemDark?.addEventListener('change', applyUI)

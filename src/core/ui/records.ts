@@ -2,6 +2,7 @@ import type { Collections, Company } from '../company'
 import type { Html } from '../html'
 import { inText, kindOf, type Name, writing } from '../kinds/collections'
 import { binRecord, demandDeletable } from '../kinds/recordbin'
+import { recordName } from '../kinds/references'
 import { storeRecord } from '../kinds/storing'
 import { byId } from '../records'
 import { type Action, action, onClick } from './actions'
@@ -93,8 +94,11 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     () => ({ right: 'del', ...access() }),
     async (id: string) => {
       const company = CO()
-      const record = demandDeletable(company, name, id) as unknown as Row
-      if (!(await askConfirm(question?.(record) ?? `Delete this ${inText(called())}?`))) return
+      const record = demandDeletable(company, name, id)
+      const label = recordName(record)
+      const asked = question?.(record as unknown as Row) ?? `Delete this ${inText(called())}?`
+      const about = asked.includes(label) ? '' : label
+      if (!(await askConfirm(asked, 'Delete', about, 'You can restore it from the recycle bin.'))) return
       binRecord(company, name, id)
       toast('Moved to recycle bin', 'ok')
     },

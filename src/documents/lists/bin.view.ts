@@ -53,7 +53,9 @@ const purgeDoc = action(
   id => ({ right: 'del', ...entryAccess(id) }),
   async (id: string) => {
     const company = CO()
-    if (await askConfirm('Delete this document for good? This cannot be undone.')) remove(company, 'bin', id)
+    const { number, partyName = '' } = byId(company.bin, id) ?? {}
+    const question = 'Delete this document for good? This cannot be undone.'
+    if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) remove(company, 'bin', id)
   },
 )
 

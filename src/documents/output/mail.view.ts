@@ -4,7 +4,7 @@ import { isOwed } from '../../core/money/money'
 import type { Doc } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
-import { askConfirm, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
+import { askConfirm, cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/form'
 import { CO } from '../../core/ui/state'
 import { dueOf } from '../../finance/onaccount'
@@ -56,6 +56,7 @@ export const emailModal = action('emailModal', exporting, (id: string) => {
     messageFor(CO(), doc),
     steps,
     () => html`
+      ${cancelButton('Close')}
       <button class="btn" ${onClick(copyMail)}>Copy message</button>
       <button class="btn" ${onClick(docPDF, id)}>1 · Download PDF</button>
       ${drawLink('2 · Open mail app')}`,
@@ -83,6 +84,7 @@ export const reminder = action('reminder', exporting, async (id: string) => {
     reminderFor(CO(), doc),
     () => drawAccount(getD(id)),
     () => html`
+      ${cancelButton('Close')}
       <button class="btn" ${onClick(copyMail)}>Copy</button>
       <button class="btn" ${onClick(stampReminder, id)}>Stamp REMINDER & download PDF</button>
       ${drawLink('Open mail app')}`,
