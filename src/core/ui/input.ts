@@ -159,7 +159,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
         ? offered
         : [[text, heldText(key, text)] as const, ...offered]
       return html`
-        <select id="${id}" ${more}>
+        <select id="${id}" dir="auto" title="${choices.find(([value]) => value === text)?.[1]}" ${more}>
           ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
         </select>`
     }
