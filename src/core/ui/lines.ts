@@ -127,7 +127,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   function lookOf(field: LineField<Line>): Html {
     const { letters, room = 1 } = field
     const width = letters ? `width: calc(${letters} * var(--ch) + 20px)` : `flex: ${room}`
-    return html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" style="${width}"`
+    return html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && !field.into && 'lead'}" style="${width}"`
   }
 
   function draw(): Html {

@@ -93,3 +93,14 @@ test('Ctrl+S saves what was typed last', async () => {
   await type('cordless DRILL{Control>}s{/Control}')
   expect(CO().docs.map(({ lines }) => lines.map(({ itemId, price }) => [itemId, price]))).toEqual([[['drill', 560]]])
 })
+
+test('a description finds the same items as the field beside it', async () => {
+  document.querySelector<HTMLElement>('.lines [id$="-desc"]')?.focus()
+  await type('k-1{ArrowDown}{ArrowDown}{Enter}')
+  expect([written(), place()]).toEqual([[['kit', 'Starter kit', 1, 90]], [0, 'qty']])
+  await type('{Enter}{Tab}k-1{Enter}')
+  expect([written()?.[1], place()]).toEqual([
+    ['', 'k-1', 1, 0],
+    [1, 'qty'],
+  ])
+})
