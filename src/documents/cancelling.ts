@@ -6,8 +6,9 @@ import { allBy, put } from '../core/records'
 import { isPayable, isSale, T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
-import { docBalance, type Payment, payCash, payDir, payFor, payOk } from '../core/trade/payments'
+import { docBalance, type Payment, paidFor, payCash, payDir, payFor, payOk } from '../core/trade/payments'
 import { gid, num } from '../core/values'
+import { isNote } from '../finance/crediting'
 import { partyOf } from './parties'
 
 /** What was paid on a document that is being cancelled. Credit notes taken off it moved no money. */
@@ -58,10 +59,10 @@ export function releasePayments(company: Company, doc: Doc, previous?: Doc) {
   backOnAccount(company, ...used.filter(({ partyId }) => partyId !== doc.partyId))
 }
 
-/** What was paid beyond the total of a document stays with its party, too. */
+/** What was paid beyond the total of a document stays with its party, too. An offer has nothing to pay. */
 export function releaseExcess(company: Company, doc: Doc) {
-  if (!isPayable(doc) || !partyOf(company, doc)) return
-  let over = -docBalance(company, doc)
+  if (isNote(doc) || !partyOf(company, doc)) return
+  let over = isPayable(doc) ? -docBalance(company, doc) : paidFor(company, doc)
   for (const payment of payFor(company, doc).reverse()) {
     if (!isOwed(company, over, doc.cur)) return
     const paid = num(payment.amount)

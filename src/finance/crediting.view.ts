@@ -25,16 +25,13 @@ const drawInvoice = (note: Doc, invoice: Doc) => html`
     <button class="btn" ${onClick(doApplyCN, note.id, invoice.id)}>Apply ${money(creditFor(CO(), note, invoice), note.cur)}</button>
   </li>`
 
-const takeBackCN = action(
-  'takeBackCN',
-  (id: string) => ({ right: 'editSaved', ...crediting(id) }),
-  (noteId: string, paymentId: string) => {
-    const note = getD(noteId)
-    if (!applications(CO(), note).some(({ payment }) => payment.id === paymentId)) return
-    deletePayment(CO(), paymentId)
-    toast(`${note.number} can be used again`, 'ok')
-  },
-)
+const takeBackCN = action('takeBackCN', crediting, (noteId: string, paymentId: string) => {
+  const note = getD(noteId)
+  // Other payments need the right to delete.
+  if (!applications(CO(), note).some(({ payment }) => payment.id === paymentId)) return
+  deletePayment(CO(), paymentId)
+  toast(`${note.number} can be used again`, 'ok')
+})
 
 const drawApplied = (note: Doc, invoice: Doc, { id, date, amount }: Payment) => html`
   <li>

@@ -75,6 +75,7 @@ test('whatever becomes of the invoice, the money is there once', () => {
   const ways: Record<string, (invoice: Doc) => void> = {
     'payment deleted': ({ id }) => deletePayment(company, company.payments.find(({ docId }) => docId === id)?.id ?? ''),
     cancelled: invoice => storeDocument(company, { ...invoice, status: 'cancelled' }),
+    'made an offer': invoice => storeDocument(company, { ...invoice, type: 'QT' }),
     'given to somebody else': invoice => storeDocument(company, { ...invoice, partyId: 'badr', partyName: 'badr' }),
     'deleted for good': ({ id }) => {
       binDocument(company, id)

@@ -1,7 +1,9 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { rolePreset } from '../core/access/roles'
 import { type Company, newCompany } from '../core/company'
 import { byId, put } from '../core/records'
-import { openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
 import { statusOf } from '../core/trade/figures'
 import { custBalance } from '../core/trade/parties'
@@ -146,4 +148,27 @@ test('a credit note is taken back from the wrong invoice', async () => {
   document.querySelector<HTMLElement>('dialog li button')?.click()
   await Promise.resolve()
   expect([said(), CO().payments.length]).toEqual([`${number('note')} can be used again`, 0])
+})
+
+test('whoever only sees payments neither uses money on account nor pays it back', async () => {
+  put(CO(), 'payments', { id: 'adv', partyId: 'amal', ptype: 'c', date: '2026-01-01', amount: 120 })
+  make(CO(), 'note', 60, 'CN')
+  const before = { ...CO() }
+  const perms = { sales: 'edit', cust: 'edit', pay: 'view' } as const
+  const user = { id: 'u', name: 'Huda', role: 'Sales', pw: '', ...rolePreset('Sales'), perms, cos: [] }
+  chooseMeta({ login: true, users: [user] })
+  signInAs('u')
+  const calls = [
+    ['useAccount', 'first'],
+    ['doApplyCN', 'note', 'first'],
+    ['takeBackCN', 'note', 'adv'],
+    ['saveRefund', 'note', 'c', ''],
+    ['saveRefund', '', 'c', 'amal'],
+  ] as const
+  for (const [key, ...args] of calls) {
+    await run(key, ...args)
+    expect(said(), key).toBe('You can only view Payments. Ask an Admin for edit rights.')
+  }
+  signInAs('')
+  expect(CO()).toEqual(before)
 })

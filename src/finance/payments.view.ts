@@ -3,7 +3,7 @@ import { derived } from '../core/derived'
 import { html } from '../core/html'
 import { addAfter } from '../core/lists'
 import { accountOf } from '../core/money/accounts'
-import { qfmt } from '../core/money/money'
+import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -26,7 +26,7 @@ import { amountIn, numberColumn, typeColumn } from '../documents/lists/columns.v
 import { docs } from '../documents/lists/documents.view'
 import { reminder } from '../documents/output/mail.view'
 import { preview, previewButtons } from '../documents/output/preview.view'
-import { go, NAV, VIEWS } from '../shell/menu.view'
+import { go, mayEdit, NAV, VIEWS } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { applications, hasCredit, isNote } from './crediting'
@@ -259,7 +259,7 @@ export function install() {
     acts: [
       { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
       { label: 'Pay supplier', on: onClick(paySuppModal) },
-      F('exp') && { label: 'Pay expense', on: onClick(go, 'exp') },
+      F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
     ],
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
@@ -306,10 +306,10 @@ export function install() {
     module: 'pay',
     title: () => 'Edit payment',
     fields: paymentFields,
-    // Money that was paid back is below zero, and people write it without a sign.
+    // Money that was paid back is below zero, but nobody writes it so. Money on account may pay a part of a foreign coin.
     begin: payment => ({
       ...payment,
-      amount: Math.abs(num(payment.amount)),
+      amount: moneyRound(Math.abs(num(payment.amount)), curDec(CO(), byId(CO().docs, payment.docId)?.cur)),
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: (company, id, changes) => changeMoney(company, 'payments', id, changes),

@@ -1,6 +1,6 @@
-import { mkdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { copyWhole, Damaged, exists, inTurn, reasonOf, writeWhole } from './files'
+import { beforehand, copyWhole, inTurn, makeFolder, patiently, reasonOf, Unconfirmed, writeWhole } from './files'
 import { SETTINGS } from './folders'
 
 /** What the program remembers on this computer besides the data. Each module adds its own. */
@@ -10,7 +10,8 @@ export interface DesktopConfig {
 }
 
 const FILE = join(SETTINGS, 'config.json')
-const BEFORE = join(SETTINGS, 'config.prev.json')
+/** The same once more, in case the file gets damaged. */
+const COPY = join(SETTINGS, 'config.prev.json')
 const DAMAGED = join(SETTINGS, 'config.damaged.json')
 
 export const readConfig = () => inTurn(read)
@@ -18,36 +19,45 @@ export const readConfig = () => inTurn(read)
 /** Changes the settings as they are now: other work may have changed them since they were last read. */
 export const changeConfig = (parts: Partial<DesktopConfig>) =>
   inTurn(async () => {
-    const config = { ...(await read()), ...parts }
-    await mkdir(SETTINGS, { recursive: true, mode: 0o700 })
-    const readable = await parse(FILE).catch(() => false)
-    // Somebody may be able to mend the damaged one.
-    if (readable !== undefined) await copyWhole(FILE, readable ? BEFORE : DAMAGED)
-    await writeWhole(FILE, JSON.stringify(config, null, 2))
+    const before = await read()
+    await makeFolder(SETTINGS, 0o700)
+    // Somebody may be able to mend it.
+    if ((await find(FILE)) === 'damaged') await beforehand(copyWhole(FILE, DAMAGED))
+    try {
+      // An older copy could undo what the user chose last.
+      await beforehand(write(COPY, { ...before, ...parts }))
+      await write(FILE, { ...before, ...parts })
+    } catch (error) {
+      if (!(error instanceof Unconfirmed)) await write(COPY, before).catch(console.error)
+      throw error
+    }
   })
 
+const write = (path: string, config: DesktopConfig) => writeWhole(path, JSON.stringify(config, null, 2))
+
 async function read(): Promise<DesktopConfig> {
+  const config = await find(FILE)
+  if (config && config !== 'damaged') return config
+  const copy = await find(COPY)
+  if (copy && copy !== 'damaged') return copy
+  if (config) throw new Error(`The settings in ${FILE} are damaged.`)
+  return {}
+}
+
+/** The settings in a file, if it is there. One that can't be reached may be whole: nothing else takes its place. */
+async function find(path: string): Promise<DesktopConfig | 'damaged' | undefined> {
+  let text: string
   try {
-    const config = (await parse(FILE)) ?? (await parse(BEFORE))
-    return config ?? {}
+    text = await patiently(() => readFile(path, 'utf8'))
   } catch (error) {
-    const before = await parse(BEFORE).catch(() => undefined)
-    if (before) return before
-    throw new Error(`The settings in ${FILE} can’t be read.\n${reasonOf(error)}.`)
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return
+    throw new Error(`The settings in ${path} can’t be read.\n${reasonOf(error)}.`)
   }
-}
-
-async function parse(path: string): Promise<DesktopConfig | undefined> {
-  if (!(await exists(path))) return
-  const config = parsed(await readFile(path, 'utf8'))
-  if (typeof config !== 'object' || !config || Array.isArray(config)) throw new Damaged()
-  return config
-}
-
-function parsed(text: string) {
   try {
-    return JSON.parse(text)
+    const config = JSON.parse(text)
+    if (typeof config === 'object' && config && !Array.isArray(config)) return config
   } catch {
-    throw new Damaged()
+    // Torn, or full of zeros after a power cut.
   }
+  return 'damaged'
 }

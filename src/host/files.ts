@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { createHash } from 'node:crypto'
-import { copyFile, open, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, type FileHandle, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { dirname } from 'node:path'
 import { SETTINGS } from './folders'
@@ -43,31 +43,47 @@ export const exists = (path: string) =>
     },
   )
 
-/** For how long a file may be busy, in ms: a virus scanner or a cloud drive holds it for a moment. */
+/** For how long work is tried again, in ms: a virus scanner or a network drive is in the way for a moment. */
 const PATIENCE = 5000
+
+/** A folder stays one, and no disk gets empty by itself. */
+const LASTING = new Set(['ENOENT', 'EISDIR', 'ENOSPC', 'EDQUOT', 'EROFS'])
 
 export async function patiently<Result>(work: () => Promise<Result>): Promise<Result> {
   for (const end = performance.now() + PATIENCE; ; ) {
     try {
       return await work()
     } catch (error) {
-      const { syscall, code } = error as NodeJS.ErrnoException
-      // Only what the system couldn't do may work a moment later, and a folder stays one.
-      if (!syscall || code === 'EISDIR' || performance.now() > end) throw error
+      const { syscall, code = '' } = error as NodeJS.ErrnoException
+      // Only what the system couldn't do may work a moment later.
+      if (!syscall || LASTING.has(code) || performance.now() > end) throw error
     }
     await new Promise(goOn => setTimeout(goOn, 250))
   }
 }
 
 /**
- * Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. If `test`
- * fails in the last moment, it stays the old one.
+ * Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. If this
+ * fails, also because `test` does in the last moment, it is still the old one, unless the error is `Unconfirmed`.
  */
 export const writeWhole = (path: string, content: string | Uint8Array, test?: () => Promise<void>) =>
   replace(path, draft => writeFile(draft, content), test)
 
-/** Copies a file so that a power cut leaves the old copy or the new one. */
+/** Copies a file in the same way. */
 export const copyWhole = (from: string, to: string) => replace(to, draft => copyFile(from, draft))
+
+/** The new file is in its place, but a power cut may bring the old one back. */
+export class Unconfirmed extends Error {
+  constructor(cause: unknown) {
+    super(`It is written, but the drive didn’t confirm that it is safe there: ${reasonOf(cause)}`, { cause })
+  }
+}
+
+/** For a file that is written before the one that counts: whatever fails there, nothing has happened yet. */
+export const beforehand = (writing: Promise<unknown>) =>
+  writing.catch(error => {
+    throw new Error(reasonOf(error instanceof Unconfirmed ? error.cause : error))
+  })
 
 /** Where a file is written first. Computers that share a folder would mix theirs if they had the same name. */
 export const draftOf = (path: string, settings = SETTINGS) =>
@@ -75,24 +91,79 @@ export const draftOf = (path: string, settings = SETTINGS) =>
 
 async function replace(path: string, write: (draft: string) => Promise<void>, test?: () => Promise<void>) {
   const draft = draftOf(path)
+  let isThere = false
   try {
-    await write(draft)
-    const file = await open(draft, 'r+')
-    await file.sync().finally(() => file.close())
+    await patiently(async () => {
+      await write(draft)
+      const file = await open(draft, 'r+')
+      await sync(file).finally(() => file.close())
+    })
     await test?.()
-    await patiently(() => rename(draft, path))
+    await changeNames(dirname(path), async () => {
+      await moveTo(path, draft)
+      isThere = true
+    })
   } catch (error) {
     // A full disk needs the room.
     await rm(draft, { force: true }).catch(() => {})
-    throw error
+    throw isThere ? new Unconfirmed(error) : error
   }
-  await syncFolder(dirname(path))
 }
+
+/** Gives a file another name in its folder, in place of the one that has it. */
+export const renameWhole = (from: string, to: string) => changeNames(dirname(to), () => moveTo(to, from))
+
+async function moveTo(path: string, from: string) {
+  const stamp = await stampOf(from)
+  await patiently(() =>
+    rename(from, path).catch(async error => {
+      // A network drive may have done what it can't answer any more.
+      if ((await stampOf(path).catch(() => '')) !== stamp) throw error
+    }),
+  )
+}
+
+/** What a file is known by until somebody changes it. */
+export async function stampOf(path: string): Promise<string> {
+  const { mtimeMs, size, ino } = await stat(path)
+  return `${mtimeMs} ${size} ${ino}`
+}
+
+/** Makes a folder, and those above it that are missing. */
+export async function makeFolder(path: string, mode?: number) {
+  const made = await mkdir(path, { recursive: true, mode })
+  if (!made) return
+  for (let folder = path; folder.length >= made.length; folder = dirname(folder)) await changeNames(dirname(folder))
+}
+
+/**
+ * Changes names in a folder so that a power cut doesn't undo it. The folder is opened before: what can't be confirmed
+ * isn't begun. Windows confirms by itself, and so does whoever keeps a folder that this user can't open.
+ */
+async function changeNames(path: string, change = async () => {}) {
+  if (process.platform === 'win32') return change()
+  const folder = await patiently(() => open(path, 'r').catch(unless('EACCES', 'EPERM')))
+  try {
+    await change()
+    if (folder) await patiently(() => sync(folder))
+  } finally {
+    await folder?.close()
+  }
+}
+
+/** Some network drives have no way to do it. */
+const sync = (file: FileHandle) => file.sync().catch(unless('EINVAL', 'ENOTSUP', 'ENOSYS'))
+
+const unless =
+  (...codes: string[]) =>
+  (error: NodeJS.ErrnoException): undefined => {
+    if (!codes.includes(error.code ?? '')) throw error
+  }
 
 /** Copies a file and reads the copy back: it has to have this hash. */
 export async function copySafely(from: string, to: string, hash: string) {
   await copyWhole(from, to)
-  if ((await hashOfFile(to)) === hash) return
+  if ((await patiently(() => hashOfFile(to))) === hash) return
   await rm(to)
   throw new Error('The copy differs from the original')
 }
@@ -113,16 +184,6 @@ export async function hashOfFile(path: string): Promise<string> {
     await file.close()
   }
   return hash.digest('hex')
-}
-
-/** Without it a power cut may undo the renaming. Windows does it by itself, and some network drives can't. */
-async function syncFolder(path: string) {
-  if (process.platform === 'win32') return
-  const folder = await open(path, 'r')
-  await folder
-    .sync()
-    .catch(() => {})
-    .finally(() => folder.close())
 }
 
 const REASONS: Record<string, string> = {

@@ -1,7 +1,7 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
-import { hashOf } from './files'
+import { hashOf, makeFolder } from './files'
 import { SETTINGS } from './folders'
 
 /** Windows has no files of this kind, but names that all its users share. */
@@ -13,7 +13,7 @@ const PLACE =
  * two would overwrite each other's changes.
  */
 export async function isOnlyOne(startedAgain: () => Promise<unknown>): Promise<boolean> {
-  await mkdir(SETTINGS, { recursive: true, mode: 0o700 })
+  await makeFolder(SETTINGS, 0o700)
   while (!(await listen(startedAgain))) {
     // Where nobody listens, a program that was killed left it behind.
     if (await call().catch(() => rm(PLACE, { force: true }))) return false

@@ -1,7 +1,7 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AiConnection } from '../core/host'
-import { exists, inTurn, writeWhole } from './files'
+import { exists, inTurn, makeFolder, writeWhole } from './files'
 import { PROGRAM, SETTINGS } from './folders'
 
 const FILE = join(SETTINGS, 'ai-snapshot.json')
@@ -14,7 +14,7 @@ export const aiSummary = (text: string | null) =>
     if (text === null) await rm(FILE, { force: true })
     else if (typeof text !== 'string' || text.length > LONGEST) return false
     else {
-      await mkdir(SETTINGS, { recursive: true, mode: 0o700 })
+      await makeFolder(SETTINGS, 0o700)
       await writeWhole(FILE, text)
     }
     return true

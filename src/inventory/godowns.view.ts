@@ -1,4 +1,4 @@
-import { Refusal } from '../core/access/access'
+import { can, Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
@@ -95,18 +95,21 @@ const drawGodown = ({ id, name, address }: Warehouse): Html => html`
     </label>
   </div>`
 
+const drawNew = () => html`
+  <div class="row">
+    <input id="newGodown" placeholder="New godown name" aria-label="New godown name" value="${S.newGodown}" dir="auto"
+      ${onInput(typeWh, VALUE)} ${onEnter(addWh)}>
+    <button class="btn" ${onClick(addWh)}>+ Add</button>
+  </div>`
+
 export const whModal = action('whModal', { view: 'stock' }, () => {
   S.newGodown = ''
   openModal(
     'Godowns / warehouses',
     () => html`
       <div class="stack">
-        ${CO().warehouses.map(drawGodown)}
-        <div class="row">
-          <input id="newGodown" placeholder="New godown name" aria-label="New godown name" value="${S.newGodown}" dir="auto"
-            ${onInput(typeWh, VALUE)} ${onEnter(addWh)}>
-          <button class="btn" ${onClick(addWh)}>+ Add</button>
-        </div>
+        <fieldset ${!can('stock', 'edit') && 'disabled'}>${CO().warehouses.map(drawGodown)}</fieldset>
+        ${can('stock', 'edit') && drawNew()}
       </div>`,
     { footer: () => cancelButton('Done') },
   )

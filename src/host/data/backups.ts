@@ -1,12 +1,23 @@
-import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises'
+import { readdir, realpath, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { BackupInfo } from '../../core/host'
 import { changeConfig, readConfig } from '../config'
 import { chooseFolder, tell } from '../dialogs/dialogs'
-import { copySafely, exists, hashOfFile, inTurn, outOfTurn, reasonOf, timeInName } from '../files'
+import {
+  copySafely,
+  Damaged,
+  exists,
+  hashOfFile,
+  inTurn,
+  makeFolder,
+  outOfTurn,
+  patiently,
+  reasonOf,
+  timeInName,
+} from '../files'
 import { copyData, dataDir, dataFile, fileBefore, news, readStore } from './datafile'
 import { KeyStoreClosed } from './keystore'
-import { isSealedFile } from './sealing'
+import { ForeignKey, isSealedFile } from './sealing'
 
 declare module '../config' {
   interface DesktopConfig {
@@ -36,15 +47,13 @@ export const makeBackup = (tag?: Tag): Promise<string> =>
   inTurn(async () => {
     if (!(await exists(await dataFile()))) return ''
     const folder = await backupsDir()
-    await mkdir(folder, { recursive: true })
+    await makeFolder(folder)
     const path = join(folder, `backup-${timeInName()}${tag ? `-${tag}` : ''}.json`)
     await copyData(path)
-    const own = await ownCopies(folder, basename(path))
-    const hourly = own.filter(name => name.includes('-hourly'))
-    const others = own.filter(name => !hourly.includes(name))
-    await removeAll(folder, [...hourly.slice(0, -48), ...others.slice(0, -60)])
-    await changeConfig({ lastBackup: Date.now() })
     news.toBackUp = false
+    // The copy is there, whatever fails now.
+    await makeRoom(folder, basename(path)).catch(console.error)
+    await changeConfig({ lastBackup: Date.now() }).catch(console.error)
     outOfTurn(() => {
       copying = copying.then(() => copyToMirror(path)).catch(console.error)
     })
@@ -57,6 +66,13 @@ export const backup = (tag?: Tag): Promise<string> =>
     console.error('backup failed:', error)
     return ''
   })
+
+async function makeRoom(folder: string, last: string) {
+  const own = await ownCopies(folder, last)
+  const hourly = own.filter(name => name.includes('-hourly'))
+  const others = own.filter(name => !hourly.includes(name))
+  await removeAll(folder, [...hourly.slice(0, -48), ...others.slice(0, -60)])
+}
 
 /** The oldest first. The last one is the newest even if the clock was set back: it must not be thrown away at once. */
 const ownCopies = async (folder: string, last: string) => [
@@ -140,23 +156,37 @@ export const backupInfo = (): Promise<BackupInfo> =>
     return { dir: await backupsDir(), list: await backupList(), mirror, mirrorOk, mirrorErr, last }
   })
 
-/** The newest copy of the data that can be opened. */
-export const newestGood = (): Promise<{ path: string; time: Date; text: Buffer; sealed: boolean } | undefined> =>
+export interface GoodCopy {
+  path: string
+  time: Date
+  text: Buffer
+  sealed: boolean
+  /** Why a newer one can't be read at the moment, if there is one. */
+  missed: string
+}
+
+/** The newest copy of the data that can be opened. Fails where some can't be read, and no other is good. */
+export const newestGood = (): Promise<GoodCopy | undefined> =>
   inTurn(async () => {
     const folder = await backupsDir()
-    const copies = (await backupList()).map(({ name, time }) => ({ path: join(folder, name), time }))
+    const copies = (await patiently(backupList)).map(({ name, time }) => ({ path: join(folder, name), time }))
     const before = await fileBefore()
     if (await exists(before)) copies.push({ path: before, time: (await stat(before)).mtimeMs })
+    let missed = ''
     for (const { path, time } of copies.sort((a, b) => b.time - a.time)) {
+      const read = async () => ({ text: await readStore(path), sealed: await isSealedFile(path) })
       try {
-        const text = await readStore(path)
-        return { path, time: new Date(time), text, sealed: await isSealedFile(path) }
+        // On a drive that is gone, none of the others comes back sooner.
+        return { path, time: new Date(time), missed, ...(await (missed ? read() : patiently(read))) }
       } catch (error) {
         // It opens none of the others either, and may ask for a password each time.
         if (error instanceof KeyStoreClosed) throw error
         console.error(`${path} can’t be used:`, error)
+        if (!(error instanceof Damaged || error instanceof ForeignKey))
+          missed ||= `The copy ${basename(path)} can’t be read at the moment. ${reasonOf(error)}`
       }
     }
+    if (missed) throw new Error(missed)
   })
 
 /** The user chooses the second folder, or does without one. Answers the one that is in use then. */

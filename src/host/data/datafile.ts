@@ -1,7 +1,19 @@
-import { mkdir, readFile, stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { readConfig } from '../config'
-import { copySafely, copyWhole, Damaged, draftOf, exists, hashOf, hashOfFile, inTurn, writeWhole } from '../files'
+import {
+  copySafely,
+  copyWhole,
+  Damaged,
+  draftOf,
+  exists,
+  hashOf,
+  hashOfFile,
+  inTurn,
+  makeFolder,
+  stampOf,
+  writeWhole,
+} from '../files'
 import { DOCUMENTS } from '../folders'
 import { areStore, linesOf } from './lines'
 import { seal, unseal } from './sealing'
@@ -30,13 +42,11 @@ export async function readStore(path: string): Promise<Buffer> {
   return text
 }
 
-/** The data file as this program last read or wrote it. */
-let seen: { path: string; stamp: string; hash: string } | undefined
-
-async function stampOf(path: string): Promise<string> {
-  const { mtimeMs, size, ino } = await stat(path)
-  return `${mtimeMs} ${size} ${ino}`
-}
+/**
+ * The data file as this program last read or wrote it. When a save failed, it may be the one from before or the new one:
+ * a network drive may have done what it couldn't answer any more.
+ */
+let seen: { path: string; stamp: string; hash: string }[] = []
 
 /** Somebody else wrote the data file since this program last read or wrote it. */
 export class ChangedByOthers extends Error {
@@ -46,11 +56,23 @@ export class ChangedByOthers extends Error {
 export const demandUnchanged = () =>
   inTurn(async () => {
     const path = await dataFile()
-    if (!(await exists(path))) return
-    // Network drives may correct the time of a file later.
-    if (seen?.path === path && ((await stampOf(path)) === seen.stamp || (await hashOfFile(path)) === seen.hash)) return
-    throw new ChangedByOthers()
+    seen = (await exists(path)) ? [await knownFile(path)] : []
   })
+
+async function knownFile(path: string) {
+  const untouched = await untouchedFile(path)
+  if (untouched) return untouched
+  // Network drives may correct the time of a file later.
+  const hash = await hashOfFile(path)
+  const same = seen.find(file => file.path === path && file.hash === hash)
+  if (!same) throw new ChangedByOthers()
+  return same
+}
+
+async function untouchedFile(path: string) {
+  const stamp = await stampOf(path)
+  return seen.find(file => file.path === path && file.stamp === stamp)
+}
 
 /** Reads the data file to work with it. */
 export const readData = () =>
@@ -61,7 +83,7 @@ export const readData = () =>
     const content = await readFile(path)
     const text = await unseal(content)
     if (!areStore(await linesOf(text))) throw new Damaged()
-    seen = { path, stamp, hash: hashOf(content) }
+    seen = [{ path, stamp, hash: hashOf(content) }]
     return text
   })
 
@@ -74,7 +96,8 @@ export const copyData = (to: string) =>
 
 async function hashOfStore(path: string): Promise<string> {
   // What this program read or wrote was tested then.
-  if (seen?.path === path && seen.stamp === (await stampOf(path))) return seen.hash
+  const known = await untouchedFile(path)
+  if (known) return known.hash
   const hash = await hashOfFile(path)
   await readStore(path)
   return hash
@@ -94,7 +117,7 @@ export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? se
 export const writeData = (text: Buffer) =>
   inTurn(async () => {
     const path = await dataFile()
-    await mkdir(dirname(path), { recursive: true })
+    await makeFolder(dirname(path))
     if (performance.now() - copied > COPY_EVERY && (await exists(path))) {
       await copyWhole(path, await fileBefore()).then(
         () => {
@@ -104,11 +127,11 @@ export const writeData = (text: Buffer) =>
       )
     }
     const content = await asStored(text)
-    let stamp = ''
+    const hash = hashOf(content)
     await writeWhole(path, content, async () => {
       await demandUnchanged()
-      stamp = await stampOf(draftOf(path))
+      seen.push({ path, stamp: await stampOf(draftOf(path)), hash })
     })
-    seen = { path, stamp, hash: hashOf(content) }
+    seen = seen.slice(-1)
     news.toBackUp = true
   })

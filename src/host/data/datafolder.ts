@@ -1,11 +1,17 @@
-import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { changeConfig } from '../config'
+import { changeConfig, readConfig } from '../config'
 import { chooseFolder, tell } from '../dialogs/dialogs'
-import { exists, reasonOf } from '../files'
+import { beforehand, exists, inTurn, reasonOf, renameWhole } from '../files'
 import { showFolder } from '../links'
-import { copyData, dataDir, dataFile, readStore } from './datafile'
+import { copyData, dataDir, dataFile, fileBefore, readStore } from './datafile'
 import { replaceData } from './restoring'
+
+declare module '../config' {
+  interface DesktopConfig {
+    /** The data came to this folder, but only as the copy from before the last save. */
+    moving?: boolean
+  }
+}
 
 /** The user chooses where the data is kept. */
 export async function chooseDataFolder(): Promise<string> {
@@ -26,16 +32,22 @@ async function useFolder(folder: string): Promise<boolean> {
     return false
   }
   return replaceData('The data folder stays where it was', async () => {
-    const isEmpty = !(await exists(path))
-    if (isEmpty && (await exists(await dataFile()))) await copyData(path)
+    const moving = !(await exists(path)) && (await exists(await dataFile()))
+    // If this breaks off, nobody may take what is left here for the data of this folder.
+    if (moving) await beforehand(copyData(join(folder, basename(await fileBefore()))))
     // Of this folder there is no backup yet.
-    await changeConfig({ dataDir: folder, lastBackup: undefined }).catch(async error => {
-      // Whoever chooses the folder again later would get these old data.
-      if (isEmpty) await rm(path, { force: true })
-      throw error
-    })
+    await changeConfig({ dataDir: folder, lastBackup: undefined, moving: moving || undefined })
   })
 }
+
+/** Gives data that came to another folder their own name there. */
+export const finishMove = () =>
+  inTurn(async () => {
+    if (!(await readConfig()).moving) return
+    const path = await dataFile()
+    if (!(await exists(path))) await renameWhole(await fileBefore(), path)
+    await changeConfig({ moving: undefined })
+  })
 
 export async function openFolder() {
   const folder = await dataDir()

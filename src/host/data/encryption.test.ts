@@ -11,6 +11,7 @@ const { changeConfig, readConfig } = await import('../config')
 const { dataFile, readData, writeData } = await import('./datafile')
 const { encrypt, encryption } = await import('./encryption')
 const { Damaged, draftOf } = await import('../files')
+const { SETTINGS } = await import('../folders')
 const { ForeignKey, seal, unseal } = await import('./sealing')
 
 const path = await dataFile()
@@ -38,6 +39,10 @@ test('the data file is encrypted and plain again, and only its own key opens it'
   expect({ ...rest, ct: '' }).toEqual({ qlenc: 1, alg: 'aes-256-gcm', ct: '' })
   expect([iv, tag].map(part => Buffer.from(part, 'base64').length)).toEqual([12, 16])
   expect((await readData()).equals(Buffer.from(text))).toBe(true)
+
+  // The copy of the settings knows what was chosen last.
+  writeFileSync(join(SETTINGS, 'config.json'), '{"encOn"')
+  expect(await readConfig()).toMatchObject({ encOn: true, encKey: expect.any(String) })
 
   // A file that can't be written leaves the setting as it was.
   mkdirSync(draftOf(path))

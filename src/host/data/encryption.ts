@@ -1,6 +1,6 @@
 import type { EncryptionStatus } from '../../core/host'
 import { changeConfig, readConfig } from '../config'
-import { exists, inTurn } from '../files'
+import { exists, inTurn, patiently, Unconfirmed } from '../files'
 import { backup } from './backups'
 import { dataFile, demandUnchanged, readData, writeData } from './datafile'
 import { keyStoreName } from './keystore'
@@ -14,7 +14,11 @@ export async function encryption(): Promise<EncryptionStatus> {
 
 const isSafe = (keyStore: string) => keyStore !== 'none' && keyStore !== 'basic_text'
 
-const sealed = () => inTurn(async () => isSealedFile(await dataFile()).catch(() => false))
+const sealed = () =>
+  inTurn(async () => {
+    const path = await dataFile()
+    return (await exists(path)) && patiently(() => isSealedFile(path))
+  })
 
 /** Switches the encryption of the data file on or off. */
 export async function encrypt(on: boolean) {
@@ -33,14 +37,14 @@ export async function encrypt(on: boolean) {
     const text = there && (await readData())
     await backup('before-encryption-change')
     const { encOn } = await readConfig()
-    // Before the file: if the power fails in between, the next save does what the user wanted.
-    await changeConfig({ encOn: on })
     try {
+      // Before the file: if the power fails in between, the next save does what the user wanted.
+      await changeConfig({ encOn: on })
       if (text) await writeData(text)
     } catch (error) {
-      await changeConfig({ encOn }).catch(console.error)
+      if (!(error instanceof Unconfirmed)) await changeConfig({ encOn }).catch(console.error)
       throw error
     }
-    return { on, sealed: await sealed() }
+    return { on, sealed: on && there }
   })
 }

@@ -1,12 +1,13 @@
-import { readFile, rename } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { readConfig } from '../config'
 import { ask } from '../dialogs/dialogs'
-import { Damaged, exists, inTurn, patiently } from '../files'
+import { Damaged, exists, inTurn, patiently, renameWhole } from '../files'
 import { DOCUMENTS } from '../folders'
 import { packAnswer } from '../window/answers'
-import { backupInfo, backupsDir, newestGood } from './backups'
+import { backupInfo, backupsDir, type GoodCopy, newestGood } from './backups'
 import { dataFile, readData, writeData } from './datafile'
+import { finishMove } from './datafolder'
 import { linesOf } from './lines'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
@@ -41,6 +42,7 @@ async function read(): Promise<Buffer> {
 }
 
 async function findStore(): Promise<Buffer> {
+  await finishMove()
   const path = await dataFile()
   if (!(await patiently(() => exists(path)))) return startAnew(path)
   try {
@@ -77,7 +79,7 @@ async function startAnew(path: string): Promise<Buffer> {
 }
 
 /** Offers the newest good copy in place of a data file that is damaged or gone. */
-async function recover(path: string, copy: Awaited<ReturnType<typeof newestGood>>): Promise<Buffer> {
+async function recover(path: string, copy?: GoodCopy): Promise<Buffer> {
   const there = await exists(path)
   if (!copy) {
     await ask({
@@ -91,14 +93,14 @@ async function recover(path: string, copy: Awaited<ReturnType<typeof newestGood>
   const kept = join(dirname(path), 'quarlo-data.damaged.json')
   const answer = await ask({
     message: there ? 'Your data file is damaged or cannot be read' : 'Your data file is missing',
-    detail: `The newest good copy is from ${copy.time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}\n${basename(copy.path)}\n\n${there ? 'The damaged file is kept beside it as quarlo-data.damaged.json. ' : ''}Work done after that copy must be entered again.`,
+    detail: `The newest good copy is from ${copy.time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}\n${basename(copy.path)}\n\n${there ? 'The damaged file is kept beside it as quarlo-data.damaged.json. ' : ''}Work done after that copy must be entered again.${copy.missed && `\n\n${copy.missed}. It may be newer: close the program to try again later.`}`,
     buttons: ['Restore this copy', 'Close the program'],
     warning: true,
   })
   if (answer !== 0) process.exit(1)
   return inTurn(async () => {
     // Moved, not copied: before it is written over, it would take the place of the copy from before.
-    if (there) await rename(path, kept)
+    if (there) await renameWhole(path, kept)
     await writeData(copy.text)
     return copy.text
   })

@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
 import { restored } from '../../core/saving/restored'
 import { ask, chooseFile, tell } from '../dialogs/dialogs'
-import { Damaged, exists, inTurn, reasonOf } from '../files'
+import { Damaged, exists, inTurn, reasonOf, Unconfirmed } from '../files'
 import { leavePage, loadPage } from '../window/window'
 import { backupsDir, makeBackup } from './backups'
 import { dataFile, readData, readStore, writeData } from './datafile'
@@ -19,6 +19,10 @@ export async function replaceData(failure: string, work: () => Promise<unknown>)
     await inTurn(work)
     return true
   } catch (error) {
+    if (error instanceof Unconfirmed) {
+      await tell('The drive may be failing', `${error.message}.`)
+      return true
+    }
     await tell(failure, `Nothing was changed. ${reasonOf(error)}.`)
     return false
   } finally {

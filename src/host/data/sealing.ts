@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { open as openFile } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import { changeConfig, readConfig } from '../config'
-import { Damaged, inTurn } from '../files'
+import { beforehand, Damaged, inTurn } from '../files'
 import { keptSecret } from './keystore'
 
 declare module '../config' {
@@ -64,7 +64,7 @@ export async function proveKey() {
     await inTurn(async () => {
       if ((await readConfig()).encKey) return
       const key = Buffer.from(randomBytes(32).toString('hex'))
-      await changeConfig({ encKey: (await lock(secret, key)).toString('base64') })
+      await beforehand(changeConfig({ encKey: (await lock(secret, key)).toString('base64') }))
     })
   }
   await dataKey()

@@ -1,4 +1,4 @@
-import { currentUser, demand, Refusal, signedOut } from '../../core/access/access'
+import { currentUser, demand, Refusal, refusal, signedOut } from '../../core/access/access'
 import { demandCrypto, PW_MIN } from '../../core/access/passwords'
 import { audit } from '../../core/audit'
 import { today } from '../../core/dates'
@@ -199,6 +199,9 @@ function remind() {
 }
 
 export function install() {
-  SET_CARDS.push({ tab: 'data', draw: drawBackup }, { tab: 'data', draw: drawRestore })
+  SET_CARDS.push(
+    { tab: 'data', draw: () => !refusal(EXPORT) && drawBackup() },
+    { tab: 'data', draw: () => !refusal(RESTORE) && drawRestore() },
+  )
   JOBS.push({ key: 'backupReminder', every: 2, run: remind })
 }

@@ -113,7 +113,7 @@ const drawInfo = (about: BackupInfo) => html`
     ${about.mirror && html`<button class="btn" ${onClick(bkMirror, true)}>Stop second folder</button>`}
     <button class="btn" ${onClick(openFolder)}>Open data folder</button>
   </div>
-  ${about.list.length > 0 && drawCopies(about.list)}`
+  ${about.list.length > 0 && isAdmin() && drawCopies(about.list)}`
 
 function drawBackups() {
   const { answer, problem = 'Reading…' } = backups.heard()
