@@ -100,9 +100,9 @@ export const items = list<Item>({
 
 /** What a clerk wants to know before he chooses one. */
 function noteOnItem(id: string): string {
-  const { code, price, track, unit = '' } = byId(CO().items, id) ?? {}
-  const left = track && F('stock') && `${qfmt(CO(), stockQty(CO(), id))} ${unit} in stock`
-  return [code, money(price), left].filter(Boolean).join(' · ')
+  const { code, price, track, unit } = byId(CO().items, id) ?? {}
+  const left = track && F('stock') && [qfmt(CO(), stockQty(CO(), id)), unit, 'in stock'].filter(Boolean).join(' ')
+  return [code, num(price) && money(price), left].filter(Boolean).join(' · ')
 }
 
 export function install() {

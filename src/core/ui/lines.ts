@@ -146,7 +146,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
         ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under">${draw(line)}</div>`)}</td>`)}
-        <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
+        <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => (when?.(line) === false ? html`<i></i>` : drawn))}</td>
       </tr>`
     // Where there is less room than this, the table scrolls sideways.
     const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 9 * room), 0)
