@@ -207,7 +207,7 @@ export function openExpense(expense: Expense) {
   openModal(began ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
     key: 'expense',
     wide: true,
-    footer: mainButton('Save expense', html`title="Ctrl+S" ${onClick(saveExp)}`),
+    footer: mainButton('Save expense', onClick(saveExp)),
   })
 }
 
