@@ -25,6 +25,7 @@ import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
+import * as company from './shell/company.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
@@ -43,7 +44,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
-  ...[window, keys, signin, records, bin, settings, users],
+  ...[window, keys, signin, records, bin, settings, company, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
   ...[parties, salespersons, items, stockEntries, stock],
