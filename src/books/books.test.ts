@@ -10,7 +10,7 @@ import { sampleCo } from '../core/sample/sample'
 import type { Settings } from '../core/settings'
 import { stockSummary } from '../core/stock/costing'
 import { lineBase } from '../core/trade/documents'
-import { custBalance, suppBalance } from '../core/trade/parties'
+import { custBalance, receivable, suppBalance } from '../core/trade/parties'
 import { turnover } from '../core/trade/turnover'
 import { num } from '../core/values'
 import { install } from '../tax/extrataxes'
@@ -62,6 +62,9 @@ test.each<[string, () => Company]>([
   for (const { id } of company.customers) expect(ledgerBal(company, `C:${id}`)).toBeCloseTo(custBalance(company, id), 6)
   for (const { id } of company.suppliers)
     expect(-ledgerBal(company, `S:${id}`)).toBeCloseTo(suppBalance(company, id), 6)
+  const owed = (prefix: string) =>
+    [...balances(company)].reduce((sum, [id, amount]) => sum + (id.startsWith(prefix) ? Math.max(0, amount) : 0), 0)
+  expect(receivable(company)).toBeCloseTo(owed('C:'), 6)
   const value = stockSummary(company).reduce((sum, row) => sum + row.value, 0)
   expect(ledgerBal(company, 'STOCK')).toBeCloseTo(value, 3)
 
