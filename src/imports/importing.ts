@@ -2,7 +2,7 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
-import type { Cell, Sheet } from '../core/output/sheets'
+import type { Cell, LongSheet, Sheet } from '../core/output/sheets'
 import { grouped, put, whole } from '../core/records'
 import { inSteps } from '../core/saving/steps'
 import { likely, num, readNumber } from '../core/values'
@@ -22,20 +22,15 @@ function cellOf(record: AnyRow, { key, kind }: Column): Cell {
 }
 
 /** All records of a kind as a sheet that can be imported again. */
-export function sheetOf(company: Company, name: SheetName): Sheet {
+export const sheetOf = (company: Company, name: SheetName): LongSheet => [kindOf(name).many, rowsOf(company, name)]
+
+function* rowsOf(company: Company, name: SheetName): Generator<Cell[]> {
   const columns = seen(sheetKind(name).columns)
   const figures = seen(sheetKind(name).figures)
   const records: readonly AnyRow[] = company[name]
-  return [
-    kindOf(name).many,
-    [
-      [...columns, ...figures].map(({ name }) => name),
-      ...records.map(record => [
-        ...columns.map(column => cellOf(record, column)),
-        ...figures.map(({ value }) => value(company, record)),
-      ]),
-    ],
-  ]
+  yield [...columns, ...figures].map(({ name }) => name)
+  for (const record of records)
+    yield [...columns.map(column => cellOf(record, column)), ...figures.map(({ value }) => value(company, record))]
 }
 
 /** The names of the columns that the user may fill. */
