@@ -20,6 +20,7 @@ import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
+import * as company from './shell/company.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
 import * as copies from './shell/data/copies.view'
@@ -37,7 +38,7 @@ import * as extraTaxCards from './tax/extrataxes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
-  ...[window, keys, signin, records, bin, settings, users],
+  ...[window, keys, signin, records, bin, settings, company, users],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
   ...[parties, salespersons, items, stockEntries, stock],

@@ -84,6 +84,8 @@ const books = () => Object.values({ ...CO(), audit: undefined })
 const pressed = new Set<string>()
 const marked = (call: string) => {
   const [key, of] = JSON.parse(call)
+  // Each tab of Settings has buttons of its own.
+  if (key === 'setTab') return call
   // Lists are searched and sorted alike.
   return TABLES.includes(of) && !key.startsWith('list') ? `${key} ${of}` : key
 }

@@ -1,6 +1,6 @@
 import { isDesktop, type WindowLook } from '../core/host'
 import { type Html, html } from '../core/html'
-import { action, onClick } from '../core/ui/actions'
+import { action, mayClick, onClick } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { gateCard, render } from '../core/ui/page'
 import { bkMirror, bkNow, restoreFile } from './data/copies.view'
@@ -30,7 +30,7 @@ const createShortcut = action('createShortcut', {}, () => globalThis.desktop?.cr
 const installHere = action('installHere', {}, () => globalThis.desktop?.install())
 
 function drawMenu(name: string, items: MenuItem[]) {
-  const usable = items.filter(({ always }) => always || !gateCard())
+  const usable = items.filter(({ always, on }) => (always || !gateCard()) && mayClick(on))
   const drawItem = (item: MenuItem) => html`
     ${item.apart && html`<hr>`}
     <button id="menu-${item.key}" role="menuitem" ${item === usable[0] && 'autofocus'} ${!usable.includes(item) && 'disabled'} ${item.on}>

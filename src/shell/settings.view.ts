@@ -1,9 +1,15 @@
+import { refusal } from '../core/access/access'
+import { changeSettings } from '../core/changesettings'
 import { type Html, html } from '../core/html'
-import { action } from '../core/ui/actions'
+import type { Settings } from '../core/settings'
+import { action, FILES, onChange, onClick } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
-import { F, KEPT, S } from '../core/ui/state'
+import { toast } from '../core/ui/dialogs'
+import { type Field, storedForm } from '../core/ui/form'
+import { shrink } from '../core/ui/output/pictures'
+import { CO, F, KEPT, S, SET } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
-import { NAV, VIEWS } from './menu.view'
+import { go, NAV, VIEWS } from './menu.view'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -19,20 +25,90 @@ export interface SettingsTab {
   feature?: string
 }
 
-/** In the order of the tab row. */
+/** In the order of the tab row. A tab appears with its first card. */
 export const SET_TABS: SettingsTab[] = [
+  { key: 'company', title: 'Company' },
+  { key: 'features', title: 'Features on / off' },
+  { key: 'docopt', title: 'Document checklist' },
+  { key: 'region', title: 'Country, currency & tax' },
+  { key: 'look', title: 'Layout & colours' },
+  { key: 'number', title: 'Numbering' },
+  { key: 'labels', title: 'Labels & fields' },
+  { key: 'lists', title: 'Lists & stock' },
+  { key: 'payroll', title: 'Payroll', feature: 'hr' },
+  { key: 'peppol', title: 'Peppol PINT-AE', feature: 'peppol' },
+  { key: 'posset', title: 'POS', feature: 'pos' },
+  { key: 'qr', title: 'Payment QR & email' },
   { key: 'users', title: 'Users & permissions' },
+  { key: 'ws', title: 'Workspaces' },
   { key: 'data', title: 'Backup & data' },
 ]
 
 /** What stands on the tabs, in module order. */
 export const SET_CARDS: { tab: string; draw: () => Html | false }[] = []
 
+/** Why the user can't change what he sees. */
+const locked = () => refusal({ edit: 'set' })
+
+/** Fields of the company's settings, for a card. Each is saved as soon as it is left. */
+export function settingsForm(key: string, fields: readonly Field<Settings>[]) {
+  const draw = storedForm<Settings>(key, fields, SET, changes => changeSettings(CO(), changes))
+  return (part?: string) => html`<fieldset ${locked() && 'disabled'}>${draw(part)}</fieldset>`
+}
+
+/** The same for settings that stand together in one of them. */
+export function settingsGroup<Key extends 'qr' | 'payroll' | 'pos'>(key: Key, fields: readonly Field<Settings[Key]>[]) {
+  const save = (changes: Partial<Settings[Key]>) => changeSettings(CO(), { [key]: { ...SET()[key], ...changes } })
+  const draw = storedForm<Settings[Key]>(key, fields, () => SET()[key], save)
+  return (part?: string) => html`<fieldset ${locked() && 'disabled'}>${draw(part)}</fieldset>`
+}
+
+type Picture = 'logo' | 'signature' | 'chop' | 'letterhead'
+
+const upImg = action('upImg', { edit: 'set' }, async ([file]: File[], key: Picture, most: number) => {
+  if (!file) return
+  const company = CO()
+  const picture = await shrink(file, most, key === 'letterhead' ? 'image/jpeg' : 'image/png')
+  changeSettings(company, { [key]: picture })
+  toast('Image saved', 'ok')
+})
+
+const noImg = action('noImg', { edit: 'set' }, (key: Picture) => changeSettings(CO(), { [key]: '' }))
+
+/** A field for a picture, which is kept with at most so many pixels on its longer side. */
+export const pictureField = (
+  key: Picture,
+  label: string,
+  hint: string,
+  most = 420,
+): Field<Settings> & { key: Picture } => ({
+  key,
+  label,
+  draw: settings => html`
+    <div class="field picture">
+      <div><b>${label}</b><p>${hint}</p></div>
+      ${settings[key] ? html`<img src="${settings[key]}" alt="${label}">` : html`<p>None</p>`}
+      <div class="row">
+        <label class="btn">Upload
+          <input type="file" class="said" id="up_${key}" accept="image/*" ${onChange(upImg, FILES, key, most)}>
+        </label>
+        ${settings[key] && html`<button class="btn quiet" ${onClick(noImg, key)}>Remove</button>`}
+      </div>
+    </div>`,
+})
+
 const setTab = action('setTab', {}, (key: string) => {
   S.setTab = key
 })
 
-const shownTabs = () => SET_TABS.filter(({ feature }) => !feature || F(feature))
+/** Opens Settings on a tab. */
+export const openSettings = action('ebSet', { view: 'set' }, (tab: string) => {
+  go('set')
+  setTab(tab)
+})
+
+const shownTabs = () =>
+  SET_TABS.filter(({ key, feature }) => (!feature || F(feature)) && SET_CARDS.some(({ tab }) => tab === key))
 
 /** The cards of a tab without the frame around them. */
 export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))
@@ -53,7 +129,10 @@ export function install() {
       html: html`
         <section class="card">
           ${drawTabs(tabs, open?.key, setTab)}
-          <div class="in stack" role="tabpanel" aria-label="${open?.title}" id="tab-${open?.key}">${open && drawTab(open.key)}</div>
+          <div class="in stack" role="tabpanel" aria-label="${open?.title}" id="tab-${open?.key}">
+            ${locked() && html`<p class="note warn">${locked()}</p>`}
+            ${open && drawTab(open.key)}
+          </div>
         </section>`,
     }
   }

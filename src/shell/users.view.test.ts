@@ -21,7 +21,7 @@ beforeEach(() => {
   const users = [newUser('Admin'), newUser('Sales')].map((user, i) => ({ ...user, id: `u${i}`, name: `User ${i}` }))
   chooseMeta({ login: true, users })
   signInAs('u0')
-  S.view = 'set'
+  Object.assign(S, { view: 'set', setTab: 'users' })
   render()
 })
 

@@ -10,11 +10,14 @@ import { type Choice, choose, unchosen } from './choose'
 import { dayField } from './day'
 import { CO, S, wordsOf } from './state'
 
+/** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
+type TextList = 'list'
+
 /** Something of a record that a user fills in, in a form or on a line. */
 export interface Input<Row> {
   key: keyof Row & string
   label: string | (() => string)
-  kind?: 'text' | 'number' | 'money' | 'date' | 'checkbox' | 'password' | 'area'
+  kind?: 'text' | 'number' | 'money' | 'date' | 'checkbox' | 'password' | 'area' | TextList
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
@@ -43,6 +46,12 @@ export const maySee = ({ access }: Pick<Input<never>, 'access'>) => !refusal(acc
 /** Numbers as they were typed: drawn back while somebody types, "1.505" would turn into "1.55". */
 const typed = new WeakMap<object, Partial<Record<string, { text: string; value: number }>>>()
 
+const linesIn = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+
 /** Takes over what was typed, ticked or chosen. */
 export function fill<Row extends object>(
   inputs: readonly Input<Row>[],
@@ -54,7 +63,7 @@ export function fill<Row extends object>(
   if (!input) return
   const { key, changed } = input
   const before = draft[key]
-  const value = isNumber(input) ? readNumber(given) : given
+  const value = isNumber(input) ? readNumber(given) : input.kind === 'list' ? linesIn(String(given)) : given
   if (typeof value === 'number') typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
   Object.assign(draft, { [key]: value })
   try {
@@ -67,6 +76,7 @@ export function fill<Row extends object>(
 
 function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): string {
   const value = draft[key]
+  if (kind === 'list') return (value as string[] | undefined)?.join('\n') ?? ''
   const own = typed.get(draft)?.[key]
   // Something else may have changed the number since.
   if (own && Object.is(own.value, value)) return own.text
@@ -149,7 +159,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
         ? offered
         : [[text, heldText(key, text)] as const, ...offered]
       return html`
-        <select id="${id}" ${more}>
+        <select id="${id}" dir="auto" title="${choices.find(([value]) => value === text)?.[1]}" ${more}>
           ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
         </select>`
     }
@@ -160,7 +170,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
   const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${heard}`
-  if (kind === 'area')
+  if (kind === 'area' || kind === 'list')
     return (draft, id) => html`<textarea id="${id}" rows="3" dir="auto" ${more}>${textIn(input, draft)}</textarea>`
   // Only the field itself shows a password, and no browser fills in what it remembers for another user.
   if (kind === 'password')

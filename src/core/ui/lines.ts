@@ -3,6 +3,7 @@ import { action, onChange, onClick, ROW } from './actions'
 import { enter } from './cells'
 import { unchosen } from './choose'
 import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
+import { digitWidth } from './list/letters'
 import { drawButton, type RowAction } from './list/table'
 import { render } from './page'
 import { wordsOf } from './state'
@@ -21,6 +22,8 @@ export type LineField<Line> = (Input<Line> | Told<Line>) & {
   room?: number
   /** Stands in small letters below another field, and has no column of its own. */
   below?: string
+  /** The same, where there isn't room for all columns. */
+  tucked?: string
   /** The Tab key passes it by: it is seldom filled in by hand. The arrow keys lead there. */
   aside?: true
   /** The field that Enter leads on to. Where it names none, that is the next line. */
@@ -50,6 +53,9 @@ function idOf(line: object): string {
   ids.set(line, id)
   return id
 }
+
+/** How much narrower columns get where not even that is enough; the stylesheet does the same. */
+const TIGHT = 0.95
 
 /** A table that is typed into: the lines of a document or of a voucher. */
 export function lines<Line extends object>({ key, lines, blank, fields, actions = [] }: LinesOptions<Line>) {
@@ -124,6 +130,29 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     }
   }
 
+  /** Which fields have columns, and what stands below each of them. `acts` is the room for buttons. */
+  function arrange(acts: number) {
+    const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
+    const places = new Map(seen.map(({ key, below }) => [key, below]))
+    const inRow = () => seen.filter(({ key }) => !places.get(key))
+    const letter = digitWidth()
+    const least = (most = 9) =>
+      inRow().reduce((sum, { letters, room = 1 }) => sum + (letters ?? most * room) * letter + 20, 0)
+    // Beside the table there are the edges of the page and of its card.
+    const room = (document.querySelector('#main')?.clientWidth || Number.POSITIVE_INFINITY) - 36
+    for (const { key, tucked } of seen)
+      if (tucked && places.has(tucked) && least() + acts > room)
+        for (const { key: other, below } of seen) if (other === key || below === key) places.set(other, tucked)
+    const isTight = least() + acts > room
+    return {
+      columns: inRow(),
+      under: ({ key }: LineField<Line>) => seen.filter(field => places.get(field.key) === key),
+      isTight,
+      // Where there is less room than this, the table scrolls sideways.
+      least: Math.ceil(isTight ? TIGHT * least(5) : least() + acts),
+    }
+  }
+
   function lookOf(field: LineField<Line>): Html {
     const { letters, room = 1 } = field
     const width = letters ? `width: calc(${letters} * var(--ch) + 20px)` : `flex: ${room}`
@@ -131,28 +160,25 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   }
 
   function draw(): Html {
-    const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
-    const columns = seen.filter(({ below }) => !below)
-    const cells = columns.map(field => ({
-      look: lookOf(field),
-      draw: drawerOf(field),
-      under: seen.filter(({ below }) => below === field.key).map(drawerOf),
-    }))
     const buttons = offered().map(({ label, icon, on, when }) => ({
       when,
       drawn: drawButton(label, icon, html`${on} tabindex="-1"`),
     }))
     const acts = 24 * buttons.length + 16
+    const { columns, under, isTight, least } = arrange(acts)
+    const cells = columns.map(field => ({
+      look: lookOf(field),
+      draw: drawerOf(field),
+      under: under(field).map(drawerOf),
+    }))
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under">${draw(line)}</div>`)}</td>`)}
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under" dir="auto">${draw(line)}</div>`)}</td>`)}
         <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
       </tr>`
-    // Where there is less room than this, the table scrolls sideways.
-    const least = columns.reduce((sum, { letters, room = 1 }) => sum + (letters ?? 9 * room), 0)
     return html`
       <div class="tbl">
-        <table class="lines" data-next="${next.key}" style="min-width: calc(${least}ch + ${20 * columns.length + acts}px)">
+        <table class="lines${isTight && ' tight'}" data-next="${next.key}" style="min-width: ${least}px">
           <thead>
             <tr>
               ${columns.map(field => html`<th ${lookOf(field)}>${wordsOf(field.label)}</th>`)}

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { newCompany } from '../../core/company'
 import { openStore, storeWith } from '../../core/store'
@@ -92,4 +92,20 @@ test('Ctrl+S saves what was typed last', async () => {
   document.querySelector<HTMLElement>('.lines [id$="-desc"]')?.focus()
   await type('cordless DRILL{Control>}s{/Control}')
   expect(CO().docs.map(({ lines }) => lines.map(({ itemId, price }) => [itemId, price]))).toEqual([[['drill', 560]]])
+})
+
+test('in a small window, quantity, price and discount of each line stay in sight', async () => {
+  await page.viewport(900, 600)
+  const warehouses = [
+    { id: 'a', name: 'Main warehouse', address: '' },
+    { id: 'b', name: 'Showroom', address: '' },
+  ]
+  openStore(storeWith(newCompany({ warehouses, settings: { features: { stock: true, wh: true } } })))
+  await newDoc('TI')
+  const table = document.querySelector('.tbl:has(> .lines)') as HTMLElement
+  await vi.waitFor(() => expect(table.clientWidth).toBeGreaterThan(0))
+  expect(table.scrollWidth).toBe(table.clientWidth)
+  const fields = [...table.querySelectorAll('td > :is(input, select)')].map(({ id }) => id.split('-')[2])
+  expect(fields).toEqual(['desc', 'qty', 'price', 'disc', 'tax'])
+  await page.viewport(1440, 900)
 })

@@ -138,6 +138,7 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'mode',
     label: 'Price by',
     aside: true,
+    tucked: 'price',
     letters: 7,
     options: () => [
       ['qty', 'Qty'],
@@ -154,7 +155,7 @@ export const lineFields: LineField<DocLine>[] = [
     changed: line => priceByQty(CO(), getD(), line),
     next: line => (isSized(line) ? 'l' : undefined),
   },
-  { key: 'unit', label: 'Unit', letters: 5, aside: true },
+  { key: 'unit', label: 'Unit', letters: 5, aside: true, tucked: 'qty' },
   { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized, next: () => 'w' },
   { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized, next: () => 'h' },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },
@@ -163,6 +164,7 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'wh',
     label: 'Godown',
     aside: true,
+    tucked: 'itemId',
     letters: 10,
     options: () => {
       const own = byId(CO().warehouses, getD().wh)
@@ -174,6 +176,7 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'batch',
     label: 'Batch',
     letters: 12,
+    tucked: 'desc',
     suggested: offeredBatches,
     changed: (line, before) => batchChanged(CO(), line, String(before ?? '')),
     when: hasBatch,

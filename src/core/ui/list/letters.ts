@@ -3,6 +3,8 @@ import { renderSoon } from '../page'
 /** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */
 const letters = new Map<string, number>()
 let font = ''
+/** Of a digit, in pixels. */
+let digit = 1
 
 const USUAL = String.fromCharCode(...Array.from({ length: 95 }, (_, i) => 32 + i))
 
@@ -19,8 +21,8 @@ function measure(unknown: string) {
   for (const letter of unknown) ruler.appendChild(document.createElement('span')).textContent = letter
   document.body.append(ruler)
   const widthOf = (element: Element) => element.getBoundingClientRect().width
-  const digit = widthOf(ruler) / 100 || 1
-  for (const span of ruler.children) letters.set(span.textContent, widthOf(span) / digit)
+  digit = ruler.offsetWidth / 100 || 1
+  for (const span of ruler.children) letters.set(span.textContent, (100 * widthOf(span)) / widthOf(ruler) || 1)
   ruler.remove()
   if (document.fonts?.status === 'loading') document.fonts.ready.then(forget)
 }
@@ -42,4 +44,10 @@ export function widthOf(text: string): number {
     width += letters.get(letter) ?? 1
   }
   return width
+}
+
+/** How wide a digit is, in pixels. */
+export function digitWidth(): number {
+  useFont()
+  return digit
 }

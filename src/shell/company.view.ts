@@ -1,0 +1,21 @@
+import { SET } from '../core/ui/state'
+import { pictureField, SET_CARDS, settingsForm } from './settings.view'
+
+const details = settingsForm('company', [
+  { key: 'name', label: 'Company name' },
+  { key: 'phone', label: 'Phone' },
+  { key: 'email', label: 'Email' },
+  { key: 'website', label: 'Website' },
+  { key: 'taxId', label: () => `${SET().trnLabel || 'TRN'} / tax number` },
+  { key: 'address', label: 'Address', kind: 'area', width: 'wide' },
+])
+
+const pictures = settingsForm('pictures', [
+  pictureField('logo', 'Logo', 'square or wide'),
+  pictureField('signature', 'Signature', 'shown above “Authorised Signature”', 360),
+  pictureField('chop', 'Company stamp / chop', 'round or square seal', 360),
+])
+
+export function install() {
+  SET_CARDS.push({ tab: 'company', draw: details }, { tab: 'company', draw: pictures })
+}
