@@ -62,7 +62,7 @@ test('components can be added without losing what the production knows of the ot
   await run('item-bomSet', row(), 'qty', '3')
   await run('item-bomAdd')
   await run('openChoice', `item-bom-${row()}-itemId`)
-  expect(texts('dialog [role=option]')).toEqual(['Wheel'])
+  expect(texts('dialog [role=option]')).toEqual(['Wheel 0 in stock'])
   await run('saveItem')
   expect(item('bike')?.bom).toEqual([{ ...wheel, qty: 3 }])
 })

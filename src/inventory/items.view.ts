@@ -1,13 +1,15 @@
 import { ahead } from '../core/ahead'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
+import { byId } from '../core/records'
 import { avgCost, isLow } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { onClick } from '../core/ui/actions'
+import { matchNotes } from '../core/ui/choose'
 import { list } from '../core/ui/list/list'
 import { named } from '../core/ui/options'
-import { CO } from '../core/ui/state'
+import { CO, F, money } from '../core/ui/state'
 import { colorFor, num } from '../core/values'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
@@ -96,7 +98,15 @@ export const items = list<Item>({
   files: false,
 })
 
+/** What a clerk wants to know before he chooses one. */
+function noteOnItem(id: string): string {
+  const { code, price, track, unit } = byId(CO().items, id) ?? {}
+  const left = track && F('stock') && [qfmt(CO(), stockQty(CO(), id)), unit, 'in stock'].filter(Boolean).join(' ')
+  return [code, num(price) && money(price), left].filter(Boolean).join(' · ')
+}
+
 export function install() {
+  matchNotes.set('items', noteOnItem)
   ahead('items', (company, { id }) => [stockQty(company, id), avgCost(company, id)])
   NAV.push({
     k: 'items',

@@ -78,7 +78,7 @@ test('a record is chosen by what tells it apart; what was only typed is not save
   await run('rxEdit', 'items', 'it')
   expect(field().value).toBe('')
   type('bad')
-  expect(offered()).toEqual(['Al Badr S-0', 'Badr S-1', 'Bader S-2'])
+  expect(offered()).toEqual(['Badr S-1', 'Bader S-2', 'Al Badr S-0'])
   await run('rxSave', 'items', 'it')
   expect([said(), field().value]).toEqual(['Nothing is chosen for “bad”: Supplier', 'bad'])
   key('Escape')

@@ -5,7 +5,7 @@ import { newUser } from '../core/access/users'
 import { freshState } from '../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../core/store'
 import { A } from '../core/ui/actions'
-import { openDialogs } from '../core/ui/dialogs'
+import { openDialogs, touchDialog } from '../core/ui/dialogs'
 import { render } from '../core/ui/page'
 import { S } from '../core/ui/state'
 import { run } from '../core/ui/testing'
@@ -50,6 +50,18 @@ test('a role fills the boxes, an Admin title goes with its role', async () => {
     rights: { del: 1 },
     perms: { sales: 'edit', set: 'view' },
   })
+})
+
+test('Escape while a user is being saved leaves no dialog open over him', async () => {
+  await run('userModal', 'u1')
+  await run('userSet', 'password', 'Sawtooth-77-lamp')
+  touchDialog(`dialog${openDialogs()[0]?.id}`)
+  const saving = run('saveUser')
+  const leaving = run('leaveModal')
+  expect(openDialogs()).toHaveLength(2)
+  await Promise.all([saving, leaving])
+  expect(openDialogs()).toEqual([])
+  expect(user('u1')?.pw).not.toBe('')
 })
 
 test('boxes become a role that stays when the dialog is cancelled', async () => {

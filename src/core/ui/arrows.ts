@@ -1,5 +1,5 @@
 import { isForward, keyInCell } from './cells'
-import { keyInChoice } from './choose'
+import { closeOthers, keyInChoice } from './choose'
 import { S } from './state'
 
 /** Opens the tab beside the one that has the keys. */
@@ -59,6 +59,7 @@ function press(target: HTMLElement, key: string): boolean {
 
 /** Keys that belong to the part of the page where the user is. They come before those that work everywhere. */
 export function listenToArrows() {
+  document.addEventListener('focusin', ({ target }) => target instanceof Element && closeOthers(target))
   document.addEventListener(
     'keydown',
     event => {

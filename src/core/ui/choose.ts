@@ -37,18 +37,19 @@ interface Match {
   record: AnyRecord
 }
 
-/** The records that fit best: what is called so comes first, then names with a word that begins so, then other texts. */
+/** The records that fit best: see `rankOf`. */
 export function matches(names: readonly Name[], text: string, most = MOST, only?: Choice['only']): Match[] {
   const typed = plainLetters(text.trim())
   const fits = seeker(typed)
-  const ranks: Match[][] = [[], [], [], []]
+  const words = typed.split(/\s+/)
+  const ranks: Match[][] = [[], [], [], [], [], []]
   for (const name of names) {
     const records = recordsOf(CO(), name)
     const sought = textsOf(name, records)
     for (const [at, record] of records.entries()) {
       const known = sought[at] ?? ''
       if (!fits(known) || only?.(record) === false) continue
-      const found = ranks[typed ? rankOf(known, typed) : 0]
+      const found = ranks[typed ? rankOf(known, typed, words) : 0]
       if (found && found.length < most) found.push({ name, record })
       if (!typed && found?.length === most) return found
     }
@@ -56,15 +57,22 @@ export function matches(names: readonly Name[], text: string, most = MOST, only?
   return ranks.flat().slice(0, most)
 }
 
-function rankOf(known: string, typed: string): number {
+/** "helmet 2" means the second helmet, and not one whose barcode has a 2 in it. */
+function rankOf(known: string, typed: string, words: readonly string[]): number {
   if (known.includes(`\n${typed}\n`)) return 0
   const name = known.slice(0, known.indexOf('\n', 1))
-  if (name.includes(`\n${typed}`) || name.includes(` ${typed}`)) return 1
-  return known.includes(`\n${typed}`) ? 2 : 3
+  if (name.startsWith(`\n${typed}`)) return 1
+  if (words.every(word => name.includes(`\n${word}`) || name.includes(` ${word}`))) return 2
+  if (known.includes(`\n${typed}`)) return 3
+  return words.every(word => name.includes(word)) ? 4 : 5
 }
+
+/** What the matches of a kind tell besides their names, where that isn't what else can be sought. */
+export const matchNotes = new Map<Name, (id: string) => string>()
 
 /** What tells a match from others with its name. */
 const noteOn = ({ name, record }: Match) =>
+  matchNotes.get(name)?.(record.id) ??
   (kindOf(name).tell ?? [])
     .flatMap(field => record[field] || [])
     .slice(0, 2)
@@ -97,6 +105,12 @@ const typeChoice = action('typeChoice', {}, (id: string, text: string, run: stri
   return A[run]?.(...([...args, ''] as never[]))
 })
 
+/** Some texts may find a record, and are as good without. */
+const typeText = action('typeText', {}, (id: string, text: string, run: string, ...args: unknown[]) => {
+  S.choosing = text ? { id, at: -1 } : undefined
+  return A[run]?.(...([...args, text] as never[]))
+})
+
 function closeChoice(id: string) {
   S.choosing = undefined
   delete S.typed?.[id]
@@ -124,11 +138,18 @@ const leaveChoice = action(
   },
 )
 
+/** A list is open for as long as the keys are in its field or on a match. */
+export function closeOthers(focused: Element) {
+  const { id } = S.choosing ?? {}
+  if (id && focused.closest('.choose')?.querySelector('input')?.id !== id) S.choosing = undefined
+}
+
 /** Answers whether the key did something here. */
 export function keyInChoice(id: string, key: string): boolean {
   const options = document.querySelectorAll<HTMLElement>(`#${CSS.escape(id)}-list [role="option"]`)
   const at = S.choosing?.id === id ? S.choosing.at : undefined
   if (key === 'ArrowDown' || key === 'ArrowUp') {
+    if (at !== undefined && !options.length) return false
     const next = (at ?? -1) + (key === 'ArrowDown' ? 1 : -1)
     perform(() => {
       S.choosing = { id, at: Math.min(Math.max(next, 0), Math.max(options.length - 1, 0)) }
@@ -155,23 +176,31 @@ export interface Choice {
   label?: string
   /** Whether a text that isn't in the list will do as well. */
   free?: boolean
+  /** Where a text goes that is typed here, as arguments of the action: it may find a record, and is as good without. */
+  text?: readonly unknown[]
   /** What else is told of each match. */
   note?: (record: string) => string
   /** What else the field hears of. */
   more?: Html
 }
 
+/** As many as the list shows, and whether there are more. */
+function firstMatches(of: readonly Name[], text: string, only: Choice['only']): [Match[], boolean] {
+  const found = matches(of, text, MOST + 1, only)
+  return [found.slice(0, MOST), found.length > MOST]
+}
+
 /** A search box that chooses a record. The action gets its id, and an empty text for none. */
 export function choose<Args extends unknown[]>(
-  { id, of, only, chosen, hint, label, free, note, more }: Choice,
+  { id, of, only, chosen, hint, label, free, text, note, more }: Choice,
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html {
-  const typed = unchosen(id)
+  const typed = text ? chosen : unchosen(id)
   const record = of.map(name => byId(recordsOf(CO(), name), chosen)).find(Boolean)
   const shown = typed ?? (record ? recordName(record) : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
-  const found = open ? matches(of, typed ?? '', MOST, only) : []
+  const [found, hasMore] = open ? firstMatches(of, typed ?? '', only) : [[]]
   const first = open && found[open.at]
   const options = found.map(
     (match, at) => html`
@@ -184,15 +213,16 @@ export function choose<Args extends unknown[]>(
     <div class="choose">
       <input id="${id}" class="search" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
-        ${typed && !found.length && !free && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
+        ${typed && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
-        ${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}
+        ${text ? onInput(typeText, id, VALUE, run.key, ...text) : html`${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}`}
         ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)} ${more}>
       ${
         open &&
         html`
           <ul class="over matches" id="${id}-list" role="listbox" popover="manual">
-            ${options}${typed && !found.length && html`<li class="muted">Nothing found</li>`}
+            ${options}${hasMore && html`<li class="muted">There are more: type on to find them</li>`}
+            ${typed && !text && !found.length && html`<li class="muted">Nothing found</li>`}
           </ul>`
       }
     </div>`

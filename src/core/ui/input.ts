@@ -23,6 +23,8 @@ export interface Input<Row> {
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
   of?: readonly Name[] | ((draft: Row) => readonly Name[])
   only?: Choice['only']
+  /** It holds a text, which finds such records as well. One that is chosen goes into this field. */
+  into?: keyof Row & string
   /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
   free?: true
   hint?: string
@@ -137,13 +139,14 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   { set, args, late, alone, aside, more: heard }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, only, free, hint, label, shown, suggested } = input
+  const { key, kind = 'text', options, of, only, into, free, hint, label, shown, suggested } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   if (of) {
-    const choice = { only, hint, label: name, free, more: heard }
+    const choice = { only, hint, label: name, free, text: into && [...args, key], more: heard }
     const kindsOf = (draft: Row) => (typeof of === 'function' ? of(draft) : of)
-    return (draft, id) => choose({ ...choice, id, of: kindsOf(draft), chosen: textIn(input, draft) }, set, ...args, key)
+    return (draft, id) =>
+      choose({ ...choice, id, of: kindsOf(draft), chosen: textIn(input, draft) }, set, ...args, into ?? key)
   }
   if (kind === 'checkbox') {
     const more = html`type="checkbox" ${named} ${onChange(set, ...args, key, CHECKED)}`

@@ -156,7 +156,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   function lookOf(field: LineField<Line>): Html {
     const { letters, room = 1 } = field
     const width = letters ? `width: calc(${letters} * var(--ch) + 20px)` : `flex: ${room}`
-    return html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && 'lead'}" style="${width}"`
+    return html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && !field.into && 'lead'}" style="${width}"`
   }
 
   function draw(): Html {
@@ -174,7 +174,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
         ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under" dir="auto">${draw(line)}</div>`)}</td>`)}
-        <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => when?.(line) !== false && drawn)}</td>
+        <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => (when?.(line) === false ? html`<i></i>` : drawn))}</td>
       </tr>`
     return html`
       <div class="tbl">

@@ -107,3 +107,15 @@ test('a number that is clicked on is replaced by what is typed, also where a dia
   await userEvent.keyboard('5')
   expect(note.draft().sum).toBe(10005)
 })
+
+test('what is typed into a field goes with it', async () => {
+  note.start({ name: '', text: '', day: '' })
+  render()
+  await userEvent.type(field('note-day'), '5/1')
+  const { draw } = frame
+  frame.draw = () => [html`<p id="other">${note.draft().day}</p>`]
+  render()
+  expect([field('other').textContent, note.draft().day]).toEqual(['', ''])
+  frame.draw = draw
+  render()
+})

@@ -29,25 +29,36 @@ let asked = 0
 /** Whose rights the page was drawn with. */
 let drawnFor: User | undefined
 
+/** A field that is drawn away while somebody types there is left, too. That is meant for nobody any more. */
+let isDrawing = false
+
 /** Each holds a part of the page. */
 const boxes = () => [...document.body.children].filter(child => child.matches('.part')) as HTMLElement[]
+
+function show(parts: readonly Html[]) {
+  isDrawing = true
+  try {
+    closeLeftDialogs()
+    keepFocus(() => {
+      if (boxes().length !== parts.length)
+        redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
+      for (const [i, box] of boxes().entries()) redraw(box, parts[i] ?? html``)
+    })
+  } finally {
+    isDrawing = false
+  }
+}
 
 /** Draws the whole page from the data. Runs by itself after every action. */
 export function render() {
   cancelAnimationFrame(asked)
   asked = 0
-  closeLeftDialogs()
   const card = gateCard()
   const user = currentUser()
   // Which buttons there are follows from his rights.
   if (user !== drawnFor) forgetShown()
   drawnFor = user
-  const parts = [...frame.draw(card), drawOver(card ? [] : openDialogs())]
-  keepFocus(() => {
-    if (boxes().length !== parts.length)
-      redraw(document.body, html`${parts.map(() => html`<div class="part" data-own></div>`)}`)
-    for (const [i, box] of boxes().entries()) redraw(box, parts[i] ?? html``)
-  })
+  show([...frame.draw(card), drawOver(card ? [] : openDialogs())])
   showDialogs()
   showWork()
   for (const step of drawnSteps) attempt(step)
@@ -148,7 +159,8 @@ export function listen() {
   for (const event of ['click', 'dblclick', 'change', 'input'] as const)
     document.addEventListener(event, happened => {
       const { target } = happened
-      if (!(target instanceof Element) || (happened instanceof MouseEvent && isStray(happened, target))) return
+      if (isDrawing || !(target instanceof Element)) return
+      if (happened instanceof MouseEvent && isStray(happened, target)) return
       if (event === 'input' || event === 'change') touch(target)
       // What was sought is no loss.
       if (event === 'input' && !target.matches('[type=search]')) touchDialog(target.closest('dialog')?.id ?? '')

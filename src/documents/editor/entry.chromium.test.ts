@@ -94,6 +94,17 @@ test('Ctrl+S saves what was typed last', async () => {
   expect(CO().docs.map(({ lines }) => lines.map(({ itemId, price }) => [itemId, price]))).toEqual([[['drill', 560]]])
 })
 
+test('a description finds the same items as the field beside it', async () => {
+  document.querySelector<HTMLElement>('.lines [id$="-desc"]')?.focus()
+  await type('k-1{ArrowDown}{ArrowDown}{Enter}')
+  expect([written(), place()]).toEqual([[['kit', 'Starter kit', 1, 90]], [0, 'qty']])
+  await type('{Enter}{Tab}k-1{Enter}')
+  expect([written()?.[1], place()]).toEqual([
+    ['', 'k-1', 1, 0],
+    [1, 'qty'],
+  ])
+})
+
 test('in a small window, quantity, price and discount of each line stay in sight', async () => {
   await page.viewport(900, 600)
   const warehouses = [
@@ -105,7 +116,7 @@ test('in a small window, quantity, price and discount of each line stay in sight
   const table = document.querySelector('.tbl:has(> .lines)') as HTMLElement
   await vi.waitFor(() => expect(table.clientWidth).toBeGreaterThan(0))
   expect(table.scrollWidth).toBe(table.clientWidth)
-  const fields = [...table.querySelectorAll('td > :is(input, select)')].map(({ id }) => id.split('-')[2])
-  expect(fields).toEqual(['desc', 'qty', 'price', 'disc', 'tax'])
+  const fields = [...table.querySelectorAll('td :is(input, select):not(.under *)')].map(({ id }) => id.split('-')[2])
+  expect(fields).toEqual(['itemId', 'desc', 'qty', 'price', 'disc', 'tax'])
   await page.viewport(1440, 900)
 })

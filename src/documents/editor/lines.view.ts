@@ -1,17 +1,15 @@
 import { html } from '../../core/html'
-import { recordName } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import { type DocLine, lineAmount } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
-import { matches } from '../../core/ui/choose'
 import { toast } from '../../core/ui/dialogs'
 import { type LineField, lines } from '../../core/ui/lines'
 import type { RowAction } from '../../core/ui/list/table'
 import { choicesOf } from '../../core/ui/options'
-import { CO, F, fdate, S, SET } from '../../core/ui/state'
+import { CO, F, fdate, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../adding'
@@ -26,13 +24,6 @@ declare module '../../core/settings' {
     /** What else lines have. */
     lineInfo2?: string
     lineInfo3?: string
-  }
-}
-
-declare module '../../core/ui/state' {
-  interface ScreenState {
-    /** The line whose description is being typed. */
-    described?: DocLine
   }
 }
 
@@ -57,16 +48,9 @@ function chooseItem(line: DocLine) {
 
 /** The name of an item, written as a description, means the item. */
 function nameItem(line: DocLine) {
-  S.described = undefined
   const item = itemNamed(CO(), line.desc)
   if (item && item.id !== line.itemId) itemToLine(CO(), getD(), line, item)
 }
-
-/** Only where somebody types: to seek for every line takes long. */
-const offeredNames = (line: DocLine) =>
-  line === S.described
-    ? matches(['items'], line.desc ?? '').map(({ record }) => [recordName(record), String(record.code ?? '')] as const)
-    : []
 
 const offeredBatches = (line: DocLine) =>
   batchList(CO(), line.itemId ?? '', whOf(line)).map(
@@ -123,10 +107,8 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Description / spec',
     hint: 'Type or pick an item',
     room: 2,
-    suggested: offeredNames,
-    changed: line => {
-      S.described = line
-    },
+    of: ['items'],
+    into: 'itemId',
     left: nameItem,
     next: () => 'qty',
   },
