@@ -10,6 +10,7 @@ import { sampleCo } from '../core/sample/sample'
 import type { Settings } from '../core/settings'
 import { stockSummary } from '../core/stock/costing'
 import { lineBase } from '../core/trade/documents'
+import { baseTotalOf, isOpen, paidOf } from '../core/trade/figures'
 import { custBalance, receivable, suppBalance } from '../core/trade/parties'
 import { turnover } from '../core/trade/turnover'
 import { num } from '../core/values'
@@ -128,6 +129,7 @@ test('after any change, the books are those of a company that is seen for the fi
       journal(each),
       [...balances(each)].sort(),
       turnover(each, { from: '2025-01-01', to: '2025-06-15' }),
+      each.docs.map(doc => [isOpen(each, doc), paidOf(each, doc), baseTotalOf(each, doc)]),
     ])
     if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `change ${i}, in ${name}`).toEqual(anew)
   }

@@ -1,7 +1,7 @@
 import { addMonths, MONTHS, today } from '../core/dates'
 import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
-import { type Sheet, xlsxBlob } from '../core/output/sheets'
+import { xlsxBlob } from '../core/output/sheets'
 import {
   type Expense,
   expAmount,
@@ -110,7 +110,7 @@ const expenses = list<Expense>({
 const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async () => {
   const company = CO()
   const round = (amount: number) => moneyRound(amount, curDec(company))
-  const rows = company.expenses.flatMap(expense =>
+  const rowsOf = (expense: Expense) =>
     expense.lines.map((line, at) => {
       const { date, number, payee, category, ref, desc } = expense
       const sums = [
@@ -123,14 +123,16 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
         ...[expQty(line), num(line.price), num(line.tax), round(expAmount(line) * (1 + num(line.tax) / 100))],
         ...(at ? [] : sums),
       ]
-    }),
-  )
+    })
   const head = [
     ...['Date', 'No.', 'Paid to', 'Category', 'Bill no.', 'Description', 'Item'],
     ...['Qty', 'Price', 'Tax %', 'Line total', 'Expense total', 'Paid', 'Status'],
   ]
-  const sheet: Sheet = ['Expenses', [head, ...rows]]
-  await saveFile('expenses.xlsx', await xlsxBlob([sheet]))
+  function* rows() {
+    yield head
+    for (const expense of company.expenses) yield* rowsOf(expense)
+  }
+  await saveFile('expenses.xlsx', await xlsxBlob([['Expenses', rows()]]))
 })
 
 /** What was spent in each of the last six months. */
