@@ -99,7 +99,7 @@ function drawActivity({ doc, expense }: Activity) {
   if (doc)
     return html`
       <li>
-        ${tPill(doc.type)}<span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))} · ${doc.partyName}</span>
+        ${tPill(doc.type)}<span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}</span>
         ${hasPrices(doc) && html`<b class="n">${amountIn(doc, totalsOf(CO(), doc).total)}</b>`}
       </li>`
   if (!expense) return html``

@@ -106,14 +106,14 @@ function drawDue(due: string): Html {
 
 const drawOverdue = (doc: Doc) => html`
   <li>
-    <span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))} · ${doc.partyName}<br>${drawDue(doc.due ?? '')}</span>
+    <span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}<br>${drawDue(doc.due ?? '')}</span>
     <b class="n">${amountIn(doc, balanceOf(CO(), doc))}</b>
     <button class="btn low" ${onClick(payModal, doc.id)}>Pay</button>
   </li>`
 
 const drawPayable = ({ number, name, due, left, docId, expId }: Payable) => html`
   <li>
-    <span dir="auto" title="${name}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))} · ${name}<br>${drawDue(due)}</span>
+    <span dir="auto" title="${name}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))}${name && ` · ${name}`}<br>${drawDue(due)}</span>
     <b class="n">${plain(CO(), left)}</b>
   </li>`
 
