@@ -39,7 +39,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const total = () => page.locator('.totals dd.total').innerText()
 
-  await button('Sales').click()
+  await page.getByTitle('Sales', { exact: true }).click()
   await button('+ New document').click()
   await page.locator('dialog').getByText('Quotation').click()
   await page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')
