@@ -26,7 +26,7 @@ import {
   storeExpense,
 } from './expenses'
 import { expenseItem } from './openitems'
-import { accountOptions, payForm, payItem, readPayment } from './payment.view'
+import { accountOptions, agrees, payForm, payItem, readPayment } from './payment.view'
 
 interface ExpenseDraft extends Expense {
   /** Whether it is paid as it is saved. */
@@ -207,7 +207,7 @@ export function openExpense(expense: Expense) {
   openModal(began ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
     key: 'expense',
     wide: true,
-    footer: mainButton('Save expense', html`title="Ctrl+S" ${onClick(saveExp)}`),
+    footer: mainButton('Save expense', onClick(saveExp)),
   })
 }
 
@@ -226,8 +226,10 @@ export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id:
     deleteExpense(company, id)
 })
 
-const saveExpPay = action('saveExpPay', { view: 'exp', edit: 'pay' }, (id: string) => {
+const saveExpPay = action('saveExpPay', { view: 'exp', edit: 'pay' }, async (id: string) => {
   const { entry, options } = readPayment()
+  const expense = byId(CO().expenses, id)
+  if (expense && !(await agrees(expenseItem(CO(), expense), entry, options))) return
   const held = payExpense(CO(), id, entry, options)
   closeModal(true)
   toast(held ?? 'Paid', 'ok')

@@ -12,9 +12,18 @@ import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
 import { gid, num } from '../core/values'
 import { defaultTaxRate } from '../documents/lines'
-import { itemFromAccount } from './onaccount'
+import { itemFromAccount, partyWith, payerOf } from './onaccount'
 import { expenseItem } from './openitems'
-import { newEntry, type PayEntry, type PayOptions, payBoth, paymentFor, storePayments } from './payments'
+import {
+  advanceFor,
+  excess,
+  newEntry,
+  type PayEntry,
+  type PayOptions,
+  payBoth,
+  paymentFor,
+  storePayments,
+} from './payments'
 
 export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
   desc: '',
@@ -98,8 +107,15 @@ export function payExpense(company: Company, id: string, entry: PayEntry, option
   if (!expense) throw new Refusal('Expense not found')
   const account = itemFromAccount(company, expenseItem(company, expense), Boolean(options.fromAccount))
   return payBoth(company, account, entry, () => {
-    const payment = paymentFor(entry, { expId: id, amount: num(entry.amount) })
-    return storePayments(company, [payment], { action: 'Payment', amount: money(company, entry.amount) })
+    const payer = payerOf(account.item)
+    // What is more than is open stays with a supplier.
+    const advance = partyWith(company, payer) ? excess(company, account.item, entry.amount) : 0
+    const amount = num(entry.amount) - advance
+    const payments = [
+      ...(amount ? [paymentFor(entry, { expId: id, amount })] : []),
+      ...(advance ? [advanceFor(entry, payer, advance)] : []),
+    ]
+    return storePayments(company, payments, { action: 'Payment', amount: money(company, entry.amount) })
   })
 }
 

@@ -218,7 +218,7 @@ export function install() {
   VIEWS.exp = () => ({
     fill: true,
     acts: [
-      { label: '+ Add expense', look: 'pri', title: 'Alt+E', on: onClick(expModal) },
+      { label: '+ Add expense', look: 'pri', keys: 'Alt+E', on: onClick(expModal) },
       ...fileActs('expenses', onClick(exportExp)),
     ],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,

@@ -3,8 +3,8 @@ import type { Company } from '../core/company'
 import { today } from '../core/dates'
 import { demandOpen } from '../core/lock'
 import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
-import { allBy, put } from '../core/records'
-import { isPayable, isSale, type Side } from '../core/trade/doctypes'
+import { allBy, byId, put } from '../core/records'
+import { isPayable, isSale, partyList, type Side } from '../core/trade/doctypes'
 import { type Doc, rate } from '../core/trade/documents'
 import { freeOnAccount, onAccount } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
@@ -105,7 +105,10 @@ export const payerOf = ({ doc, expense }: OpenItem): PartyKey => ({
   partyId: (doc ? doc.partyId : expense?.supplierId) ?? '',
 })
 
-/** The same for one item alone. */
+/** Who that is; nobody where the party isn't in the list. */
+export const partyWith = (company: Company, { side, partyId }: PartyKey) => byId(company[partyList(side)], partyId)
+
+/** What comes of paying one item alone. */
 export function itemFromAccount(company: Company, item: OpenItem, isWanted = true) {
   const isDue = !item.doc || isPayable(item.doc)
   const account = fromAccount(company, payerOf(item), [item], isWanted && isDue)

@@ -1,8 +1,7 @@
 import { html } from '../core/html'
 import { curDec, isOwed, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
-import { isPayable, isSale } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
+import { isSale } from '../core/trade/doctypes'
 import { docBalance } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
@@ -11,8 +10,7 @@ import { choicesOf, named } from '../core/ui/options'
 import { CO, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { getD, viewing } from '../documents/access.view'
-import { partyOf } from '../documents/parties'
-import { itemFromAccount } from './onaccount'
+import { itemFromAccount, partyWith, payerOf } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
 import {
   accountFor,
@@ -129,13 +127,14 @@ export function readPayment(): { entry: PayEntry; options: PayOptions } {
 }
 
 /** Whether the user wants to save more than is open. */
-function agrees(doc: Doc, { amount }: PayEntry, { fromAccount }: PayOptions): boolean | Promise<boolean> {
-  const { item } = itemFromAccount(CO(), docItem(CO(), doc), fromAccount)
-  const over = isPayable(doc) && excess(CO(), item, amount)
+export function agrees(of: OpenItem, { amount }: PayEntry, { fromAccount }: PayOptions): boolean | Promise<boolean> {
+  const { doc, expense } = of
+  const over = excess(CO(), itemFromAccount(CO(), of, fromAccount).item, amount)
   if (!over) return true
-  const more = `${money(over, doc.cur)} more than is open of ${doc.number}.`
-  return partyOf(CO(), doc)
-    ? askConfirm(`${more} Keep that on account of ${doc.partyName}?`, 'Keep on account')
+  const more = `${money(over, doc?.cur)} more than is open of ${(doc ?? expense)?.number}.`
+  const party = partyWith(CO(), payerOf(of))
+  return party
+    ? askConfirm(`${more} Keep that on account of ${party.name}?`, 'Keep on account')
     : askConfirm(`${more} Save it all the same?`, 'Save anyway')
 }
 
@@ -144,7 +143,7 @@ const savePay = action(
   (id: string) => ({ ...viewing(id), edit: 'pay' }),
   async (id: string) => {
     const { entry, options } = readPayment()
-    if (!(await agrees(getD(id), entry, options))) return
+    if (!(await agrees(docItem(CO(), getD(id)), entry, options))) return
     const doc = getD(id)
     const held = payDocument(CO(), doc, entry, options)
     closeModal(true)

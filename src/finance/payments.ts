@@ -13,9 +13,8 @@ import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import { docBalance, type Payment } from '../core/trade/payments'
 import { type Figure, gid, num } from '../core/values'
-import { partyOf } from '../documents/parties'
 import { counterpart, isNote } from './crediting'
-import { type FromAccount, itemFromAccount, type PartyKey, payerOf, storeFromAccount } from './onaccount'
+import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
 
@@ -136,7 +135,7 @@ export function payDocument(
     const over = excess(company, account.item, entry.amount)
     if (over && isNote(doc))
       throw new Refusal(`Only ${money(company, docBalance(company, doc), doc.cur)} is left of it`)
-    const advance = isPayable(doc) && partyOf(company, doc) ? over : 0
+    const advance = isPayable(doc) && partyWith(company, payerOf(account.item)) ? over : 0
     const paid = num(entry.amount) - advance
     const { balance } = account.item
     const isOther = isForeign(company, doc.cur)

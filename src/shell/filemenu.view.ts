@@ -102,7 +102,7 @@ export function install() {
     ['smaller', 'Zoom out', 'Ctrl −'],
     ['actualSize', 'Actual size', 'Ctrl 0'],
     ['fullScreen', 'Toggle full screen', 'F11'],
-    ['developerTools', 'Toggle developer tools', 'F12'],
+    ['developerTools', 'Toggle developer tools', undefined],
   ] as const
   VIEW_MENU.push(
     { key: 'reload', label: 'Reload', on: onClick(reload), keys: 'Ctrl R', always: true },

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../core/company'
 import { html } from '../core/html'
 import { openStore, storeWith } from '../core/store'
-import { action, onClick, onEnter, VALUE } from '../core/ui/actions'
+import { action, byKeys, onClick, onEnter, VALUE } from '../core/ui/actions'
 import { closeAllModals, openDialogs, openModal } from '../core/ui/dialogs'
 import { frame, gates, listen, render } from '../core/ui/page'
 import * as keys from './keys.view'
@@ -89,4 +89,24 @@ test('while a card stands before everything else, only its own keys work', () =>
   press('d', 'body', { altKey: true, code: 'KeyD' })
   press('Enter', '#password')
   expect(heard.mock.calls).toEqual([['login']])
+})
+
+test('Ctrl+F goes to the search box; Ctrl+P and other keys press the button in front that tells them', () => {
+  frame.draw = () => [
+    html`
+      <main id="main">
+        <input type="search" id="seek"><button ${byKeys('Ctrl+P', 'All of it')} ${onClick(tell, 'print')}></button>
+      </main>`,
+  ]
+  render()
+  expect(press('f', 'body', { ctrlKey: true })).toBe(false)
+  expect(document.activeElement?.id).toBe('seek')
+  press('p', 'body', { ctrlKey: true })
+  openModal('Invoice', () => html`<button ${byKeys('Alt+Y')} ${onClick(tell, 'yes')}></button>`)
+  render()
+  press('y', 'body', { altKey: true })
+  // What lies behind isn't printed, and the browser doesn't print the window.
+  expect(press('p', 'body', { ctrlKey: true })).toBe(false)
+  expect(heard.mock.calls.flat()).toEqual(['print', 'yes'])
+  expect(document.querySelector('#main button')?.getAttribute('title')).toBe('All of it (Ctrl+P)')
 })

@@ -1,5 +1,7 @@
+import { Refusal } from '../core/access/access'
 import { keysOf } from '../core/keys'
 import { listenToArrows } from '../core/ui/arrows'
+import { enter } from '../core/ui/cells'
 import { openDialogs } from '../core/ui/dialogs'
 import { keepFocus } from '../core/ui/focus'
 import { gateCard, leaveFront, perform, trigger } from '../core/ui/page'
@@ -21,7 +23,20 @@ const yesButton = (target: Element) =>
 
 const isField = (target: Element) => target.matches('dialog input') && !target.closest('.lines')
 
-const searchBox = () => document.querySelector<HTMLElement>('#main [type="search"]')
+/** The dialog in front, or else the screen. */
+const front = () => [...document.querySelectorAll('dialog')].at(-1) ?? document.querySelector('#main')
+
+const searchBox = () => front()?.querySelector<HTMLElement>('[type="search"]')
+
+/** The button that tells these keys. Whoever may not press it doesn't see it. */
+const buttonBy = (keys: string) =>
+  front()?.querySelector<HTMLElement>(`[data-keys="${CSS.escape(keys)}"]:not([hidden])`)
+
+function print() {
+  const button = buttonBy('Ctrl+P')
+  if (!button) throw new Refusal('There is nothing to print here')
+  button.click()
+}
 
 /** The first that fits is run. */
 export const SHORTCUTS: Shortcut[] = [
@@ -39,6 +54,9 @@ export const SHORTCUTS: Shortcut[] = [
     when: target => target.matches('.day'),
     run: day => (day.nextElementSibling as HTMLInputElement).showPicker(),
   },
+  // The browser would print the window, or search in the part of a list that is drawn.
+  { keys: 'Ctrl+P', when: () => true, run: print },
+  { keys: 'Ctrl+F', when: () => Boolean(searchBox()), run: () => enter(searchBox()) },
   { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 
@@ -47,7 +65,8 @@ function press(keys: string, target: Element): boolean {
   if (keys === 'Enter' && trigger('enter', target)) return true
   const typed = keys.length === 1 && target.closest('input, textarea, select, [contenteditable]')
   if (typed || gateCard()) return false
-  const found = SHORTCUTS.find(({ keys: wanted, when = noDialog }) => wanted === keys && when(target))
+  const button: Shortcut = { keys, when: () => buttonBy(keys) !== null, run: () => buttonBy(keys)?.click() }
+  const found = [...SHORTCUTS, button].find(({ keys: wanted, when = noDialog }) => wanted === keys && when(target))
   if (!found) return false
   // As a click on a button does: what follows when the field is left comes before it.
   if (target instanceof HTMLElement) keepFocus(() => target.blur())

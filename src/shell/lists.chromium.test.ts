@@ -79,6 +79,19 @@ test('a list works by keys alone', async () => {
   expect(all('dialog h2')[0]?.textContent).toBe('Edit customer')
 })
 
+test('a new document is chosen by its letter and the arrows', async () => {
+  show('sales')
+  all('.band .btn')[0]?.click()
+  await userEvent.keyboard('c')
+  expect(document.activeElement?.textContent).toContain('Credit Note')
+  const { top, left } = document.activeElement?.getBoundingClientRect() ?? {}
+  await userEvent.keyboard('{ArrowUp}')
+  expect(document.activeElement?.getBoundingClientRect().left).toBe(left)
+  expect(document.activeElement?.getBoundingClientRect().top).toBeLessThan(Number(top))
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(S.draft?.type).toBe('CN')
+})
+
 test('every key in the search box is answered at once, with 50,000 customers as well', async () => {
   const company = tradingCompany(5000)
   const many = Array.from({ length: 50_000 }, (_, i) => ({ id: `x${i}`, name: `Customer ${i}`, openBal: i }))

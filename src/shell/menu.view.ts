@@ -50,6 +50,8 @@ export interface Act {
   on: Html
   look?: 'pri' | 'quiet'
   title?: string
+  /** The keys that press it while it is in sight. */
+  keys?: string
 }
 
 export const VIEWS: Record<string, () => ScreenView> = {}

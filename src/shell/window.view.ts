@@ -4,7 +4,7 @@ import { APP_NAME } from '../core/features'
 import { Html, html } from '../core/html'
 import { saveState, saveStateChanged } from '../core/saving/state'
 import { ST } from '../core/store'
-import { action, onChange, onClick, VALUE } from '../core/ui/actions'
+import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
@@ -99,8 +99,11 @@ const drawSide = () => html`
     ${drawSaved()}
   </aside>`
 
-const drawAct = (act: Act | Html) =>
-  act instanceof Html ? act : html`<button class="btn ${act.look}" title="${act.title}" ${act.on}>${act.label}</button>`
+function drawAct(act: Act | Html) {
+  if (act instanceof Html) return act
+  const { label, on, look, title, keys } = act
+  return html`<button class="btn ${look}" ${keys ? byKeys(keys, title) : html`title="${title}"`} ${on}>${label}</button>`
+}
 
 /** A screen that fails leaves the menu and all others in use. */
 function currentScreen(): ScreenView {

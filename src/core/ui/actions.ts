@@ -63,6 +63,10 @@ class Click extends Html {
 export const onClick = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
   new Click(run as unknown as Action, args)
 
+/** Tells the keys that press a button, and what else there is to say of it. They work wherever it is in front. */
+export const byKeys = (keys: string, title = '') =>
+  html`data-keys="${keys}" title="${title ? `${title} (${keys})` : keys}"`
+
 /** Whether the user may do what a click does, in the row of a record if that counts. */
 export const mayClick = (on: Html, row: unknown = ROW) =>
   !(on instanceof Click) || !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))

@@ -44,6 +44,23 @@ function move(from: HTMLElement, key: string): boolean {
   return true
 }
 
+/** Among the tiles of a dialog, arrows lead to those around, and a letter to the next one that begins with it. */
+function stroll(from: HTMLElement, key: string): boolean {
+  const tiles = [...(from.closest('dialog')?.querySelectorAll<HTMLElement>('.types .btn') ?? [])]
+  const at = tiles.indexOf(from)
+  if (at < 0 && !from.matches('dialog')) return false
+  const across = tiles.filter(({ offsetTop }) => offsetTop === tiles[0]?.offsetTop).length
+  const isSame = ({ textContent }: HTMLElement) => textContent.trim().toLowerCase().startsWith(key.toLowerCase())
+  const steps = { ArrowDown: across, ArrowUp: -across }[key] ?? (isForward(key) ? 1 : -1)
+  const next =
+    key.length === 1
+      ? [...tiles.slice(at + 1), ...tiles].find(isSame)
+      : key.startsWith('Arrow') && tiles[at < 0 ? 0 : at + steps]
+  if (!next) return false
+  next.focus()
+  return true
+}
+
 /** Answers whether the key did something. */
 function press(target: HTMLElement, key: string): boolean {
   // On a line, the arrows go to other lines until the list of matches is open.
@@ -52,7 +69,7 @@ function press(target: HTMLElement, key: string): boolean {
     // What was chosen leads on. In a dialog, Enter would press its button, unless the field says where it leads.
     return key !== 'Enter' || keyInCell(target, key) || target.matches('dialog :not([data-onenter])')
   }
-  if (keyInCell(target, key)) return true
+  if (keyInCell(target, key) || stroll(target, key)) return true
   if (/^Arrow(Up|Down)$/.test(key)) return move(target, key)
   return /^Arrow(Left|Right)$/.test(key) && (turn(target, key) || walk(target, key))
 }

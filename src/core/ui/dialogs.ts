@@ -123,7 +123,7 @@ export const cancelButton = (label = 'Cancel') => html`<button class="btn" ${onC
 
 /** The footer of a dialog that does one thing, or nothing. */
 export const mainButton = (label: string, on: Html) => () =>
-  html`${cancelButton()}<button class="btn pri" ${on}>${label}</button>`
+  html`${cancelButton()}<button class="btn pri" title="Ctrl+S" ${on}>${label}</button>`
 
 const RED = '#c8102e'
 

@@ -141,7 +141,7 @@ export function install() {
       color: T[doc.type]?.c,
       stay: true,
       acts: [
-        !closed && { label: 'Save & preview', look: 'pri', title: 'Ctrl+S', on: onClick(saveDoc, true) },
+        !closed && { label: 'Save & preview', look: 'pri', keys: 'Ctrl+S', on: onClick(saveDoc, true) },
         !closed && { label: 'Save', on: onClick(saveDoc) },
         !closed &&
           mayStayDraft && {
@@ -150,7 +150,7 @@ export function install() {
             on: onClick(saveDraftDoc),
           },
         { label: 'Preview', on: onClick(previewDraft) },
-        { label: 'Print', on: onClick(docPrint) },
+        { label: 'Print', keys: 'Ctrl+P', on: onClick(docPrint) },
         { label: 'PDF', on: onClick(docPDF) },
         { label: 'More options ▾', on: html`popovertarget="more"` },
         drawOptions(doc),
@@ -163,7 +163,6 @@ export function install() {
   }
   SHORTCUTS.push(
     { keys: 'Enter', when: isHeaderField, run: goToLines },
-    { keys: 'Ctrl+S', when: () => S.view === 'edit' && !openDialogs().length, run: () => saveDoc(true) },
     { keys: 'Alt+N', run: () => newDoc(defSale(CO())) },
     { keys: 'Alt+P', run: () => newDoc('PB') },
   )

@@ -22,6 +22,7 @@ import { NAV, VIEWS } from '../../shell/menu.view'
 import { convertModal, dupDoc } from '../copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
+import { defSale } from '../making'
 import { docRows } from '../output/docsheet'
 import { preview } from '../output/preview.view'
 import { docPrint } from '../output/print.view'
@@ -131,11 +132,16 @@ export const docs = list<Doc>({
   files: false,
 })
 
+/** Where no dialog is open, some types have keys of their own. */
+function drawNewTypes(side: Side) {
+  const keys: Record<string, string> = { [defSale(CO())]: 'Alt+N', PB: 'Alt+P' }
+  return drawTypes(typesOf(side), type => html`title="${keys[type]}" ${onClick(newDoc, type)}`)
+}
+
 const newDocPick = action(
   'newDocPick',
   (side: Side) => ({ edit: side }),
-  (side: Side) =>
-    openModal('New document', () => drawTypes(typesOf(side), type => onClick(newDoc, type)), { nofocus: true }),
+  (side: Side) => openModal('New document', () => drawNewTypes(side), { nofocus: true }),
 )
 
 const exportDocList = action(

@@ -2,7 +2,7 @@ import { type Html, html } from '../../core/html'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, heldAs, live } from '../../core/trade/documents'
 import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
-import { action, onClick } from '../../core/ui/actions'
+import { action, byKeys, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { openModal } from '../../core/ui/dialogs'
 import { preview as drawPreview } from '../../core/ui/output/preview'
@@ -93,7 +93,7 @@ function drawButtons(id: string, doc: Doc): Html {
     ${draw('btn', false)}
     <button class="btn" popovertarget="pv-more">More ▾</button>
     <div class="menu" id="pv-more" popover>${draw('', true)}</div>
-    <button class="btn" ${onClick(docPrint, id)}>Print</button>
+    <button class="btn" ${byKeys('Ctrl+P')} ${onClick(docPrint, id)}>Print</button>
     <button class="btn pri" ${onClick(docPDF, id)}>Download PDF</button>`
 }
 

@@ -36,11 +36,13 @@ export async function saveSheet<Row>(title: string, { columns, rows }: Found<Row
   await saveFile(`${safeName(title)}_${today()}.xlsx`, sheet)
 }
 
+type Note = Html | string | false | undefined
+
 /** What isn't a name stands in one line. */
 const lookOf = <Row>(column: Column<Row>) =>
   isName(column) ? html`dir="auto"` : html`class="${isFigure(column) ? 'n' : 'whole'}"`
 
-function paper<Row>(title: string, { columns, rows, sum }: Found<Row>): Html {
+function paper<Row>(title: string, { columns, rows, sum }: Found<Row>, notes: readonly Note[]): Html {
   const heads = columns.map(column => html`<th ${lookOf(column)}>${wordsOf(column.label)}</th>`)
   const looks = columns.map(lookOf)
   const drawRow = (texts: readonly string[]) =>
@@ -49,6 +51,7 @@ function paper<Row>(title: string, { columns, rows, sum }: Found<Row>): Html {
   return html`
     <h1>${title}</h1>
     <p>${SET().name} · ${fdate(today())}</p>
+    ${notes.map(note => note && html`<p>${note}</p>`)}
     <table>
       <thead><tr>${heads}</tr></thead>
       <tbody>${rows.map(row => drawRow(columns.map(column => textIn(column, row))))}</tbody>
@@ -59,9 +62,10 @@ function paper<Row>(title: string, { columns, rows, sum }: Found<Row>): Html {
 /** Every thousand takes the browser about a second, and thirty sheets of paper. */
 const MANY = 5000
 
-export async function printRows<Row>(title: string, found: Found<Row>) {
+/** The notes tell what the user limited the list to, and what it comes to. */
+export async function printRows<Row>(title: string, found: Found<Row>, ...notes: Note[]) {
   const question = `Print all ${qfmt(CO(), found.rows.length)} rows? You can also search first, and print what you find.`
   if (found.rows.length > MANY && !(await askConfirm(question, 'Print all'))) return
   const columns = found.columns.filter(({ hidden }) => !hidden)
-  await printHTML(paper(title, { ...found, columns }), title, { landscape: true })
+  await printHTML(paper(title, { ...found, columns }, notes), title, { landscape: true })
 }

@@ -2,7 +2,7 @@ import { type Html, html } from '../../html'
 import { qfmt } from '../../money/money'
 import { onChange, onClick, VALUE } from '../actions'
 import { dayField } from '../day'
-import { CO } from '../state'
+import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
 
@@ -49,6 +49,18 @@ export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): 
     const named = choices.map(([value, name]) => [value, value ? name : `${filter.label}: ${name}`] as const)
     return { ...filter, chips: undefined, choices: named, chosen }
   })
+
+/** What somebody limits a list to, in words. */
+export const limitsOf = <Row>(filters: readonly OpenFilter<Row>[], sought: string): string =>
+  [
+    sought.trim() && `Search: ${sought.trim()}`,
+    ...filters.map(({ label, choices, date, chosen }) => {
+      const name = date ? fdate(chosen) : choices.find(([value]) => value === chosen)?.[1]
+      return chosen && `${label}: ${name}`
+    }),
+  ]
+    .filter(Boolean)
+    .join(' · ')
 
 /** Limits the search to one column, where some offer it. */
 export function seekBy<Row>(columns: readonly Column<Row>[]): Filter<Row>[] {

@@ -201,10 +201,17 @@ test('a spreadsheet holds what was found: numbers, dates, and codes with their z
   ])
 })
 
-test('what was found is printed with its sums; before thousands of pages somebody has to agree', async () => {
+test('what was found is printed with its filter and sums; before thousands of pages somebody has to agree', async () => {
   const print = vi.mocked(printHTML)
+  pick('from', '2025-12-31')
+  seek('a')
   await press('Print')
-  const paper = new DOMParser().parseFromString(print.mock.lastCall?.[0].text ?? '', 'text/html')
+  const printed = () => new DOMParser().parseFromString(print.mock.lastCall?.[0].text ?? '', 'text/html')
+  expect(printed().querySelector('p + p')?.textContent).toBe('Search: a · From: 31 Dec 2025')
+  await press('Clear')
+  await press('Print')
+  const paper = printed()
+  expect(paper.querySelectorAll('p')).toHaveLength(1)
   const rows = [...paper.querySelectorAll('tr')].map(({ cells }) => [...cells].map(cell => cell.textContent).join('|'))
   expect([rows[0], rows[1], rows.at(-1)]).toEqual([
     'Name|Code|Since|They owe',
@@ -217,7 +224,7 @@ test('what was found is printed with its sums; before thousands of pages somebod
   await press('Print')
   expect(openDialogs()).toHaveLength(1)
   closeModal()
-  expect(print).toHaveBeenCalledTimes(1)
+  expect(print).toHaveBeenCalledTimes(2)
 })
 
 const offered = () => all('#parties-menu button').map(({ textContent }) => textContent?.trim())

@@ -3,12 +3,12 @@ import type { Right } from '../../access/roles'
 import { type Html, html } from '../../html'
 import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
-import { action, onClick, onEnd, onInput, VALUE } from '../actions'
+import { action, byKeys, onClick, onEnd, onInput, VALUE } from '../actions'
 import { attempt } from '../attempt'
 import { CO, wordsOf } from '../state'
 import { type Column, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
-import { drawFilter, type Filter, type OpenFilter, openFilters, seekBy } from './filters'
+import { drawFilter, type Filter, limitsOf, type OpenFilter, openFilters, seekBy } from './filters'
 import { rowFinder } from './rows'
 import { firstOrders, firstRows, listClear, listMore, listSeek, type Order, stateOf } from './state'
 import { drawMenu, drawTable, isNarrow, type RowAction } from './table'
@@ -84,7 +84,11 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     return { columns: seen, filters: open, ...find(seen, open, stateOf(key)) }
   }
   const view = made.view ?? (of && writing(of).edit)
-  lists.set(key, { view, excel: () => saveSheet(title, look()), print: () => printRows(title, look()) })
+  function print() {
+    const found = look()
+    return printRows(title, found, limitsOf(found.filters, stateOf(key).sought), drawSummary(found.rows, found.all))
+  }
+  lists.set(key, { view, excel: () => saveSheet(title, look()), print })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
@@ -103,7 +107,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const files = html`
       <span class="push row">
         <button class="btn" ${onClick(listExcel, key)}>Excel</button>
-        <button class="btn" ${onClick(listPrint, key)}>Print</button>
+        <button class="btn" ${byKeys('Ctrl+P')} ${onClick(listPrint, key)}>Print</button>
       </span>`
     const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips }) => !chips)]
     const isLong = all.length > 1
