@@ -20,7 +20,6 @@ import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
-import * as company from './shell/company.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
 import * as copies from './shell/data/copies.view'
@@ -29,6 +28,11 @@ import * as encryption from './shell/data/encryption.view'
 import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
 import * as records from './shell/records.view'
+import * as companies from './shell/settings/companies.view'
+import * as company from './shell/settings/company.view'
+import * as features from './shell/settings/features.view'
+import * as numbering from './shell/settings/numbering.view'
+import * as region from './shell/settings/region.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
@@ -38,7 +42,8 @@ import * as extraTaxCards from './tax/extrataxes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
-  ...[window, keys, signin, records, bin, settings, company, users],
+  ...[window, keys, signin, records, bin, settings, users],
+  ...[company, features, region, numbering, companies],
   ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
   ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
   ...[parties, salespersons, items, stockEntries, stock],

@@ -39,6 +39,10 @@ export function remove(company: Company, name: Name, ...ids: string[]) {
   change(company, { [name]: list })
 }
 
+/** Puts other lists in the place of a company's own. */
+export const replaceLists = (company: Company, lists: { [N in Name]?: readonly Collections[N][] }) =>
+  change(company, freeze(structuredClone(lists)))
+
 export const choose = (company: Company, settings: Partial<Settings>) =>
   change(company, { settings: freeze({ ...company.settings, ...settings }) })
 

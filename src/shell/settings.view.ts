@@ -50,17 +50,22 @@ export const SET_CARDS: { tab: string; draw: () => Html | false }[] = []
 /** Why the user can't change what he sees. */
 const locked = () => refusal({ edit: 'set' })
 
+/** What only shows its values to whoever may not change them. */
+export const lockable = (fields: Html) => html`<fieldset ${locked() && 'disabled'}>${fields}</fieldset>`
+
+const change = (changes: Partial<Settings>): unknown => changeSettings(CO(), changes)
+
 /** Fields of the company's settings, for a card. Each is saved as soon as it is left. */
-export function settingsForm(key: string, fields: readonly Field<Settings>[]) {
-  const draw = storedForm<Settings>(key, fields, SET, changes => changeSettings(CO(), changes))
-  return (part?: string) => html`<fieldset ${locked() && 'disabled'}>${draw(part)}</fieldset>`
+export function settingsForm(key: string, fields: readonly Field<Settings>[], save = change) {
+  const draw = storedForm<Settings>(key, fields, SET, save)
+  return (part?: string) => lockable(draw(part))
 }
 
 /** The same for settings that stand together in one of them. */
 export function settingsGroup<Key extends 'qr' | 'payroll' | 'pos'>(key: Key, fields: readonly Field<Settings[Key]>[]) {
   const save = (changes: Partial<Settings[Key]>) => changeSettings(CO(), { [key]: { ...SET()[key], ...changes } })
   const draw = storedForm<Settings[Key]>(key, fields, () => SET()[key], save)
-  return (part?: string) => html`<fieldset ${locked() && 'disabled'}>${draw(part)}</fieldset>`
+  return (part?: string) => lockable(draw(part))
 }
 
 type Picture = 'logo' | 'signature' | 'chop' | 'letterhead'

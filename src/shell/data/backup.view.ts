@@ -22,6 +22,7 @@ import { action, FILES, onChange, onClick } from '../../core/ui/actions'
 import { askConfirm, finish, mainButton, openDialogs, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { saveFile } from '../../core/ui/output/save'
+import { perform } from '../../core/ui/page'
 import { CO } from '../../core/ui/state'
 import { allSaved, replaceStore } from '../boot.view'
 import { SET_CARDS } from '../settings.view'
@@ -71,6 +72,7 @@ const backup = action('backup', EXPORT, () => {
   })
 })
 
+const BACKUPS = '.json,.qlb,application/json'
 const RESTORE = { admin: 'Only the Admin can restore a backup' }
 
 /** The company server would take the restored data for changes, or the other way round. */
@@ -165,6 +167,13 @@ async function safetyCopy() {
   if (!(await globalThis.desktop.safetyCopy())) throw new Error('The data file could not be read.')
 }
 
+/** For menus: the user chooses the file first. */
+export const chooseBackup = action('chooseBackup', RESTORE, () => {
+  const box = Object.assign(document.createElement('input'), { type: 'file', accept: BACKUPS })
+  box.addEventListener('change', () => perform(() => restore([...(box.files ?? [])])))
+  box.click()
+})
+
 const drawBackup = () => html`
   <section class="topic" id="backup">
     <div>
@@ -182,7 +191,7 @@ const drawRestore = () => html`
     </div>
     <label class="btn">
       Choose backup file
-      <input type="file" class="said" id="restoreFile" accept=".json,.qlb,application/json" ${onChange(restore, FILES)}>
+      <input type="file" class="said" id="restoreFile" accept="${BACKUPS}" ${onChange(restore, FILES)}>
     </label>
   </section>`
 
