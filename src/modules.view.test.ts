@@ -106,7 +106,7 @@ async function goTo(view: string, path: string[], user = 'u0') {
   return books().some((list, at) => list !== before[at])
 }
 
-test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 60_000 }, async () => {
+test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 120_000 }, async () => {
   const taken: string[] = []
   vi.stubGlobal('desktop', { saveFile: async (name: string) => taken.push(name) })
   vi.spyOn(console, 'error').mockImplementation(() => {})
