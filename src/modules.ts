@@ -1,11 +1,13 @@
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
+import * as docFields from './documents/docfields.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as labels from './documents/labels.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
@@ -13,6 +15,7 @@ import * as accounts from './finance/accounts.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
+import * as rawData from './imports/rawdata.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
 import * as stock from './inventory/stock.view'
@@ -22,9 +25,11 @@ import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
+import * as clearing from './shell/data/clearing.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
+import * as keysCard from './shell/data/keyscard.view'
 import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
 import * as records from './shell/records.view'
@@ -44,8 +49,8 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies],
-  ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, fileMenu],
+  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[parties, salespersons, items, stockEntries, stock],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
