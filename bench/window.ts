@@ -58,6 +58,20 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['One status', '#docs-status', 'overdue'],
   ['From a day on', '#docs-from', '2020-01-01'],
   ['All documents again', '#docs [data-onclick*="listClear"]'],
+  ['Document opened', '#docs-rows tr:nth-child(5) [title="Edit"]'],
+  ['Its notes changed', '#d-notes', 'Thanks'],
+  ['Document saved', '[data-onclick*="saveDoc"]'],
+  ['Sales after it', '[title="Sales"]'],
+  ['Menu of a document', '#docs-rows tr:nth-child(5) [title="More actions"]'],
+  ['Deletion asked', '#docs-menu [data-onclick*="delDoc"]'],
+  ['Document deleted', 'dialog .btn.del'],
+  ['Cash & Bank opened', '[title="Cash & Bank"]'],
+  ['Payments again', '[title="Payments"]'],
+  ['First payments again', '#pay [role="tab"]:first-child, #payments [role="tab"]:first-child'],
+  ['Payment begun', '#open-rows tbody [data-onclick*="payModal"]'],
+  ['Payment saved', 'dialog footer .btn.pri'],
+  ['Cash & Bank after a payment', '[title="Cash & Bank"]'],
+  ['Sales once more', '[title="Sales"]'],
   ['Document of 200 lines opened', '#docs-long [title="Edit"]'],
   ['Key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '7'],
   ['Next key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '75'],
@@ -66,6 +80,25 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Item chosen', '.lines tr:nth-child(100) [role="option"]'],
   ['Line added', '[data-onclick*="lAdd"]'],
 ]
+
+/** What takes a while, in which the page should answer its user. */
+const works: [name: string, selector: string][] = [
+  ['Longest hold while all sales are exported', '[data-onclick*="exportDocList"]'],
+]
+
+/** How long the page stands still at a stretch after something was pressed. */
+const longestHold = (page: Page, selector: string) =>
+  page.evaluate(async selector => {
+    document.querySelector<HTMLElement>(selector)?.click()
+    let longest = 0
+    const end = performance.now() + 8000
+    for (let last = performance.now(); last < end; ) {
+      await new Promise(goOn => setTimeout(goOn))
+      longest = Math.max(longest, performance.now() - last)
+      last = performance.now()
+    }
+    return longest
+  }, selector)
 
 /** A company with one long invoice, the newest of all. */
 function company(size: number) {
@@ -121,6 +154,8 @@ async function measure(size: number) {
   // Else it would ask what becomes of the document.
   for (const selector of ['[data-onclick*="closeDraft"]', '[data-onclick*="dropDraft"]', 'dialog .btn.del'])
     await shown(page, selector)
+  await shown(page, '[title="Sales"]')
+  for (const [, selector] of works) waits.push(await longestHold(page, selector))
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
@@ -131,7 +166,7 @@ const names = [
   'Start to usable page',
   'First change on the disk',
   'Next change on the disk',
-  ...steps.map(([name]) => name),
+  ...[...steps, ...works].map(([name]) => name),
 ]
 const results = [await measure(5_000), await measure(50_000)]
 for (const [i, name] of names.entries())
