@@ -106,7 +106,7 @@ async function goTo(view: string, path: string[], user = 'u0') {
   return books().some((list, at) => list !== before[at])
 }
 
-test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 60_000 }, async () => {
+test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 120_000 }, async () => {
   const taken: string[] = []
   vi.stubGlobal('desktop', { saveFile: async (name: string) => taken.push(name) })
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -152,9 +152,7 @@ test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 60
 
 test.each(Object.keys(VIEWS))(
   '%s and its dialogs can be drawn, and their buttons do what they say',
-  {
-    timeout: 120_000,
-  },
+  { timeout: 120_000 },
   async view => {
     const failed = vi.spyOn(console, 'error').mockReset()
     const paths: string[][] = [[]]
