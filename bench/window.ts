@@ -36,6 +36,7 @@ const shown = (page: Page, selector: string, value?: string) =>
 
 /** What somebody does on the screens with many records, in this order. */
 const steps: [name: string, selector: string, value?: string][] = [
+  ['Dashboard for another period', '.seg button:last-child'],
   ['Purchases opened', '[title="Purchases"]'],
   ['Sales opened', '[title="Sales"]'],
   ['Items opened', '[title="Items"]'],
@@ -51,6 +52,10 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Stock opened', '[title="Stock"]'],
   ['Stock sought', '#stock-seek', '7'],
   ['Sales opened again', '[title="Sales"]'],
+  ['Colours for a document', '#docs-long [title="Highlight colour"]'],
+  ['Document changed', 'dialog [aria-pressed="false"]'],
+  ['Dashboard after a change', '[title="Dashboard"]'],
+  ['Back in the list', '[title="Sales"]'],
   ['First key of a search', '#docs-seek', 'p'],
   ['Next key', '#docs-seek', 'pa'],
   ['Search emptied', '#docs-seek', ''],

@@ -63,6 +63,19 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   const menu = page.locator('#fileMenu')
   await company.waitFor()
 
+  // The browser's own menu is for text, and its tools for developers come from ours.
+  const leftToBrowser = await page.evaluate(() => {
+    const menu = () => new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
+    const key = (code: string) => new KeyboardEvent('keydown', { key: 'F12', code, bubbles: true, cancelable: true })
+    const field = document.body.appendChild(document.createElement('input'))
+    return [
+      document.body.dispatchEvent(menu()),
+      field.dispatchEvent(menu()),
+      ...['F12', ''].map(code => document.body.dispatchEvent(key(code))),
+    ]
+  })
+  expect(leftToBrowser).toEqual([false, true, false, true])
+
   for (const keys of ['Alt+N', 'Control+Alt', 'Alt+Shift']) await page.keyboard.press(keys)
   expect(await menu.count()).toBe(0)
 

@@ -20,8 +20,8 @@ import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer 
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions } from './payment.view'
 
-const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
-const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
+export const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
+export const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
 
 const dialog = recordDialog('accounts', {
   key: 'acc',

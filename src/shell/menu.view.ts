@@ -74,6 +74,12 @@ const isOn = ({ f }: NavEntry) => !f || (typeof f === 'string' ? F(f) : f())
 
 export const navOk = (entry: NavEntry) => isOn(entry) && can(entry.perm ?? entry.k, 'view')
 
+/** Whether the user may see what belongs to a screen, even before that exists. */
+export function mayView(key: string): boolean {
+  const entry = navEntry(viewMod(key))
+  return entry ? navOk(entry) : can(key, 'view')
+}
+
 export const mayEdit = (key: string) => can(navEntry(key)?.perm ?? key, 'edit')
 
 /** The menu as the user sees it: heads with what they hold. */

@@ -1,0 +1,108 @@
+import { html } from '../../core/html'
+import { action, onClick } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { storedForm } from '../../core/ui/form'
+import { applyUI, FONTS, fontOf, UIP, UIPset, type UiPrefs } from '../../core/ui/prefs'
+import { menu, startScreen } from '../menu.view'
+import { SET_CARDS } from '../settings.view'
+
+// They belong to this computer, so whoever sits there may choose them.
+
+function prefer(changes: Partial<UiPrefs>) {
+  UIPset(prefs => Object.assign(prefs, changes))
+  applyUI()
+}
+
+const shown = storedForm<UiPrefs>(
+  'screen',
+  [
+    {
+      key: 'scale',
+      label: 'Text & button size',
+      kind: 'number',
+      options: () => [90, 100, 110, 125, 150].map(size => [String(size), `${size}%`] as const),
+    },
+    {
+      key: 'theme',
+      label: 'Theme',
+      options: () => [
+        ['simple', 'Simple (white, few colours)'],
+        ['clean', 'Clean (coloured cards)'],
+        ['vivid', 'Vivid (full colour)'],
+      ],
+    },
+  ],
+  () => ({ scale: 100, theme: 'simple', ...UIP() }),
+  prefer,
+)
+
+const fontSet = action('fontSet', {}, (font: string) => {
+  prefer({ font })
+  toast(`Font: ${fontOf()?.label}`, 'ok')
+})
+
+const setMode = action('setMode', {}, (mode: UiPrefs['mode']) => prefer({ mode }))
+
+/** The dashboard is kept as an empty text. */
+const asStart = (key: string) => (key === 'dash' ? '' : key)
+
+const start = storedForm<UiPrefs>(
+  'start',
+  [
+    {
+      key: 'start',
+      label: 'Start page',
+      options: () => menu().flatMap(({ entries }) => entries.map(({ k, n }) => [asStart(k), n] as const)),
+    },
+  ],
+  () => ({ start: asStart(startScreen()) }),
+  changes => {
+    prefer(changes)
+    toast('Saved', 'ok')
+  },
+)
+
+const MODES = [
+  ['light', 'Light'],
+  ['dark', 'Dark'],
+  ['auto', 'Same as this device'],
+] as const
+
+const drawScreen = () => html`
+  <section class="topic mine" id="screenCard">
+    <div><h3>Screen</h3><p class="muted">Saved on this computer only.</p></div>
+    ${shown()}
+  </section>`
+
+function drawMode() {
+  const { mode = 'light' } = UIP()
+  return html`
+    <section class="topic mine" id="modeCard">
+      <div><h3>Light or dark</h3><p class="muted">Saved on this device.</p></div>
+      <div class="seg">
+        ${MODES.map(([key, label]) => html`<button aria-pressed="${String(key === mode)}" ${onClick(setMode, key)}>${label}</button>`)}
+      </div>
+      ${start()}
+    </section>`
+}
+
+function drawFonts() {
+  const now = fontOf()
+  return html`
+    <section class="topic mine" id="fontCard">
+      <div>
+        <h3>Font</h3>
+        <p class="muted">One font for every screen. Your choice is kept on this computer for you. Printed documents use the font of their layout.</p>
+      </div>
+      <div class="row">
+        ${FONTS.map(
+          font =>
+            html`<button class="btn" style="font-family: ${font.stack}" aria-pressed="${String(font === now)}" ${onClick(fontSet, font.key)}>${font.label}</button>`,
+        )}
+      </div>
+    </section>`
+}
+
+export function install() {
+  for (const draw of [drawScreen, drawMode, drawFonts]) SET_CARDS.push({ tab: 'look', draw })
+}
