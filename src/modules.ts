@@ -1,6 +1,7 @@
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
 import * as docDashboard from './documents/dashboard.view'
+import * as docFields from './documents/docfields.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
@@ -8,6 +9,7 @@ import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
 import * as firstSteps from './documents/firststeps.view'
+import * as labels from './documents/labels.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
@@ -17,6 +19,7 @@ import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
+import * as rawData from './imports/rawdata.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
@@ -33,9 +36,11 @@ import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
+import * as clearing from './shell/data/clearing.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
+import * as keysCard from './shell/data/keyscard.view'
 import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
 import * as records from './shell/records.view'
@@ -57,9 +62,9 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
-  ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, fileMenu],
   ...[paperLooks, checklist, payQR, texts],
-  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
+  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
