@@ -12,7 +12,7 @@ const focused = (page: Page) => page.evaluate(() => document.activeElement?.id)
 
 test('only the user answers a question of the program, and then goes on where he was', async () => {
   const { page, host, ended } = await start(newHome().home)
-  await page.getByRole('button', { name: 'Customers' }).click()
+  await page.getByTitle('Customers', { exact: true }).click()
   await page.getByRole('button', { name: 'Edit' }).first().click()
   await page.getByLabel('Billing address').fill('Souk 4')
   host.kill()
@@ -43,7 +43,7 @@ test('only the user answers a question of the program, and then goes on where he
 
 test('a page that is loaded again against its will asks once, and comes back', async () => {
   const { page } = await start(newHome().home)
-  await page.getByRole('button', { name: 'Customers' }).click()
+  await page.getByTitle('Customers', { exact: true }).click()
   const edit = page.getByRole('button', { name: 'Edit' }).first()
   await edit.click()
   await page.getByLabel('Billing address').fill('Souk 4')

@@ -11,7 +11,7 @@ const oldStore = (customers: object[] = []) =>
 
 const SAMPLE = 'Crescent Hardware Trading LLC (Sample)'
 
-async function open(browser: BrowserContext, shown = 'Quotations, invoices'): Promise<Page> {
+async function open(browser: BrowserContext, shown = 'Quick create'): Promise<Page> {
   const page = await browser.newPage()
   await page.goto('/')
   await page.getByText(shown).waitFor()
