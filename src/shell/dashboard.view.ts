@@ -102,7 +102,9 @@ const FEW = 3000
 
 /** Stands there while the figures of a large company are worked out after the start. */
 const drawWait = () => html`
-  <div class="kpis" aria-busy="true">${dashTiles.filter(isShown).map(() => html`<div class="kpi"><i class="skel"></i><i class="skel"></i><i class="skel"></i></div>`)}</div>`
+  <div class="kpis" aria-busy="true">${dashTiles
+    .filter(isShown)
+    .map(() => html`<div class="kpi"><span>&nbsp;</span><i class="skel"></i><span>&nbsp;</span></div>`)}</div>`
 
 function drawDashboard(): Html {
   if (!isPrepared(CO()) && CO().docs.length > FEW) return drawWait()
