@@ -6,6 +6,7 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
@@ -26,8 +27,8 @@ import * as backup from './shell/data/backup.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
-import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
+import * as menuBar from './shell/menubar.view'
 import * as records from './shell/records.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
@@ -39,8 +40,8 @@ import * as extraTaxCards from './tax/extrataxes.view'
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, company, users],
-  ...[dataFolder, backup, encryption, copies, auditCard, fileMenu],
-  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
+  ...[dataFolder, backup, encryption, copies, auditCard, menuBar],
+  ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
   ...[parties, salespersons, items, stockEntries, stock],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],

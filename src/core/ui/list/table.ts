@@ -11,6 +11,8 @@ import { badgedOf, columnWidths } from './widths'
 export interface RowAction<Row> {
   key: string
   label: string
+  /** The same in more words, where there is room for them. */
+  full?: string
   icon: IconName
   /** `onClick(…, ROW)` */
   on: Html
@@ -27,6 +29,8 @@ export interface Table<Row> {
   /** Adds up a column over all rows, drawn or not. */
   sum: (column: Column<Row>) => number
   actions: readonly RowAction<Row>[]
+  buttons?: readonly string[]
+  more?: Html
   open?: Html
   badges: readonly ((row: Row) => Html | false)[]
   color?: (row: Row) => string | undefined
@@ -60,9 +64,9 @@ export const drawButton = (label: string, name: IconName, on: Html, isOpen = fal
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
 
 /** Actions that have a column of their own, so that nobody meets another one in the next row. The others wait in a menu. */
-function buttonsOf<Row extends Any>({ key, actions }: Table<Row>) {
+function buttonsOf<Row extends Any>({ key, actions, buttons }: Table<Row>) {
   const usual = actions.filter(({ key: action }) => stateOf(key).buttons.has(action))
-  const most = isNarrow() ? 3 : 4
+  const most = Math.min(isNarrow() ? 3 : 4, buttons?.length ?? 4)
   // One alone takes no more room than the button that leads to it.
   return usual.length > most + 1 ? { shown: usual.slice(0, most), more: true } : { shown: usual, more: false }
 }
@@ -76,7 +80,7 @@ function drawButtons<Row extends Any>(table: Table<Row>, row: Row, actions: read
     actions.includes(action) ? drawButton(action.label, action.icon, action.on) : gap,
   )
   const hasMore = actions.some(action => !shown.includes(action))
-  const open = onClick(listMenu, table.key, ROW)
+  const open = table.more ?? onClick(listMenu, table.key, ROW)
   if (more) buttons.push(hasMore ? drawButton('More actions', 'ellipsis', open, isOpen) : gap)
   return html`<td class="rowacts">${buttons}</td>`
 }
