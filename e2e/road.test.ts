@@ -39,7 +39,8 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const total = () => page.locator('.totals dd.total').innerText()
 
-  await button('Sales').click()
+  // Its count of overdue invoices stands beside it.
+  await page.getByRole('button', { name: /^Sales( |$)/ }).click()
   await button('+ New document').click()
   await page.locator('dialog').getByText('Quotation').click()
   await page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')

@@ -14,6 +14,7 @@ import * as accounts from './finance/accounts.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
+import * as importing from './imports/importing.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
 import * as stock from './inventory/stock.view'
@@ -21,7 +22,6 @@ import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
-import * as company from './shell/company.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
 import * as copies from './shell/data/copies.view'
@@ -30,6 +30,11 @@ import * as encryption from './shell/data/encryption.view'
 import * as keys from './shell/keys.view'
 import * as menuBar from './shell/menubar.view'
 import * as records from './shell/records.view'
+import * as companies from './shell/settings/companies.view'
+import * as company from './shell/settings/company.view'
+import * as features from './shell/settings/features.view'
+import * as numbering from './shell/settings/numbering.view'
+import * as region from './shell/settings/region.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
@@ -39,10 +44,11 @@ import * as extraTaxCards from './tax/extrataxes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
-  ...[window, keys, signin, records, bin, settings, company, users],
+  ...[window, keys, signin, records, bin, settings, users],
+  ...[company, features, region, numbering, companies],
   ...[dataFolder, backup, encryption, copies, auditCard, menuBar],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
-  ...[parties, salespersons, items, stockEntries, stock],
+  ...[importing, parties, salespersons, items, stockEntries, stock],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
 ]

@@ -10,6 +10,7 @@ import { sampleCo } from '../core/sample/sample'
 import type { Settings } from '../core/settings'
 import { stockSummary } from '../core/stock/costing'
 import { lineBase } from '../core/trade/documents'
+import { baseTotalOf, isOpen, paidOf } from '../core/trade/figures'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { num } from '../core/values'
 import { install } from '../tax/extrataxes'
@@ -92,7 +93,11 @@ test('after any change, the books are those of a company that is seen for the fi
     } else if (change < 6 && removed.length) put(company, ...(removed.pop() as [Name, never]))
     // It says what another one does.
     else if (record) put(company, name, { ...pick(records), id: record.id } as never)
-    const [kept, anew] = [company, { ...company }].map(each => [journal(each), [...balances(each)].sort()])
+    const [kept, anew] = [company, { ...company }].map(each => [
+      journal(each),
+      [...balances(each)].sort(),
+      each.docs.map(doc => [isOpen(each, doc), paidOf(each, doc), baseTotalOf(each, doc)]),
+    ])
     if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `change ${i}, in ${name}`).toEqual(anew)
   }
   journalRewrites.pop()

@@ -67,11 +67,9 @@ export function withAmounts(lines: readonly JournalLine[]): readonly JournalLine
 }
 
 /** Whether two entries say the same. */
-export const isSame = (one: JournalEntry | undefined, other: JournalEntry | undefined): boolean =>
+export const isSame = (one: JournalEntry, other: JournalEntry): boolean =>
   one === other ||
-  (one !== undefined &&
-    other !== undefined &&
-    one.date === other.date &&
+  (one.date === other.date &&
     one.ref === other.ref &&
     one.type === other.type &&
     one.narr === other.narr &&

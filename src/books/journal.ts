@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { derived } from '../core/derived'
+import { differences } from '../core/lists'
 import { firstWhere } from '../core/values'
 import { isSame, type JournalEntry, type JournalSource, OPENING, withAmounts } from './entries'
 import { appliedNotes, expenses, payments, transfers } from './money'
@@ -34,7 +35,7 @@ interface Books {
 
 /** The entries of a source, made again only when a list has changed that it reads. */
 const entriesFrom = (source: JournalSource) =>
-  derived((company): JournalEntry[] => {
+  derived((company): readonly JournalEntry[] => {
     const entries: JournalEntry[] = []
     source(company, entry => {
       for (const rewrite of journalRewrites) entry = rewrite(company, entry)
@@ -45,7 +46,7 @@ const entriesFrom = (source: JournalSource) =>
     return entries
   })
 
-const known = new WeakMap<JournalSource, (company: Company) => JournalEntry[]>()
+const known = new WeakMap<JournalSource, (company: Company) => readonly JournalEntry[]>()
 
 function madeBy(source: JournalSource, company: Company) {
   const entries = known.get(source) ?? entriesFrom(source)
@@ -68,7 +69,7 @@ const books = derived((company, before: Books = NO_BOOKS): Books => {
   const days = new Map<string, JournalEntry[]>()
   const touched = new Map<string, Touched>()
   for (const [i, part] of parts.entries())
-    for (const { date, lines } of differences(before.parts[i] ?? [], part)) {
+    for (const { date, lines } of differences(before.parts[i] ?? [], part, isSame)) {
       if (!days.has(date)) days.set(date, [])
       for (const { a } of lines) {
         let ledger = touched.get(a)
@@ -98,33 +99,6 @@ const books = derived((company, before: Books = NO_BOOKS): Books => {
   }
   return { parts, journal: renewed(before.journal, now, dates), ledgers }
 })
-
-/** How many entries may have come or gone side by side without all behind them counting as different. */
-const NEAR = 30
-
-/** The entries that came or went. Those that say the same as before are the same afterwards. */
-function* differences(before: readonly JournalEntry[], now: JournalEntry[]): Generator<JournalEntry> {
-  if (before === now) return
-  let [i, j] = [0, 0]
-  while (i < before.length && j < now.length) {
-    const [old, fresh] = [before[i] as JournalEntry, now[j] as JournalEntry]
-    if (isSame(old, fresh)) {
-      now[j] = old
-      i++
-      j++
-      continue
-    }
-    const gone = before.slice(i, i + NEAR).findIndex(entry => isSame(entry, fresh))
-    const came = gone < 0 ? now.slice(j, j + NEAR).findIndex(entry => isSame(old, entry)) : 0
-    const [left, added] = gone < 0 && came < 0 ? [1, 1] : [Math.max(gone, 0), came]
-    yield* before.slice(i, i + left)
-    yield* now.slice(j, j + added)
-    i += left
-    j += added
-  }
-  yield* before.slice(i)
-  yield* now.slice(j)
-}
 
 /** Puts the entries of some days in the place of those that stood there. */
 function renewed(before: readonly JournalEntry[], now: readonly JournalEntry[], days: readonly string[]) {

@@ -4,7 +4,10 @@ import { Refusal } from './access/access'
 export async function apart<Result>(worker: Worker, job: unknown, ...limits: Promise<never>[]): Promise<Result> {
   const work = new Promise<Result>((done, fail) => {
     worker.onerror = ({ message }) => fail(new Refusal(message || 'This is not available here'))
-    worker.onmessage = ({ data }) => ('why' in data ? fail(new Refusal(data.why)) : done(data.result))
+    worker.onmessage = ({ data }) => {
+      if ('why' in data) fail(new Refusal(data.why))
+      else if ('result' in data) done(data.result)
+    }
     worker.postMessage(job)
   })
   return Promise.race([work, ...limits]).finally(() => worker.terminate())

@@ -20,7 +20,7 @@ test('a value is made again only when a list has changed that it was made from, 
   put(company, 'items', { ...pen, price: 3 })
   expect(told(company)).toBe('7 8 ')
   choose(company, { taxRate: 0 })
-  expect([told(company), sum.mock.calls.length]).toEqual(['7 8 0 ', 2])
+  expect([told(company), sum.mock.calls.length]).toEqual(['0 ', 2])
   expect(priced({ ...company, items: [pen] })).toBe(2)
 })
 

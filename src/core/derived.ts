@@ -79,7 +79,7 @@ function lastChange({ parts }: Reads): number {
 /**
  * Keeps a value of a whole company, and makes it anew when a list has changed that it was made from. It may follow from
  * nothing else: not from the day, nor from what is on the screen. `before` is the last value, for those that only take
- * up what is new.
+ * up what is new; there is none after a change of settings.
  */
 export function derived<Value>(make: (company: Company, before?: Value) => Value) {
   const known = new WeakMap<Company, { value: Value; reads: Reads; at: number }>()
@@ -90,12 +90,14 @@ export function derived<Value>(make: (company: Company, before?: Value) => Value
       tell(kept.reads)
       return kept.value
     }
-    watch(company)
+    const { settings } = watch(company) as { settings: Part }
+    const before = kept && kept.at >= settings.since ? kept : undefined
     const outer = reading
-    const reads: Reads = { parts: new Set() }
+    // What is taken over from before still follows from the same.
+    const reads: Reads = { parts: new Set(before?.reads.parts) }
     reading = reads
     try {
-      const value = make(company, kept?.value)
+      const value = make(company, before?.value)
       known.set(company, { value, reads, at: clock })
       return value
     } finally {

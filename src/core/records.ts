@@ -12,6 +12,7 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
   const list = old.slice()
   const index = indexOf(old, idOf)
   const known = takeOver(old)
+  if (records.length > MANY) known.by = new Map([[idOf, index]])
   for (const record of records.map(freeze) as Row[]) {
     const place = index.get(record.id)?.[0] ?? list.length + known.gone.length
     const at = positionOf(index, place)
@@ -37,6 +38,10 @@ export function remove(company: Company, name: Name, ...ids: string[]) {
   }
   change(company, { [name]: list })
 }
+
+/** Puts other lists in the place of a company's own. */
+export const replaceLists = (company: Company, lists: { [N in Name]?: readonly Collections[N][] }) =>
+  change(company, freeze(structuredClone(lists)))
 
 export const choose = (company: Company, settings: Partial<Settings>) =>
   change(company, { settings: freeze({ ...company.settings, ...settings }) })
@@ -128,7 +133,7 @@ interface Indexes {
 }
 const indexes = new WeakMap<readonly Row[], Indexes>()
 
-/** After so many removed rows, indexes are made anew. */
+/** After so many new or removed rows, indexes are made anew when somebody looks. */
 const MANY = 500
 
 /** Takes the indexes from a list. Should a change fail, nobody looks things up in half of it. */
@@ -167,7 +172,14 @@ function indexOf(list: readonly Row[], keysOf: KeysOf): Index {
 /** Follows a row that came, changed or went. */
 function reindex({ by }: Indexes, place: number, before: Row | undefined, now?: Row) {
   for (const [keysOf, index] of by) {
-    const left = new Set(before && keysOf(before as never))
+    if (!before) {
+      for (const key of keysOf(now as never)) {
+        index.parts?.delete(key)
+        join(index, key, place)
+      }
+      continue
+    }
+    const left = new Set(keysOf(before as never))
     const keys = new Set(now && keysOf(now as never))
     for (const key of [...left, ...keys]) index.parts?.delete(key)
     for (const key of keys) if (!left.delete(key)) join(index, key, place)

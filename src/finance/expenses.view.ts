@@ -3,7 +3,7 @@ import { addMonths, MONTHS, today } from '../core/dates'
 import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
 import { curDec, isOwed, moneyRound, qfmt } from '../core/money/money'
-import { type Sheet, xlsxBlob } from '../core/output/sheets'
+import { xlsxBlob } from '../core/output/sheets'
 import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTotals } from '../core/trade/expenses'
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
@@ -102,7 +102,7 @@ const expenses = list<Expense>({
 const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async () => {
   const company = CO()
   const round = (amount: number) => moneyRound(amount, curDec(company))
-  const rows = company.expenses.flatMap(expense =>
+  const rowsOf = (expense: Expense) =>
     expense.lines.map((line, at) => {
       const { date, number, payee, category, ref, desc } = expense
       const sums = [
@@ -115,14 +115,16 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
         ...[expQty(line), num(line.price), num(line.tax), round(expAmount(line) * (1 + num(line.tax) / 100))],
         ...(at ? [] : sums),
       ]
-    }),
-  )
+    })
   const head = [
     ...['Date', 'No.', 'Paid to', 'Category', 'Bill no.', 'Description', 'Item'],
     ...['Qty', 'Price', 'Tax %', 'Line total', 'Expense total', 'Paid', 'Status'],
   ]
-  const sheet: Sheet = ['Expenses', [head, ...rows]]
-  await saveFile('expenses.xlsx', await xlsxBlob([sheet]))
+  function* rows() {
+    yield head
+    for (const expense of company.expenses) yield* rowsOf(expense)
+  }
+  await saveFile('expenses.xlsx', await xlsxBlob([['Expenses', rows()]]))
 })
 
 const netIn = (company: Company, found: readonly Expense[]) =>

@@ -75,7 +75,7 @@ export const copyWhole = (from: string, to: string) => replace(to, draft => copy
 /** The new file is in its place, but a power cut may bring the old one back. */
 export class Unconfirmed extends Error {
   constructor(cause: unknown) {
-    super(`It is written, but the drive didn’t confirm that it is safe there: ${reasonOf(cause)}`, { cause })
+    super(`The drive doesn’t confirm that what was written is safe there. ${reasonOf(cause)}`, { cause })
   }
 }
 
@@ -194,6 +194,7 @@ const REASONS: Record<string, string> = {
   EACCES: 'This user may not do that',
   EPERM: 'This user may not do that',
   EBUSY: 'Another program is using it',
+  EIO: 'The drive has a fault, or isn’t connected any more',
 }
 
 /** Why work on a file failed, in words for the user. */

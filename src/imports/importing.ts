@@ -2,7 +2,7 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
-import type { Cell, Sheet } from '../core/output/sheets'
+import type { Cell, LongSheet, Sheet } from '../core/output/sheets'
 import { grouped, put, whole } from '../core/records'
 import { inSteps } from '../core/saving/steps'
 import { likely, num, readNumber } from '../core/values'
@@ -22,20 +22,15 @@ function cellOf(record: AnyRow, { key, kind }: Column): Cell {
 }
 
 /** All records of a kind as a sheet that can be imported again. */
-export function sheetOf(company: Company, name: SheetName): Sheet {
+export const sheetOf = (company: Company, name: SheetName): LongSheet => [kindOf(name).many, rowsOf(company, name)]
+
+function* rowsOf(company: Company, name: SheetName): Generator<Cell[]> {
   const columns = seen(sheetKind(name).columns)
   const figures = seen(sheetKind(name).figures)
   const records: readonly AnyRow[] = company[name]
-  return [
-    kindOf(name).many,
-    [
-      [...columns, ...figures].map(({ name }) => name),
-      ...records.map(record => [
-        ...columns.map(column => cellOf(record, column)),
-        ...figures.map(({ value }) => value(company, record)),
-      ]),
-    ],
-  ]
+  yield [...columns, ...figures].map(({ name }) => name)
+  for (const record of records)
+    yield [...columns.map(column => cellOf(record, column)), ...figures.map(({ value }) => value(company, record))]
 }
 
 /** The names of the columns that the user may fill. */
@@ -157,7 +152,7 @@ export async function importRows(
   { overwrite, progress }: { overwrite: boolean; progress?: (done: number, all: number) => void },
 ): Promise<ImportResult> {
   const places = headedPlaces(company, name, rows)
-  const result: ImportResult = { added: 0, updated: 0, skipped: [] }
+  const faulty: SkippedRow[] = []
   const found: GivenRow[] = []
   for await (const [at, cells] of inSteps(rows.entries())) {
     progress?.(at, rows.length - 1)
@@ -169,35 +164,51 @@ export async function importRows(
     if (!given.code) delete given.code
     const faults = places.map(({ column, place }) => faultOf(column, cells[place])).filter(Boolean)
     if (!given.name) faults.unshift('No name')
-    if (faults.length) skip(result, { row: at + 1, given }, faults.join(' · '))
+    if (faults.length) faulty.push(skipped({ row: at + 1, given }, faults.join(' · ')))
     else found.push({ row: at + 1, given })
     if (found.length > MOST_ROWS)
       throw new Refusal('This file has more than 100,000 rows – split it into smaller files')
   }
   const columns = places.map(({ column }) => column)
-  whole(company, () => takeOver(company, name, columns, found, overwrite, result))
-  return result
+  for (;;) {
+    const stored = company[name]
+    const result: ImportResult = { added: 0, updated: 0, skipped: [...faulty] }
+    const records = await takeOver(company, name, columns, found, overwrite, result)
+    // Somebody changed others meanwhile.
+    if (company[name] !== stored) continue
+    if (records.length)
+      whole(company, () => {
+        put(company, name, ...(records as never[]))
+        audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
+      })
+    return result
+  }
 }
 
-const skip = ({ skipped }: ImportResult, { row, given }: GivenRow, why: string) =>
-  skipped.push({ id: String(row), row, name: given.name || given.code || '', why })
+const skipped = ({ row, given }: GivenRow, why: string): SkippedRow => ({
+  id: String(row),
+  row,
+  name: given.name || given.code || '',
+  why,
+})
 
 const keysOf = ({ code, name }: AnyRow) => [`code ${inOneLine(code)}`, `name ${inOneLine(name)}`]
 const knownAs = grouped<AnyRow>(keysOf)
 
-function takeOver(
+/** The records that follow from the rows: new ones, and others that they change. */
+async function takeOver(
   company: Company,
   name: SheetName,
   columns: Column[],
   rows: GivenRow[],
   overwrite: boolean,
   result: ImportResult,
-) {
+): Promise<AnyRow[]> {
   const { blank, completed, finish } = sheetKind(name)
   const changed = new Map<string, AnyRow>()
   const added = new Map<string, AnyRow>()
   const rowsNamed = new Map<string, number>()
-  for (const { row, given } of rows) {
+  for await (const { row, given } of inSteps(rows)) {
     // What has no code is known by its name. Two rows with one name are two records.
     const key = given.code ? `code ${given.code}` : `name ${given.name}`
     const before = rowsNamed.get(key) ?? 0
@@ -206,12 +217,12 @@ function takeOver(
     const isNew = given.code ? !stored.length : before >= stored.length
     const known = isNew ? [added.get(key) ?? []].flat() : stored
     if (known.length && !overwrite) {
-      skip(result, { row, given }, `${given.code || given.name} is already there`)
+      result.skipped.push(skipped({ row, given }, `${given.code || given.name} is already there`))
       continue
     }
     const [found, another] = known.length > 1 ? known.filter(({ name }) => inOneLine(name) === given.name) : known
     if (another || (known.length && !found)) {
-      skip(result, { row, given }, `Several ${name} have the ${key}`)
+      result.skipped.push(skipped({ row, given }, `Several ${name} have the ${key}`))
       continue
     }
     const last = found && (changed.get(found.id) ?? found)
@@ -225,10 +236,9 @@ function takeOver(
       if (given.code) added.set(key, record)
     }
   }
-  if (!changed.size) return
-  if (finish) for (const record of changed.values()) finish(company, record)
-  put(company, name, ...([...changed.values()] as never[]))
-  audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
+  const records = [...changed.values()]
+  if (finish) for await (const record of inSteps(records)) finish(company, record)
+  return records
 }
 
 /** What a row says otherwise than the record: a file that was exported changes nothing. */

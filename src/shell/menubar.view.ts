@@ -1,15 +1,11 @@
-import { currentUser } from '../core/access/access'
 import { isDesktop, type WindowLook } from '../core/host'
 import { type Html, html } from '../core/html'
 import { action, mayClick, onClick } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { gateCard, render } from '../core/ui/page'
-import { bkMirror, bkNow, restoreFile } from './data/copies.view'
-import { openFolder } from './data/datafolder.view'
 import { ebOn } from './layout.view'
 import { go, mayOpen } from './menu.view'
 import { MENU_BAR } from './order'
-import { logout } from './signin.view'
 import { topBars } from './window.view'
 
 export interface MenuItem {
@@ -113,10 +109,6 @@ const toScreen = (view: string, label: string, key = view): MenuItem => ({
 
 function addDesktopItems() {
   MENU_ITEMS.push(
-    { key: 'folder', label: 'Open data folder', on: onClick(openFolder) },
-    { key: 'copy', label: 'Make a backup now', on: onClick(bkNow) },
-    { key: 'restore', label: 'Restore from backup', on: onClick(restoreFile) },
-    { key: 'mirror', label: 'Second backup folder (USB / cloud drive)…', on: onClick(bkMirror) },
     { key: 'quit', label: 'Quit', on: onClick(quit), always: true },
     { key: 'reload', label: 'Reload', on: onClick(reload), keys: 'F5', always: true },
   )
@@ -139,7 +131,6 @@ function addDesktopItems() {
 
 export function install() {
   MENU_ITEMS.push(
-    { key: 'logout', label: 'Log out', on: onClick(logout), when: () => currentUser() !== undefined },
     toScreen('cust', 'Address labels', 'addresses'),
     toScreen('sales', 'Sales Documents list'),
     toScreen('purch', 'Purchase Documents list'),

@@ -10,6 +10,7 @@ import { shrink } from '../core/ui/output/pictures'
 import { CO, F, KEPT, S, SET } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { go, NAV, VIEWS } from './menu.view'
+import { MENU_ITEMS } from './menubar.view'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -50,17 +51,22 @@ export const SET_CARDS: { tab: string; draw: () => Html | false }[] = []
 /** Why the user can't change what he sees. */
 const locked = () => refusal({ edit: 'set' })
 
+/** What only shows its values to whoever may not change them. */
+export const lockable = (fields: Html) => html`<fieldset ${locked() && 'disabled'}>${fields}</fieldset>`
+
+const change = (changes: Partial<Settings>): unknown => changeSettings(CO(), changes)
+
 /** Fields of the company's settings, for a card. Each is saved as soon as it is left. */
-export function settingsForm(key: string, fields: readonly Field<Settings>[]) {
-  const draw = storedForm<Settings>(key, fields, SET, changes => changeSettings(CO(), changes))
-  return (part?: string) => html`<fieldset ${locked() && 'disabled'}>${draw(part)}</fieldset>`
+export function settingsForm(key: string, fields: readonly Field<Settings>[], save = change) {
+  const draw = storedForm<Settings>(key, fields, SET, save)
+  return (part?: string) => lockable(draw(part))
 }
 
 /** The same for settings that stand together in one of them. */
 export function settingsGroup<Key extends 'qr' | 'payroll' | 'pos'>(key: Key, fields: readonly Field<Settings[Key]>[]) {
   const save = (changes: Partial<Settings[Key]>) => changeSettings(CO(), { [key]: { ...SET()[key], ...changes } })
   const draw = storedForm<Settings[Key]>(key, fields, () => SET()[key], save)
-  return (part?: string) => html`<fieldset ${locked() && 'disabled'}>${draw(part)}</fieldset>`
+  return (part?: string) => lockable(draw(part))
 }
 
 type Picture = 'logo' | 'signature' | 'chop' | 'letterhead'
@@ -113,8 +119,24 @@ const shownTabs = () =>
 /** The cards of a tab without the frame around them. */
 export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))
 
+/** What the menu bar calls tabs, where that isn't their title. */
+const IN_MENU: Partial<Record<string, string>> = {
+  company: 'Company details',
+  docopt: 'Document checklist (what is printed)',
+  labels: 'Labels & extra fields',
+  qr: 'Payment QR & e-mail text',
+}
+
 export function install() {
   KEPT.push('setTab')
+  MENU_ITEMS.push(
+    ...SET_TABS.map(({ key, title }) => ({
+      key,
+      label: IN_MENU[key] ?? title,
+      on: onClick(openSettings, key),
+      when: () => shownTabs().some(tab => tab.key === key),
+    })),
+  )
   NAV.push({
     k: 'set',
     n: 'Settings',

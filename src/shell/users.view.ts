@@ -10,6 +10,7 @@ import {
   newUser,
   type User,
 } from '../core/access/users'
+import { switchFeature } from '../core/changesettings'
 import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
@@ -47,8 +48,10 @@ const firstAdminModal = action('firstAdminModal', ADMIN, () => {
   })
 })
 
-const setFeature = action('setFeature', { edit: 'set' }, (_key: 'login', on: boolean) => {
-  if (on && !activeAdmins().length) firstAdminModal()
+/** Signing in protects all companies, and needs an Admin first. */
+export const setFeature = action('setFeature', { edit: 'set' }, (key: string, on: boolean) => {
+  if (key !== 'login') switchFeature(CO(), key, on)
+  else if (on && !activeAdmins().length) firstAdminModal()
   else switchLogin(CO(), on)
 })
 

@@ -1,5 +1,7 @@
 import { Refusal } from '../access/access'
 import { apart } from '../apart'
+import { inSteps } from '../saving/steps'
+import { inPieces, joined, type SheetPiece, withoutRows } from './sheetpieces'
 
 /** Dates count by their day at Greenwich, as `new Date('2026-01-31')` makes them: sheets know no time zones. */
 export type Cell = string | number | boolean | Date | null | undefined
@@ -7,14 +9,24 @@ export type Cell = string | number | boolean | Date | null | undefined
 /** Its name, and its cells row by row. */
 export type Sheet = readonly [name: string, rows: readonly (readonly Cell[])[]]
 
+/** The same with rows that are made when their turn comes: thousands at once would hold up the page. */
+export type LongSheet = readonly [name: string, rows: Iterable<readonly Cell[]>]
+
 /** A sheet out of a file: a cell without a value is null. */
 export type ReadSheet = [name: string, rows: Exclude<Cell, undefined>[][]]
 
 const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** A spreadsheet. Codes stay text with their zeros, numbers are numbers. */
-export const xlsxBlob = async (sheets: readonly Sheet[]) =>
-  new Blob([await work<Uint8Array<ArrayBuffer>>({ write: sheets })], { type: XLSX })
+/** A spreadsheet. Codes stay text with their zeros, numbers are numbers. Thousands of rows are made one after another. */
+export async function xlsxBlob(sheets: readonly LongSheet[]): Promise<Blob> {
+  const made: [name: string, rows: (readonly Cell[])[]][] = []
+  for (const [name, rows] of sheets) {
+    const all: (readonly Cell[])[] = []
+    for await (const row of inSteps(rows)) all.push(row)
+    made.push([name, all])
+  }
+  return new Blob([await work<Uint8Array<ArrayBuffer>>({ write: made })], { type: XLSX })
+}
 
 const LARGEST = 15 * 1024 * 1024
 
@@ -38,5 +50,11 @@ async function work<Result>(job: SheetJob): Promise<Result> {
   const late = new Promise<never>((_, fail) =>
     setTimeout(fail, LONGEST, new Refusal('This file takes too long – split it into smaller files')),
   )
-  return apart(worker, job, late)
+  if ('write' in job) {
+    for await (const piece of inSteps(inPieces(job.write))) worker.postMessage(piece)
+    return apart(worker, { write: withoutRows(job.write) }, late)
+  }
+  const pieces: SheetPiece[] = []
+  worker.addEventListener('message', ({ data }) => 'rows' in data && pieces.push(data))
+  return joined(await apart<Sheet[]>(worker, job, late), pieces) as Result
 }

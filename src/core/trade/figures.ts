@@ -1,11 +1,11 @@
 import type { Company } from '../company'
 import { derived, derivedFrom } from '../derived'
+import { differences } from '../lists'
 import { isOwed } from '../money/money'
-import { byId } from '../records'
-import { num } from '../values'
+import { allBy, byId } from '../records'
 import { isPayable } from './doctypes'
 import { type Doc, docTotals, heldAs, live, rate } from './documents'
-import { docStatus, paysFor } from './payments'
+import { docStatus, type Payment, paidFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
 
@@ -14,24 +14,46 @@ export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
     const { total, qty } = docTotals(company, doc)
-    return { total, qty }
+    return { total, qty, base: total * rate(company, doc) }
   },
 )
 
 /** The total in the company's currency. */
-export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).total * rate(company, doc)
+export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).base
 
-/** What was paid for each document. To go through all payments takes less than to ask for those of thousands. */
-const paid = derived((company: Company): ReadonlyMap<string, number> => {
-  const sums = new Map<string, number>()
-  for (const payment of company.payments) {
-    const doc = byId(company.docs, payment.docId)
-    if (doc && paysFor(company, doc, payment)) sums.set(doc.id, (sums.get(doc.id) ?? 0) + num(payment.amount))
+/** What was paid for each document, by id, and which are still to be paid. */
+interface Dues {
+  paid: Map<string, number>
+  open: Set<string>
+  /** The records that this follows from. */
+  docs: readonly Doc[]
+  payments: readonly Payment[]
+}
+
+/** After a change, it looks again only at documents that the change touches. */
+const dues = derived((company, before?: Dues): Dues => {
+  const { docs, payments } = company
+  const { paid, open } = before ?? { paid: new Map(), open: new Set() }
+  const touched = new Set<string>()
+  for (const { docId = '' } of differences(before?.payments ?? [], payments)) touched.add(docId)
+  for (const { id } of differences(before?.docs ?? [], docs)) {
+    touched.add(id)
+    // What was taken off an invoice pays for it only while both count.
+    for (const { docId = '' } of allBy(payments, 'cnApp', id)) touched.add(docId)
   }
-  return sums
+  for (const id of touched) {
+    const doc = byId(docs, id)
+    const sum = doc && isPayable(doc) ? paidFor(company, doc) : 0
+    if (sum) paid.set(id, sum)
+    else paid.delete(id)
+    const isDue = doc && isPayable(doc) && live(doc) && isOwed(company, totalsOf(company, doc).total - sum, doc.cur)
+    if (isDue) open.add(id)
+    else open.delete(id)
+  }
+  return { paid, open, docs, payments }
 })
 
-export const paidOf = (company: Company, doc: Doc) => (isPayable(doc) && paid(company).get(doc.id)) || 0
+export const paidOf = (company: Company, { id }: Doc) => dues(company).paid.get(id) ?? 0
 
 export const balanceOf = (company: Company, doc: Doc) =>
   heldAs(doc) === 'cancelled' ? 0 : totalsOf(company, doc).total - paidOf(company, doc)
@@ -43,7 +65,6 @@ export const statusOf = (company: Company, doc: Doc) =>
 export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc) * rate(company, doc)
 
 /** Whether somebody still has to pay it. */
-export const isOpen = (company: Company, doc: Doc) =>
-  isPayable(doc) && live(doc) && isOwed(company, balanceOf(company, doc), doc.cur)
+export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)
 
-export const openDocs = derived((company: Company): readonly Doc[] => company.docs.filter(doc => isOpen(company, doc)))
+export const openDocs = derived((company): readonly Doc[] => company.docs.filter(doc => isOpen(company, doc)))

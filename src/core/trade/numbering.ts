@@ -53,6 +53,24 @@ export function seqFor(company: Company, type: string, date?: string): number {
   return period && period !== series.period ? 1 : num(series.next)
 }
 
+/** A series as a user sees it: `next` is what comes next, also where counting begins again. */
+export const shownSeries = (company: Company, type: string): NumberingSeries => ({
+  ...seriesOf(company, type),
+  next: seqFor(company, type),
+})
+
+const MOST_DIGITS = 15
+const whole = (count: unknown, most = Number.MAX_SAFE_INTEGER) => Math.min(Math.max(Math.round(num(count)), 1), most)
+
+/** A series with one change of the user. */
+export function changedSeries(company: Company, type: string, change: Partial<NumberingSeries>): NumberingSeries {
+  const series = { ...seriesOf(company, type), ...change }
+  // What he types as the next number counts now. Another way to restart begins with its first period.
+  if ('next' in change) series.period = periodOf(series)
+  if ('reset' in change) series.period = undefined
+  return { ...series, next: whole(series.next), pad: whole(series.pad, MOST_DIGITS) }
+}
+
 interface Numbered {
   id: string
   /** Its series. Expenses have only one. */

@@ -114,7 +114,7 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
     /** Begins with a copy, so that closing without saving changes nothing. Answers it. */
     start(record: Row): Row {
       const lists = fields.filter(({ key, table }) => table && !Array.isArray(record[key]))
-      before = { ...record, ...Object.fromEntries(lists.map(({ key }) => [key, []])) }
+      before = lists.length ? { ...record, ...Object.fromEntries(lists.map(({ key }) => [key, []])) } : record
       draft = structuredClone(before)
       forgetTyped(idOf(''))
       return draft

@@ -21,7 +21,7 @@ test('a list of documents tells the amounts in the currency of each', () => {
     Status: 'overdue',
   })
   expect(delivery?.slice(-2)).toEqual([0, 'sent'])
-  expect(docRows(company, [{ ...invoice, status: 'cancelled' }])[1]?.slice(-3)).toEqual([0, 0, 'cancelled'])
+  expect([...docRows(company, [{ ...invoice, status: 'cancelled' }])][1]?.slice(-3)).toEqual([0, 0, 'cancelled'])
 })
 
 test('the sheet of a document adds up, in its own currency', () => {

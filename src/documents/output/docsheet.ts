@@ -18,7 +18,7 @@ const HEAD = [
 const rounded = (company: Company, { cur }: Doc, amount: number) => moneyRound(amount, priceDec(company, cur))
 
 /** Documents as the rows of a spreadsheet, with their amounts in their own currency. */
-export function docRows(company: Company, docs: readonly Doc[]): Cell[][] {
+export function* docRows(company: Company, docs: readonly Doc[]): Generator<Cell[]> {
   const rowOf = (doc: Doc): Cell[] => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
@@ -31,7 +31,8 @@ export function docRows(company: Company, docs: readonly Doc[]): Cell[][] {
       docStatus(company, doc),
     ]
   }
-  return [HEAD, ...docs.map(rowOf)]
+  yield HEAD
+  for (const doc of docs) yield rowOf(doc)
 }
 
 const LINE_HEAD = [

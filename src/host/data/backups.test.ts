@@ -92,4 +92,7 @@ test('the newest copy that opens is found', async () => {
   // What was there before the last save is newer.
   writeFileSync(join(folder, 'quarlo-data.prev.json'), store('Bashir'))
   expect((await newestGood())?.text).toEqual(store('Bashir'))
+  // A wrong clock makes nothing newer.
+  utimesSync(join(backups, names[0] as string), 4e9, 4e9)
+  expect((await newestGood())?.text).toEqual(store('Bashir'))
 })

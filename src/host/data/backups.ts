@@ -117,7 +117,8 @@ export function startBackups() {
   setInterval(() => news.toBackUp && backup('hourly'), HOUR)
   readConfig()
     .then(({ lastBackup = 0 }) => {
-      if (Date.now() - lastBackup > 20 * HOUR) backup('daily')
+      // Also where the clock was wrong then.
+      if (Math.abs(Date.now() - lastBackup) > 20 * HOUR) backup('daily')
     })
     .catch(console.error)
 }
@@ -156,6 +157,9 @@ export const backupInfo = (): Promise<BackupInfo> =>
     return { dir: await backupsDir(), list: await backupList(), mirror, mirrorOk, mirrorErr, last }
   })
 
+/** Copies from the future were made while the clock was wrong: nobody knows how old they are. */
+const age = (time: number) => (time > Date.now() + 24 * HOUR ? Number.MAX_VALUE : Date.now() - time)
+
 export interface GoodCopy {
   path: string
   time: Date
@@ -173,7 +177,7 @@ export const newestGood = (): Promise<GoodCopy | undefined> =>
     const before = await fileBefore()
     if (await exists(before)) copies.push({ path: before, time: (await stat(before)).mtimeMs })
     let missed = ''
-    for (const { path, time } of copies.sort((a, b) => b.time - a.time)) {
+    for (const { path, time } of copies.sort((a, b) => age(a.time) - age(b.time))) {
       const read = async () => ({ text: await readStore(path), sealed: await isSealedFile(path) })
       try {
         // On a drive that is gone, none of the others comes back sooner.

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { readConfig } from '../config'
 import {
@@ -46,7 +46,9 @@ export async function readStore(path: string): Promise<Buffer> {
  * The data file as this program last read or wrote it. When a save failed, it may be the one from before or the new one:
  * a network drive may have done what it couldn't answer any more.
  */
-let seen: { path: string; stamp: string; hash: string }[] = []
+let seen: { path: string; drive: number; stamp: string; hash: string }[] = []
+
+const driveOf = async (path: string) => (await stat(dirname(path))).dev
 
 /** Somebody else wrote the data file since this program last read or wrote it. */
 export class ChangedByOthers extends Error {
@@ -56,7 +58,15 @@ export class ChangedByOthers extends Error {
 export const demandUnchanged = () =>
   inTurn(async () => {
     const path = await dataFile()
-    seen = (await exists(path)) ? [await knownFile(path)] : []
+    if (await exists(path)) {
+      seen = [await knownFile(path)]
+      return
+    }
+    const gone = seen.find(file => file.path === path)
+    // Where a drive was, an empty folder may be left.
+    if (gone && gone.drive !== (await driveOf(path)))
+      throw new Error(`The drive of the data folder ${dirname(path)} isn’t connected any more`)
+    seen = []
   })
 
 async function knownFile(path: string) {
@@ -83,7 +93,7 @@ export const readData = () =>
     const content = await readFile(path)
     const text = await unseal(content)
     if (!areStore(await linesOf(text))) throw new Damaged()
-    seen = [{ path, stamp, hash: hashOf(content) }]
+    seen = [{ path, drive: await driveOf(path), stamp, hash: hashOf(content) }]
     return text
   })
 
@@ -130,7 +140,7 @@ export const writeData = (text: Buffer) =>
     const hash = hashOf(content)
     await writeWhole(path, content, async () => {
       await demandUnchanged()
-      seen.push({ path, stamp: await stampOf(draftOf(path)), hash })
+      seen.push({ path, drive: await driveOf(path), stamp: await stampOf(draftOf(path)), hash })
     })
     seen = seen.slice(-1)
     news.toBackUp = true

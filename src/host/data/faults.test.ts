@@ -151,6 +151,7 @@ const WORKS: Record<string, Work> = {
     run: host => host.load(),
   },
   save: { run: host => host.save('Bashir'), name: 'Bashir' },
+  'save, and try again': { run: host => host.save('Bashir').catch(() => host.save('Bashir')), name: 'Bashir' },
   'change settings': {
     run: host => host.changeConfig({ inboxDir: 'inbox' }).then(() => true),
     isDone: async host => (await host.readConfig()).inboxDir === 'inbox',
@@ -211,7 +212,7 @@ test.each(Object.entries(WORKS))(
       const calls = [...disk.calls]
       const told = [answer, ...user.heard].join('\n')
       const done =
-        typeof answer !== 'string' ? Boolean(answer) : answer.startsWith('/') || told.includes('It is written')
+        typeof answer !== 'string' ? Boolean(answer) : answer.startsWith('/') || told.includes('doesn’t confirm')
       const report = { fault: `${fault} at call ${at}: ${calls[at - 1]}`, told }
       expect(told).not.toContain('Somebody else')
       if (answer !== 'killed') {
@@ -235,12 +236,12 @@ test.each(Object.entries(WORKS))(
 
     const calls = await suffer()
     for (const [before, call] of calls.entries()) {
-      const errors = process.env.EVERY ? ERRORS : [ERRORS[before % ERRORS.length] as Fault]
-      const reads = READS.includes(call.split(' ')[0] as string)
+      const name = call.split(' ')[0] as string
       // Most of them come again and again.
-      if (reads && calls.indexOf(call) < before && !process.env.EVERY) continue
-      const ends = reads ? [] : call.startsWith('rename') ? ENDS : (['killed'] as const)
-      for (const fault of [...errors, ...ends]) await suffer(fault, before + 1)
+      if (READS.includes(name) && calls.indexOf(call) < before) continue
+      await suffer(ERRORS[before % ERRORS.length], before + 1)
+      // Until then there are only drafts.
+      if (name === 'rename') for (const fault of ENDS) await suffer(fault, before + 1)
     }
   },
   120_000,

@@ -22,8 +22,10 @@ import { action, FILES, onChange, onClick } from '../../core/ui/actions'
 import { askConfirm, finish, mainButton, openDialogs, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { saveFile } from '../../core/ui/output/save'
+import { perform } from '../../core/ui/page'
 import { CO } from '../../core/ui/state'
 import { allSaved, replaceStore } from '../boot.view'
+import { MENU_ITEMS } from '../menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 const EXPORT = { right: 'export', all: true } as const
@@ -71,6 +73,7 @@ const backup = action('backup', EXPORT, () => {
   })
 })
 
+const BACKUPS = '.json,.qlb,application/json'
 const RESTORE = { admin: 'Only the Admin can restore a backup' }
 
 /** The company server would take the restored data for changes, or the other way round. */
@@ -165,6 +168,13 @@ async function safetyCopy() {
   if (!(await globalThis.desktop.safetyCopy())) throw new Error('The data file could not be read.')
 }
 
+/** For menus: the user chooses the file first. */
+export const chooseBackup = action('chooseBackup', RESTORE, () => {
+  const box = Object.assign(document.createElement('input'), { type: 'file', accept: BACKUPS })
+  box.addEventListener('change', () => perform(() => restore([...(box.files ?? [])])))
+  box.click()
+})
+
 const drawBackup = () => html`
   <section class="topic" id="backup">
     <div>
@@ -182,7 +192,7 @@ const drawRestore = () => html`
     </div>
     <label class="btn">
       Choose backup file
-      <input type="file" class="said" id="restoreFile" accept=".json,.qlb,application/json" ${onChange(restore, FILES)}>
+      <input type="file" class="said" id="restoreFile" accept="${BACKUPS}" ${onChange(restore, FILES)}>
     </label>
   </section>`
 
@@ -199,6 +209,8 @@ function remind() {
 }
 
 export function install() {
+  MENU_ITEMS.push({ key: 'backup', label: 'Back up all data', on: onClick(backup) })
+  if (!isDesktop()) MENU_ITEMS.push({ key: 'restore', label: 'Restore from backup', on: onClick(chooseBackup) })
   SET_CARDS.push(
     { tab: 'data', draw: () => !refusal(EXPORT) && drawBackup() },
     { tab: 'data', draw: () => !refusal(RESTORE) && drawRestore() },

@@ -29,8 +29,11 @@ interface Found<Row> {
 }
 
 export async function saveSheet<Row>(title: string, { columns, rows }: Found<Row>) {
-  const cells = rows.map(row => columns.map(column => cellIn(column, row)))
-  const sheet = await xlsxBlob([[title, [columns.map(({ label }) => wordsOf(label)), ...cells]]]).catch(error => {
+  function* cells() {
+    yield columns.map(({ label }) => wordsOf(label))
+    for (const row of rows) yield columns.map(column => cellIn(column, row))
+  }
+  const sheet = await xlsxBlob([[title, cells()]]).catch(error => {
     throw new Refusal(`Excel not available: ${error.message}`)
   })
   await saveFile(`${safeName(title)}_${today()}.xlsx`, sheet)

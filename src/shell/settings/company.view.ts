@@ -1,5 +1,5 @@
-import { SET } from '../core/ui/state'
-import { pictureField, SET_CARDS, settingsForm } from './settings.view'
+import { SET } from '../../core/ui/state'
+import { pictureField, SET_CARDS, settingsForm } from '../settings.view'
 
 const details = settingsForm('company', [
   { key: 'name', label: 'Company name' },

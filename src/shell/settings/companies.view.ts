@@ -1,0 +1,129 @@
+import { coAllowed } from '../../core/access/access'
+import {
+  addCompany,
+  clearCompany,
+  clearedRecords,
+  deleteCompany,
+  demandRemovable,
+  isSample,
+  ownCompanies,
+} from '../../core/companies'
+import { html } from '../../core/html'
+import { ST } from '../../core/store'
+import { action, onClick, onEnter, onInput, VALUE } from '../../core/ui/actions'
+import { enter } from '../../core/ui/cells'
+import { askConfirm, toast } from '../../core/ui/dialogs'
+import { render } from '../../core/ui/page'
+import { CO, openCompany, S } from '../../core/ui/state'
+import { mayDrop } from '../../core/ui/unfinished'
+import { colorFor, initials } from '../../core/values'
+import { mayEdit, startScreen } from '../menu.view'
+import { MENU_ITEMS } from '../menubar.view'
+import { openSettings, SET_CARDS } from '../settings.view'
+import { notices, switchCo } from '../window.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The name of a company that isn't made yet. */
+    newCo?: string
+  }
+}
+
+const EDIT = { edit: 'set' }
+const DELETE = { edit: 'set', right: 'del' } as const
+
+const typeCo = action('typeCo', EDIT, (name: string) => {
+  S.newCo = name
+})
+
+const addCo = action('addCo', EDIT, async () => {
+  const name = S.newCo ?? ''
+  if (name.trim() && !(await mayDrop())) return
+  openCompany(addCompany(CO(), name))
+  openSettings('company')
+  toast('Company created – add your details', 'ok')
+})
+
+/** Leads to the field for its name. */
+export const newCompany = action('newCompany', EDIT, () => {
+  openSettings('ws')
+  render()
+  enter(document.getElementById('newCo'))
+})
+
+const nameOf = (id: string) => ST.meta.companies.find(company => company.id === id)?.name
+
+const delCo = action('delCo', DELETE, async (id: string) => {
+  demandRemovable(id)
+  if (!(await askConfirm(`Delete ${nameOf(id)} and all its data? This cannot be undone.`))) return
+  demandRemovable(id)
+  const next = ownCompanies().find(company => company.id !== id)
+  if (id === ST.meta.current && next) openCompany(next.id)
+  deleteCompany(CO(), id)
+})
+
+const clearCo = action('clearCo', DELETE, async () => {
+  const company = CO()
+  const { name } = company.settings
+  const records = clearedRecords(company)
+  const question = records
+    ? `Remove everything from ${name}: ${records}? Cash and bank accounts begin at 0 again. Settings and the audit log stay.`
+    : `${name} holds no records. Begin its numbers and its cash and bank accounts anew?`
+  if (!(await askConfirm(question, 'Clear everything'))) return
+  clearCompany(company)
+  if (company === CO()) openCompany(ST.meta.current)
+  toast('Company data cleared', 'ok')
+})
+
+function drawCompany({ id, name }: (typeof ST.meta.companies)[number]) {
+  const isOpen = id === ST.meta.current
+  return html`
+    <li>
+      <span class="mark" style="--c: ${colorFor(name)}" aria-hidden="true">${initials(name)}</span>
+      <b dir="auto">${name}</b>
+      ${isOpen && html`<span class="pill st-paid">Open now</span>`}
+      <div class="row push">
+        ${!isOpen && coAllowed(id) && html`<button class="btn" ${onClick(switchCo, id)}>Open</button>`}
+        ${ownCompanies().length > 1 && coAllowed(id) && html`<button class="btn quiet" ${onClick(delCo, id)}>Delete</button>`}
+      </div>
+    </li>`
+}
+
+const drawCompanies = () => html`
+  <p class="muted">Each company has its own customers, items, stock, documents and settings. Switch from the box at the top of the sidebar.</p>
+  <ul class="rows">${ST.meta.companies.map(drawCompany)}</ul>
+  ${
+    mayEdit('set') &&
+    html`
+      <div class="row">
+        <input id="newCo" aria-label="New company name" placeholder="New company name" dir="auto" value="${S.newCo}" ${onInput(typeCo, VALUE)} ${onEnter(addCo)}>
+        <button class="btn pri" ${onClick(addCo)}>+ Add company</button>
+      </div>`
+  }`
+
+const drawClear = () => html`
+  <section class="topic" id="clear">
+    <div>
+      <h3>Clear this company</h3>
+      <p class="muted">Remove all documents, expenses, stock and records of ${CO().settings.name}. Settings stay.</p>
+    </div>
+    <button class="btn" ${onClick(clearCo)}>Clear data</button>
+  </section>`
+
+/** Whoever starts the program finds invented figures, and needs the way to his own. */
+const drawSample = () =>
+  ST.meta.companies.length === 1 &&
+  isSample(CO()) &&
+  S.view === startScreen() &&
+  mayEdit('set') &&
+  html`
+    <p class="note row">
+      <span>This is a sample company to look around in. Yours begins empty.</span>
+      <button class="btn low" ${onClick(newCompany)}>Make my company</button>
+    </p>`
+
+export function install() {
+  MENU_ITEMS.push({ key: 'newCompany', label: 'New company', on: onClick(newCompany) })
+  SET_CARDS.push({ tab: 'ws', draw: drawCompanies }, { tab: 'data', draw: drawClear })
+  notices.push(drawSample)
+}
