@@ -81,8 +81,9 @@ export const navOk = (entry: NavEntry) => isOn(entry) && can(entry.perm ?? entry
 
 /** Whether the user may see what belongs to a screen, even before that exists. */
 export function mayView(key: string): boolean {
-  const entry = navEntry(viewMod(key))
-  return entry ? navOk(entry) : can(key, 'view')
+  const owner = viewMod(key)
+  const entry = navEntry(owner)
+  return entry ? navOk(entry) : can(owner, 'view')
 }
 
 /** Whether a screen is there, and open to the user. */

@@ -11,6 +11,7 @@ import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
 import { gid } from '../../core/values'
+import { ebOn } from '../../shell/layout.view'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
 import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
@@ -27,6 +28,8 @@ declare module '../../core/ui/state' {
   interface ScreenState {
     /** The document in the editor: a copy, until it is saved. */
     draft?: Doc
+    /** The list from which the editor was opened. */
+    docList?: string
   }
 }
 
@@ -47,6 +50,7 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   const doc = make()
   closeAllModals()
   S.draft = docForm.start(doc)
+  if (S.view !== 'edit') S.docList = S.view
   S.view = 'edit'
   focusDraft(doc)
   return true
@@ -119,8 +123,11 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   return stored
 }
 
-/** Where somebody goes from the editor. */
-const leave = () => go(moduleOf(S.draft?.type))
+/** From the editor, back to the list from which it was opened, if that shows such documents. */
+function leave() {
+  const side = moduleOf(S.draft?.type)
+  go(ebOn() && S.docList !== side ? 'ebdocs' : side)
+}
 
 export const saving = (): Access => ({ ...editing(), ...revising(S.draft?.id) })
 

@@ -52,7 +52,7 @@ const docMore = action('docMore', viewing, (id: string) => {
     <div class="types">
       ${actions().map(
         ({ key, label, full = label, icon: name }) =>
-          html`<button class="btn ${key === 'del' && 'del'}" ${onClick(docDo, id, key)}>${icon(name)} ${full}</button>`,
+          html`<button class="btn ${key === 'del' && 'del'}" ${onClick(docDo, id, key)}><span class="row">${icon(name)} ${full}</span></button>`,
       )}
     </div>`
   openModal(`${typeName(CO(), type)} ${number}`, body, { nofocus: true, footer: () => cancelButton('Close') })

@@ -136,7 +136,7 @@ export const docs = list<Doc>({
     { key: 'hl', label: 'Highlight colour', icon: 'highlighter', on: onClick(hlModal, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delDoc, ROW) },
   ],
-  buttons: ['view', 'print', 'edit', 'convert'],
+  buttons: ['view', 'print', 'edit', 'pay'],
   open: onOpen(editDoc, ROW),
   color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
