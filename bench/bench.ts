@@ -7,9 +7,13 @@ import { avgCost, stockSummary } from '../src/core/stock/costing'
 import { stockQty } from '../src/core/stock/stock'
 import { openStore, type Store, storeWith } from '../src/core/store'
 import { type Doc, docTotals } from '../src/core/trade/documents'
+import { openDocs } from '../src/core/trade/figures'
 import { nextNumber } from '../src/core/trade/numbering'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
+import type { Payment } from '../src/core/trade/payments'
+import { binDocument } from '../src/documents/binning'
 import { storeDocument } from '../src/documents/storing'
+import { newSalesperson } from '../src/parties/salespersons'
 import { tradingCompany } from './company'
 
 // How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
@@ -24,6 +28,9 @@ const item = (company: Company) => newest(company).lines[0]?.itemId as string
 
 const changed = (company: Company): Doc => ({ ...newest(company), ref: String(performance.now()) })
 const change = (company: Company) => put(company, 'docs', changed(company))
+const pay = (company: Company) =>
+  put(company, 'payments', { ...(company.payments[0] as Payment), id: 'new', amount: performance.now() })
+const hire = (company: Company) => put(company, 'salespersons', { ...newSalesperson(), id: 'new' })
 
 interface Line {
   name: string
@@ -51,6 +58,9 @@ const LINES: Line[] = [
   { name: 'All stock and its costs, after a change', before: change, run: company => stockSummary(company) },
   { name: 'All ledgers, for the first time', run: company => ledgers({ ...company }) },
   { name: 'All ledgers, after a change', before: change, run: company => ledgers(company) },
+  { name: 'All ledgers, after a payment', before: pay, run: company => ledgers(company) },
+  { name: 'All ledgers, after a change elsewhere', before: hire, run: company => ledgers(company) },
+  { name: 'What is still to be paid, after a payment', before: pay, run: company => openDocs(company) },
   { name: 'Store a document', run: company => storeDocument(company, changed(company)) },
   { name: 'Its balance, after a change', before: change, run: company => suppBalance(company, party(company)) },
   {
@@ -59,6 +69,13 @@ const LINES: Line[] = [
     run: company => [stockQty(company, item(company)), avgCost(company, item(company))],
   },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
+  {
+    name: 'Delete a document, and look up another',
+    run(company) {
+      binDocument(company, company.docs[9]?.id as string)
+      return suppBalance(company, party(company))
+    },
+  },
 ]
 
 const other = new Float64Array(16e6)

@@ -1,13 +1,13 @@
 import { type Company, newCompany } from '../src/core/company'
 import { addDays } from '../src/core/dates'
-import { moneyRound } from '../src/core/money/money'
+import { coinDec, moneyRound } from '../src/core/money/money'
 import { put } from '../src/core/records'
 import { chance } from '../src/core/sample/chance'
 import { type Doc, type DocLine, docTotals } from '../src/core/trade/documents'
 import { num } from '../src/core/values'
 
 /** What one unit of each currency is worth in dirhams. */
-const WORTH = { AED: 1, KWD: 11.97, USD: 3.6725, INR: 0.0437 }
+const WORTH = { AED: 1, KWD: 11.97, USD: 3.6725, INR: 0.0437, JPY: 0.0244 }
 export type TradedCurrency = keyof typeof WORTH
 
 /** A year of a company that trades in all currencies, with everything that can stand on a document or in the books. */
@@ -23,7 +23,7 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
   const company = newCompany({
     settings: {
       currency,
-      decimals: currency === 'KWD' ? 3 : 2,
+      decimals: coinDec(currency),
       costMethod: currency === 'AED' ? 'avg' : 'fifo',
       taxRound: currency === 'INR' ? 'none' : currency === 'KWD' ? 'line' : 'invoice',
     },

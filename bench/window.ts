@@ -36,6 +36,7 @@ const shown = (page: Page, selector: string, value?: string) =>
 
 /** What somebody does on the screens with many records, in this order. */
 const steps: [name: string, selector: string, value?: string][] = [
+  ['Dashboard for another period', '.seg button:last-child'],
   ['Purchases opened', '[title="Purchases"]'],
   ['Sales opened', '[title="Sales"]'],
   ['Items opened', '[title="Items"]'],
@@ -51,6 +52,10 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Stock opened', '[title="Stock"]'],
   ['Stock sought', '#stock-seek', '7'],
   ['Sales opened again', '[title="Sales"]'],
+  ['Colours for a document', '#docs-long [title="Highlight colour"]'],
+  ['Document changed', 'dialog [aria-pressed="false"]'],
+  ['Dashboard after a change', '[title="Dashboard"]'],
+  ['Back in the list', '[title="Sales"]'],
   ['First key of a search', '#docs-seek', 'p'],
   ['Next key', '#docs-seek', 'pa'],
   ['Search emptied', '#docs-seek', ''],
@@ -58,6 +63,20 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['One status', '#docs-status', 'overdue'],
   ['From a day on', '#docs-from', '2020-01-01'],
   ['All documents again', '#docs [data-onclick*="listClear"]'],
+  ['Document opened', '#docs-rows tr:nth-child(5) [title="Edit"]'],
+  ['Its notes changed', '#d-notes', 'Thanks'],
+  ['Document saved', '[data-onclick*="saveDoc"]'],
+  ['Sales after it', '[title="Sales"]'],
+  ['Menu of a document', '#docs-rows tr:nth-child(5) [title="More actions"]'],
+  ['Deletion asked', '#docs-menu [data-onclick*="delDoc"]'],
+  ['Document deleted', 'dialog .btn.del'],
+  ['Cash & Bank opened', '[title="Cash & Bank"]'],
+  ['Payments again', '[title="Payments"]'],
+  ['First payments again', '#pay [role="tab"]:first-child, #payments [role="tab"]:first-child'],
+  ['Payment begun', '#open-rows tbody [data-onclick*="payModal"]'],
+  ['Payment saved', 'dialog footer .btn.pri'],
+  ['Cash & Bank after a payment', '[title="Cash & Bank"]'],
+  ['Sales once more', '[title="Sales"]'],
   ['Document of 200 lines opened', '#docs-long [title="Edit"]'],
   ['Key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '7'],
   ['Next key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '75'],
@@ -66,6 +85,25 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Item chosen', '.lines tr:nth-child(100) [role="option"]'],
   ['Line added', '[data-onclick*="lAdd"]'],
 ]
+
+/** What takes a while, in which the page should answer its user. */
+const works: [name: string, selector: string][] = [
+  ['Longest hold while all sales are exported', '[data-onclick*="exportDocList"]'],
+]
+
+/** How long the page stands still at a stretch after something was pressed. */
+const longestHold = (page: Page, selector: string) =>
+  page.evaluate(async selector => {
+    document.querySelector<HTMLElement>(selector)?.click()
+    let longest = 0
+    const end = performance.now() + 8000
+    for (let last = performance.now(); last < end; ) {
+      await new Promise(goOn => setTimeout(goOn))
+      longest = Math.max(longest, performance.now() - last)
+      last = performance.now()
+    }
+    return longest
+  }, selector)
 
 /** A company with one long invoice, the newest of all. */
 function company(size: number) {
@@ -121,6 +159,8 @@ async function measure(size: number) {
   // Else it would ask what becomes of the document.
   for (const selector of ['[data-onclick*="closeDraft"]', '[data-onclick*="dropDraft"]', 'dialog .btn.del'])
     await shown(page, selector)
+  await shown(page, '[title="Sales"]')
+  for (const [, selector] of works) waits.push(await longestHold(page, selector))
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
@@ -131,7 +171,7 @@ const names = [
   'Start to usable page',
   'First change on the disk',
   'Next change on the disk',
-  ...steps.map(([name]) => name),
+  ...[...steps, ...works].map(([name]) => name),
 ]
 const results = [await measure(5_000), await measure(50_000)]
 for (const [i, name] of names.entries())

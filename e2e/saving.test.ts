@@ -25,6 +25,7 @@ const current = (page: Page) => page.locator('#wsSel option:checked').textConten
 test('what was entered is there after the page is loaded again', async () => {
   const page = await open(await newBrowser())
   await openScreen(page, 'Settings')
+  await page.getByRole('tab', { name: 'Users & permissions' }).click()
   await page.getByText('Create Admin first').click()
   await page.getByLabel('Admin name').fill('Sana')
   for (const label of ['Password', 'Password again']) await page.getByLabel(label, { exact: true }).fill('Tide-4417-x')

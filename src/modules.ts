@@ -1,27 +1,33 @@
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
+import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as firstSteps from './documents/firststeps.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
 import * as accounts from './finance/accounts.view'
+import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
 import * as importing from './imports/importing.view'
+import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
 import * as stock from './inventory/stock.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
+import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as bin from './shell/bin.view'
+import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
 import * as copies from './shell/data/copies.view'
@@ -51,6 +57,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],
 ]
 
 /** A module that fails leaves the others working. */

@@ -11,7 +11,8 @@ import type { Settings } from '../core/settings'
 import { stockSummary } from '../core/stock/costing'
 import { lineBase } from '../core/trade/documents'
 import { baseTotalOf, isOpen, paidOf } from '../core/trade/figures'
-import { custBalance, suppBalance } from '../core/trade/parties'
+import { custBalance, receivable, suppBalance } from '../core/trade/parties'
+import { turnover } from '../core/trade/turnover'
 import { num } from '../core/values'
 import { install } from '../tax/extrataxes'
 import { balances, ledgerBal } from './balances'
@@ -20,11 +21,38 @@ import { bsFigures, plFigures } from './statements'
 
 install()
 
+/** What was sold and spent in a period, in coins. */
+function tradeIn(company: Company, from: string, to: string) {
+  const { net, cogs, spent, nonStock } = turnover(company, { from, to })
+  return coins({ net, cogs, spent, nonStock })
+}
+
+/** The same from the entries of documents and expenses. */
+function bookedIn(company: Company, from: string, to: string) {
+  const found = { net: 0, cogs: 0, spent: 0, nonStock: 0 }
+  for (const { date, narr, lines, src } of journal(company)) {
+    // What goods cost more that were sold before they came in belongs to no sale.
+    if (date < from || date > to || !['doc', 'exp'].includes(src?.k ?? '') || narr === 'Goods sold at another cost')
+      continue
+    for (const { a, dr, cr } of lines) {
+      if (a === 'SALES' || a === 'SHIP_INC') found.net += cr - dr
+      if (a === 'COGS') found.cogs += dr - cr
+      if (a === 'PURCH') found.nonStock += dr - cr
+      if (a.startsWith('X:')) found.spent += dr - cr
+    }
+  }
+  return coins(found)
+}
+
+const coins = (sums: Record<string, number>) =>
+  Object.fromEntries(Object.entries(sums).map(([name, sum]) => [name, Math.round(sum * 1000 + 1e-4) || 0]))
+
 test.each<[string, () => Company]>([
   ['the sample company', sampleCo],
   ['a company in dirhams', () => mixedCompany('AED')],
   ['one in dinars', () => mixedCompany('KWD')],
   ['one in rupees', () => mixedCompany('INR')],
+  ['one in yen', () => mixedCompany('JPY')],
 ])('the books of %s agree with its records', (_, make) => {
   const company = make()
   const entries = journal(company)
@@ -35,6 +63,9 @@ test.each<[string, () => Company]>([
   for (const { id } of company.customers) expect(ledgerBal(company, `C:${id}`)).toBeCloseTo(custBalance(company, id), 6)
   for (const { id } of company.suppliers)
     expect(-ledgerBal(company, `S:${id}`)).toBeCloseTo(suppBalance(company, id), 6)
+  const owed = (prefix: string) =>
+    [...balances(company)].reduce((sum, [id, amount]) => sum + (id.startsWith(prefix) ? Math.max(0, amount) : 0), 0)
+  expect(receivable(company)).toBeCloseTo(owed('C:'), 6)
   const value = stockSummary(company).reduce((sum, row) => sum + row.value, 0)
   expect(ledgerBal(company, 'STOCK')).toBeCloseTo(value, 3)
 
@@ -49,6 +80,7 @@ test.each<[string, () => Company]>([
   ) {
     const to = addDays(month, -1)
     profit += plFigures(company, from, to).net
+    if (from) expect(tradeIn(company, from, to), to).toEqual(bookedIn(company, from, to))
     const { pl, diff } = bsFigures(company, to)
     expect(
       [diff, pl - profit].map(Math.abs).every(odd => odd < 1e-5),
@@ -96,6 +128,7 @@ test('after any change, the books are those of a company that is seen for the fi
     const [kept, anew] = [company, { ...company }].map(each => [
       journal(each),
       [...balances(each)].sort(),
+      turnover(each, { from: '2025-01-01', to: '2025-06-15' }),
       each.docs.map(doc => [isOpen(each, doc), paidOf(each, doc), baseTotalOf(each, doc)]),
     ])
     if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `change ${i}, in ${name}`).toEqual(anew)

@@ -35,7 +35,7 @@ function paySources(company: Company, { docId, expId, partyId, accountId }: Paym
   return [doc, byId(expenses, expId), customer, byId(suppliers, partyId), accountId || accounts[0]]
 }
 
-const payEntry = derivedFrom(paySources, (company, payment: Payment): JournalEntry | undefined => {
+export const payEntry = derivedFrom(paySources, (company, payment: Payment): JournalEntry | undefined => {
   if (!payOk(payment) || payment.cnApp) return
   const settled = settles(company, payment)
   if (!settled) return

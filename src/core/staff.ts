@@ -32,6 +32,8 @@ export interface Employee {
   eidExpiry: string
   passportExpiry: string
   visaExpiry: string
+  /** Of the labour card. */
+  lcExpiry?: string
   /** Number of the bank in salary files. */
   routing: string
   iban: string

@@ -41,6 +41,32 @@ export const r2 = (x: number) => Math.round(x * 100) / 100
 export const sum = (rows: readonly (readonly unknown[])[], column: number) =>
   rows.reduce((total, row) => total + num(row[column]), 0)
 
+/** Adds up amounts by key, the largest sum first. */
+export function sumsBy<Value>(
+  values: readonly Value[],
+  keyOf: (value: Value) => string,
+  amountOf: (value: Value) => number,
+): [key: string, sum: number][] {
+  const sums = new Map<string, number>()
+  for (const value of values) sums.set(keyOf(value), (sums.get(keyOf(value)) ?? 0) + amountOf(value))
+  return [...sums].sort(([, a], [, b]) => b - a)
+}
+
+/** The first few in an order, without putting all of them in order. */
+export function firstBy<Value>(values: Iterable<Value>, count: number, order: (a: Value, b: Value) => number): Value[] {
+  const found: Value[] = []
+  for (const value of values) {
+    if (found.length === count && order(value, found[count - 1] as Value) >= 0) continue
+    found.splice(
+      firstWhere(found, other => order(value, other) < 0),
+      0,
+      value,
+    )
+    if (found.length > count) found.pop()
+  }
+  return found
+}
+
 /** Sorts texts as they are, dates for one. What has none comes first. */
 export function inOrder(a: string | null | undefined, b: string | null | undefined): -1 | 0 | 1 {
   const one = a ?? ''

@@ -1,4 +1,5 @@
 import { accBalance, amountIn, entriesOf } from '../books/balances'
+import { payEntry } from '../books/money'
 import { docEntries } from '../books/trade'
 import { ahead } from '../core/ahead'
 import { today } from '../core/dates'
@@ -19,8 +20,8 @@ import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer 
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions } from './payment.view'
 
-const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
-const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
+export const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
+export const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
 
 const dialog = recordDialog('accounts', {
   key: 'acc',
@@ -128,6 +129,7 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
 
 export function install() {
   ahead('docs', docEntries)
+  ahead('payments', payEntry)
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => {
     const { accounts } = CO()

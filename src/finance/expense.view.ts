@@ -4,7 +4,7 @@ import { plain } from '../core/money/money'
 import { byId } from '../core/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
 import type { Party } from '../core/trade/parties'
-import { action, FILES, onChange, onClick } from '../core/ui/actions'
+import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
@@ -83,7 +83,7 @@ const drawReceipt = ({ receipt }: Expense): Html => html`
     <div class="row">
       ${receipt && html`<button class="thumb" aria-label="View receipt" ${onClick(viewReceipt)}><img src="${receipt}" alt=""></button>`}
       <label class="btn">${receipt ? 'Change' : 'Attach'}
-        <input type="file" class="said" id="x-photo" accept="image/*" ${onChange(expRcp, FILES)}>
+        <input type="file" class="said" id="x-photo" accept="image/*" ${onFiles(expRcp, FILES)}>
       </label>
       ${receipt && html`<button class="btn quiet" ${onClick(expNoRcp)}>Remove</button>`}
     </div>

@@ -1,10 +1,18 @@
-import type { Company } from '../core/company'
 import { addMonths, MONTHS, today } from '../core/dates'
-import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
-import { curDec, isOwed, moneyRound, qfmt } from '../core/money/money'
+import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { xlsxBlob } from '../core/output/sheets'
-import { type Expense, expAmount, expBalance, expPaid, expQty, expStatus, expTotals } from '../core/trade/expenses'
+import {
+  type Expense,
+  expAmount,
+  expNet,
+  expPaid,
+  expQty,
+  expStatus,
+  expTotals,
+  openExpenses,
+} from '../core/trade/expenses'
+import { datedIn } from '../core/trade/turnover'
 import { action, onClick, onOpen, ROW } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
@@ -13,10 +21,10 @@ import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { named } from '../core/ui/options'
 import { saveFile } from '../core/ui/output/save'
-import { dashRange, inPeriod } from '../core/ui/period'
+import { dashRange } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
 import { CO, F, money, SET } from '../core/ui/state'
-import { num } from '../core/values'
+import { num, sumsBy } from '../core/values'
 import { barChart, CAT_COLORS, donut } from '../printing/charts'
 import { SHORTCUTS } from '../shell/keys.view'
 import { fileActs } from '../shell/listacts.view'
@@ -127,37 +135,28 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
   await saveFile('expenses.xlsx', await xlsxBlob([['Expenses', rows()]]))
 })
 
-const netIn = (company: Company, found: readonly Expense[]) =>
-  found.reduce((sum, expense) => sum + expTotals(company, expense).net, 0)
-
 /** What was spent in each of the last six months. */
 function drawMonths(): Html {
   const company = CO()
   const months = [5, 4, 3, 2, 1, 0].map(back => addMonths(`${today().slice(0, 7)}-01`, -back).slice(0, 7))
   const spent = months.map(month =>
-    netIn(
-      company,
-      company.expenses.filter(({ date }) => date.startsWith(month)),
-    ),
+    datedIn(company.expenses, `${month}-01`, `${month}-31`).reduce((sum, expense) => sum + expNet(company, expense), 0),
   )
   const names = months.map(month => MONTHS[Number(month.slice(5)) - 1] ?? month)
   return barChart(company, names, [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
 }
 
-function drawShares(): Html {
+/** What was spent in the period of the screen, by category. */
+export function drawShares(center = 'Spent'): Html {
   const company = CO()
-  const found = company.expenses.filter(({ date }) => inPeriod(dashRange(), date))
-  const parts = [...new Set(found.map(({ category }) => category))]
-    .map(n => ({
-      n,
-      v: netIn(
-        company,
-        found.filter(({ category }) => category === n),
-      ),
-    }))
-    .sort((a, b) => b.v - a.v)
-    .map((part, rank) => ({ ...part, c: CAT_COLORS[rank % CAT_COLORS.length] ?? '' }))
-  return donut(company, parts, { label: 'Expenses by category', center: 'Spent' })
+  const { from, to } = dashRange()
+  const spent = sumsBy(
+    datedIn(company.expenses, from, to),
+    ({ category }) => category || 'Other',
+    expense => expNet(company, expense),
+  )
+  const parts = spent.map(([n, v], rank) => ({ n, v, c: CAT_COLORS[rank % CAT_COLORS.length] ?? '' }))
+  return donut(company, parts, { label: 'Expenses by category', center })
 }
 
 const charts = {
@@ -177,20 +176,12 @@ export const expenseTabs: ListTab[] = [
   { key: 'charts', title: 'Charts', list: charts },
 ]
 
-const unpaid = derived((company: Company) =>
-  company.expenses
-    .map(expense => ({ due: expense.due, left: expBalance(company, expense) }))
-    .filter(({ left }) => isOwed(company, left)),
-)
-
 function drawSums(): Html {
   const company = CO()
   const period = dashRange()
-  const found = company.expenses
-    .filter(({ date }) => inPeriod(period, date))
-    .map(expense => expTotals(company, expense))
+  const found = datedIn(company.expenses, period.from, period.to).map(expense => expTotals(company, expense))
   const [total, tax] = [found.reduce((sum, { total }) => sum + total, 0), found.reduce((sum, { tax }) => sum + tax, 0)]
-  const open = unpaid(company)
+  const open = openExpenses(company)
   return drawFigures([
     {
       label: `Spent · ${period.lbl.toLowerCase()}`,
@@ -215,7 +206,7 @@ export function install() {
     c: '#db2777',
     f: 'exp',
     sub: 'What you spent, on what, with whom and when',
-    count: () => unpaid(CO()).filter(({ due }) => due && due < today()).length,
+    count: () => openExpenses(CO()).filter(({ expense: { due } }) => due && due < today()).length,
   })
   VIEWS.exp = () => ({
     fill: true,

@@ -11,7 +11,8 @@ import { byId, remove, whole } from '../core/records'
 import { isPayable, partyList, typeName } from '../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
-import { docBalance, type Payment } from '../core/trade/payments'
+import { docBalance, type Payment, payCash, payDir, payOk } from '../core/trade/payments'
+import { datedIn } from '../core/trade/turnover'
 import { type Figure, gid, num } from '../core/values'
 import { counterpart, isNote } from './crediting'
 import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
@@ -19,6 +20,18 @@ import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
+
+/** Money that came in and went out in a period. Credit notes that were taken off invoices moved none. */
+export function cashFlow(company: Company, { from, to }: { from: string; to: string }) {
+  let [received, paid] = [0, 0]
+  for (const payment of datedIn(company.payments, from, to)) {
+    if (payment.cnApp || !payOk(payment)) continue
+    const amount = payDir(company, payment) * payCash(company, payment)
+    if (amount > 0) received += amount
+    else paid -= amount
+  }
+  return { received, paid }
+}
 
 /** What somebody says of money that came or went, whatever it was for. */
 export interface PayEntry {

@@ -9,7 +9,7 @@ import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../core/trade/figures'
 import { wasOnAccount } from '../core/trade/onaccount'
-import { type Payment, payCash, payDir, payOk } from '../core/trade/payments'
+import { type Payment, payCash, payDir } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, askForGood } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
@@ -18,7 +18,7 @@ import { inDates } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { named } from '../core/ui/options'
-import { dashRange, inPeriod } from '../core/ui/period'
+import { dashRange } from '../core/ui/period'
 import { stPill } from '../core/ui/pills'
 import { CO, F, fdate, money } from '../core/ui/state'
 import { num } from '../core/values'
@@ -33,7 +33,7 @@ import { applications, hasCredit, isNote } from './crediting'
 import { applyCN } from './crediting.view'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions, payModal } from './payment.view'
-import { changeMoney, deletePayment, METHODS, purposeOf } from './payments'
+import { cashFlow, changeMoney, deletePayment, METHODS, purposeOf } from './payments'
 import { makeReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundable, refundOf } from './refunds'
@@ -194,11 +194,7 @@ const [invoices, bills] = [openOf(isSale), openOf(isBill)]
 function drawSums() {
   const company = CO()
   const period = dashRange()
-  const moved = moneyMoved(company)
-    .filter(payment => payOk(payment) && inPeriod(period, payment.date))
-    .map(cash)
-  const received = moved.reduce((sum, amount) => sum + Math.max(amount, 0), 0)
-  const paid = moved.reduce((sum, amount) => sum + Math.max(-amount, 0), 0)
+  const { received, paid } = cashFlow(company, period)
   const when = period.lbl.toLowerCase()
   return drawFigures([
     { label: `Received · ${when}`, value: money(received), color: '#15803d' },

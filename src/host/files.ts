@@ -72,7 +72,7 @@ export const writeWhole = (path: string, content: string | Uint8Array, test?: ()
 /** Copies a file in the same way. */
 export const copyWhole = (from: string, to: string) => replace(to, draft => copyFile(from, draft))
 
-/** The new file is in its place, but a power cut may bring the old one back. */
+/** The new file took the place of the old one, or may have done: the drive fails, or is gone. */
 export class Unconfirmed extends Error {
   constructor(cause: unknown) {
     super(`The drive doesn’t confirm that what was written is safe there. ${reasonOf(cause)}`, { cause })
@@ -91,7 +91,7 @@ export const draftOf = (path: string, settings = SETTINGS) =>
 
 async function replace(path: string, write: (draft: string) => Promise<void>, test?: () => Promise<void>) {
   const draft = draftOf(path)
-  let isThere = false
+  let isMoving = false
   try {
     await patiently(async () => {
       await write(draft)
@@ -99,14 +99,16 @@ async function replace(path: string, write: (draft: string) => Promise<void>, te
       await sync(file).finally(() => file.close())
     })
     await test?.()
-    await changeNames(dirname(path), async () => {
-      await moveTo(path, draft)
-      isThere = true
+    await changeNames(dirname(path), () => {
+      isMoving = true
+      return moveTo(path, draft)
     })
   } catch (error) {
+    // As long as the draft is there, the old file is, too.
+    const isOld = !isMoving || (await exists(draft).catch(() => false))
     // A full disk needs the room.
     await rm(draft, { force: true }).catch(() => {})
-    throw isThere ? new Unconfirmed(error) : error
+    throw isOld ? error : new Unconfirmed(error)
   }
 }
 

@@ -2,7 +2,7 @@ import { type Html, html } from '../core/html'
 import { kindOf, writing } from '../core/kinds/collections'
 import { qfmt } from '../core/money/money'
 import { readSheets, xlsxBlob } from '../core/output/sheets'
-import { action, FILES, onChange, onClick, VALUE } from '../core/ui/actions'
+import { action, FILES, onChange, onClick, onFiles, VALUE } from '../core/ui/actions'
 import { askConfirm, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
@@ -97,7 +97,7 @@ function drawImport(): Html {
       <div class="row">
         <button class="btn" ${onClick(impSample, name)}>Download sample file</button>
         <label class="btn pri">Choose file
-          <input class="said" type="file" accept=".xlsx,.xls,.csv" ${onChange(impRead, name, FILES)}>
+          <input class="said" type="file" accept=".xlsx,.xls,.csv" ${onFiles(impRead, name, FILES)}>
         </label>
         <label class="push">If the code already exists
           <select id="impMode" ${onChange(impMode, VALUE)}>

@@ -5,7 +5,7 @@ import { byId } from '../core/records'
 import { avgCost } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
-import { action, FILES, onChange, onClick } from '../core/ui/actions'
+import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { type Field, type Form, tableOf } from '../core/ui/form'
 import { shrink } from '../core/ui/output/pictures'
 import { recordDialog } from '../core/ui/records'
@@ -123,7 +123,7 @@ const drawPhoto = ({ photo }: Item): Html => html`
   ${photo ? html`<img class="thumb" src="${photo}" alt="">` : html`<span class="thumb">Photo</span>`}
   <div class="row">
     <label class="btn">Upload photo
-      <input type="file" class="said" id="im-file" accept="image/*" ${onChange(itemPhoto, FILES)}>
+      <input type="file" class="said" id="im-file" accept="image/*" ${onFiles(itemPhoto, FILES)}>
     </label>
     ${photo && html`<button class="btn quiet" ${onClick(itemNoPhoto)}>Remove</button>`}
   </div>`

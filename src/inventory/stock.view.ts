@@ -20,7 +20,7 @@ import { godowns, shownGodown, whereabouts, whModal } from './godowns.view'
 const COST = { right: 'cost' } as const
 
 /** What is in stock, in one godown or altogether. */
-const summary = derivedFrom(
+export const summary = derivedFrom(
   ({ items, docs, stockAdj, landCosts }) => [items, docs, stockAdj, landCosts],
   (company, godown: string) => stockSummary(company, godown || undefined),
 )

@@ -2,7 +2,7 @@ import { refusal } from '../core/access/access'
 import { changeSettings } from '../core/changesettings'
 import { type Html, html } from '../core/html'
 import type { Settings } from '../core/settings'
-import { action, FILES, onChange, onClick } from '../core/ui/actions'
+import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { type Field, storedForm } from '../core/ui/form'
@@ -96,7 +96,7 @@ export const pictureField = (
       ${settings[key] ? html`<img src="${settings[key]}" alt="${label}">` : html`<p>None</p>`}
       <div class="row">
         <label class="btn">Upload
-          <input type="file" class="said" id="up_${key}" accept="image/*" ${onChange(upImg, FILES, key, most)}>
+          <input type="file" class="said" id="up_${key}" accept="image/*" ${onFiles(upImg, FILES, key, most)}>
         </label>
         ${settings[key] && html`<button class="btn quiet" ${onClick(noImg, key)}>Remove</button>`}
       </div>

@@ -71,6 +71,7 @@ test('one password is checked once, however often somebody presses Enter, and th
   box.value = 'blue camel'
   await vi.waitFor(() => expect(button()).toBe(null), 10_000)
   expect([LOGIN_FAILS.get('huda')?.n, box.value, element('#lgU')?.value]).toEqual([1, 'blue camel', 'huda'])
+  expect(element('#signIn [role="status"]')?.textContent).toBe('Wrong password')
 })
 
 test('whoever was shut out while he worked needs his password again, whoever lost a company gets another', async () => {

@@ -6,6 +6,7 @@ import { type Html, html } from '../core/html'
 import { byId } from '../core/records'
 import { ST } from '../core/store'
 import { action, onChange, onClick, onEnter, VALUE } from '../core/ui/actions'
+import { reason } from '../core/ui/attempt'
 import { closeAllModals, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { icon } from '../core/ui/icons'
@@ -30,8 +31,11 @@ export const signInCard = {
 }
 
 let picked = ''
+/** Why the last try failed. */
+let refused = ''
 const pickUser = action('pickUser', { signedOut: true }, (id: string) => {
   picked = id
+  refused = ''
 })
 
 const offered = () => ST.meta.users.filter(({ off }) => !off)
@@ -42,8 +46,11 @@ const passwordBox = () => document.querySelector<HTMLInputElement>('#lgP')
 
 export const login = action('login', { signedOut: true }, async () => {
   const password = passwordBox()?.value ?? ''
+  refused = ''
   try {
     await signIn(CO(), chosen()?.id ?? '', password)
+  } catch (error) {
+    refused = reason(error)
   } finally {
     const box = passwordBox()
     // While one was checked, he may have begun to type another.
@@ -72,7 +79,7 @@ const drawSignIn = () => html`
         </label>
         <button class="btn pri full" ${onClick(login)}>Log in</button>
       </div>
-      <p class="muted small">${signInCard.note()}</p>
+      <p class="small ${refused ? 'bad' : 'muted'}" role="status">${refused || signInCard.note()}</p>
       ${signInCard.foot.map(draw => draw())}
     </div>
   </section>`

@@ -52,7 +52,7 @@ async function askCopy(): Promise<Copy> {
   chosen = undefined
   while (!chosen) {
     await new Promise(closed => {
-      openModal('Two copies of your data', drawQuestion, { footer: drawAnswers, closed })
+      openModal('Two copies of your data', drawQuestion, { footer: drawAnswers, closed, asks: true })
       render()
     })
   }

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { newCompany } from '../company'
 import type { Settings } from '../settings'
-import { type DocContent, type DocLine, docTotals, extraTaxes, lineCalc, live, salesNet } from './documents'
+import { type DocContent, type DocLine, docTotals, extraTaxes, lineCalc, live } from './documents'
+import { salesNet } from './turnover'
 
 const line = (price: number, more: Partial<DocLine> = {}): DocLine => ({ qty: 1, price, tax: 5, ...more })
 const totals = (lines: DocLine[], more: Partial<DocContent> = {}, settings: Partial<Settings> = {}) =>

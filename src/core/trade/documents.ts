@@ -2,7 +2,6 @@ import type { Company } from '../company'
 import { collection } from '../kinds/collections'
 import { curDec, isForeign, moneyRound } from '../money/money'
 import { type Figure, num } from '../values'
-import { T } from './doctypes'
 
 /** What a document says besides its own identity. */
 export interface DocContent {
@@ -363,17 +362,3 @@ export const live = (doc: Doc) => !heldAs(doc)
 
 /** Whether it counts in sales, purchases and tax as well. */
 export const inTurnover = (doc: Doc) => live(doc) && !doc.opening
-
-const saleSign = (doc: Doc) => (inTurnover(doc) ? (T[doc.type]?.sale ?? 0) : 0)
-
-/** What a document adds to sales, in the company's currency. */
-export function salesValue(company: Company, doc: Doc): number {
-  const sign = saleSign(doc)
-  return sign && sign * baseTotal(company, doc)
-}
-
-/** The same without tax. */
-export function salesNet(company: Company, doc: Doc): number {
-  const sign = saleSign(doc)
-  return sign && sign * (docTotals(company, doc).net + num(doc.shipping)) * rate(company, doc)
-}

@@ -1,4 +1,5 @@
 import type { Company } from '../company'
+import { derived } from '../derived'
 import { collection } from '../kinds/collections'
 import { curDec, isOwed, moneyRound } from '../money/money'
 import { allBy } from '../records'
@@ -68,12 +69,22 @@ export function expTotals(company: Company, { lines }: Expense): ExpenseTotals {
   return { net, tax, total: net + tax }
 }
 
+/** What it cost before tax. */
+export const expNet = (company: Company, expense: Expense) => expTotals(company, expense).net
+
 export const payForExp = ({ payments }: Company, { id }: Expense) => allBy(payments, 'expId', id).filter(payOk)
 
 export const expPaid = (company: Company, expense: Expense) => amountOf(payForExp(company, expense))
 
 export const expBalance = (company: Company, expense: Expense) =>
   expTotals(company, expense).total - expPaid(company, expense)
+
+/** Expenses that aren't fully paid, with what is left of each. */
+export const openExpenses = derived((company: Company) =>
+  company.expenses
+    .map(expense => ({ expense, left: expBalance(company, expense) }))
+    .filter(({ left }) => isOwed(company, left)),
+)
 
 export function expStatus(company: Company, expense: Expense): string {
   const paid = expPaid(company, expense)

@@ -3,7 +3,8 @@ import { derived, derivedFrom } from '../derived'
 import { differences } from '../lists'
 import { isOwed } from '../money/money'
 import { allBy, byId } from '../records'
-import { isPayable } from './doctypes'
+import { inOrder } from '../values'
+import { isPayable, isSale } from './doctypes'
 import { type Doc, docTotals, heldAs, live, rate } from './documents'
 import { docStatus, type Payment, paidFor } from './payments'
 
@@ -13,8 +14,8 @@ import { docStatus, type Payment, paidFor } from './payments'
 export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { total, qty } = docTotals(company, doc)
-    return { total, qty, base: total * rate(company, doc) }
+    const { net, total, qty } = docTotals(company, doc)
+    return { net, total, qty, base: total * rate(company, doc) }
   },
 )
 
@@ -68,3 +69,12 @@ export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc
 export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)
 
 export const openDocs = derived((company): readonly Doc[] => company.docs.filter(doc => isOpen(company, doc)))
+
+/** Invoices that should have been paid before a day, the oldest first. */
+export const overdueSales = derivedFrom(
+  company => [openDocs(company)],
+  (company, day: string): readonly Doc[] =>
+    openDocs(company)
+      .filter(doc => isSale(doc) && doc.due && doc.due < day)
+      .sort((a, b) => inOrder(a.due, b.due)),
+)

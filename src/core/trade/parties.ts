@@ -1,12 +1,12 @@
 import type { Company } from '../company'
-import { derivedFrom } from '../derived'
+import { derived, derivedFrom } from '../derived'
 import { collection, inText, kindOf, stays } from '../kinds/collections'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
-import { type Side, T } from './doctypes'
+import { partyList, type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
-import { expPaid, expTotals } from './expenses'
-import { baseTotalOf } from './figures'
+import { expPaid, expTotals, openExpenses } from './expenses'
+import { baseTotalOf, openAmount, openDocs } from './figures'
 import { onAccount } from './onaccount'
 import { amountOf, payBase, payDir, payFor } from './payments'
 
@@ -107,6 +107,30 @@ export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
 /** What is open between the company and a party, whichever of the two owes it. */
 export const partyBalance = (company: Company, side: Side, id: string) =>
   (side === 's' ? suppBalance : custBalance)(company, id)
+
+/** What the parties of a side owe. What others of them have with us isn't taken off. */
+const owing = (company: Company, side: Side) =>
+  company[partyList(side)].reduce((sum, { id }) => sum + Math.max(partyBalance(company, side, id), 0), 0)
+
+/** What is open of documents whose party isn't on record: sold over the counter, for one. */
+const openWithout = (company: Company, side: Side) =>
+  openDocs(company)
+    .filter(({ type, partyId }) => T[type]?.party === side && !byId(company[partyList(side)], partyId))
+    .reduce((sum, doc) => sum + openAmount(company, doc), 0)
+
+/** What everybody owes the company. */
+export const receivable = derived((company: Company) => owing(company, 'c') + openWithout(company, 'c'))
+
+/** What the company owes everybody. */
+export const payable = derived(
+  (company: Company) =>
+    owing(company, 's') +
+    openWithout(company, 's') +
+    openExpenses(company).reduce(
+      (sum, { expense, left }) => sum + (byId(company.suppliers, expense.supplierId) ? 0 : left),
+      0,
+    ),
+)
 
 /** The records that a balance follows from. */
 const sourcesIn = (list: 'customers' | 'suppliers') => (company: Company, id: string) => {

@@ -28,6 +28,8 @@ export interface Payment {
   chqDate?: string
   bank?: string
   status?: 'bounced'
+  /** The day on which the bank cleared it. */
+  cleared?: string
   /** What one unit of a foreign document's currency was worth on the day of the payment. */
   rate?: Figure
   /** Number of the cancelled document that it was for. */

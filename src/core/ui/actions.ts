@@ -46,13 +46,14 @@ const handler =
   <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
     raw(nameIn(event, run, args))
 
-/** What a click does. Whoever may not do it doesn't see its button. */
-class Click extends Html {
+/** What a button does. Whoever may not do it doesn't see the button. */
+class Press extends Html {
   constructor(
+    event: string,
     readonly run: Pick<Action, 'key' | 'access'>,
     readonly args: readonly unknown[],
   ) {
-    super([nameIn('click', run, args)])
+    super([nameIn(event, run, args)])
   }
 
   override write() {
@@ -61,19 +62,23 @@ class Click extends Html {
 }
 
 export const onClick = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
-  new Click(run as unknown as Action, args)
+  new Press('click', run as unknown as Action, args)
 
 /** Tells the keys that press a button, and what else there is to say of it. They work wherever it is in front. */
 export const byKeys = (keys: string, title = '') =>
   html`data-keys="${keys}" title="${title ? `${title} (${keys})` : keys}"`
 
-/** Whether the user may do what a click does, in the row of a record if that counts. */
+/** For a button that chooses files: what it does with them. */
+export const onFiles = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>
+  new Press('change', run as unknown as Action, args)
+
+/** Whether the user may do what a button does, in the row of a record if that counts. */
 export const mayClick = (on: Html, row: unknown = ROW) =>
-  !(on instanceof Click) || !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
+  !(on instanceof Press) || !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
 
 /** Does what a click does in the row of a record. */
 export const doClick = (on: Html, row: string) =>
-  on instanceof Click && A[on.run.key]?.(...(on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
+  on instanceof Press && A[on.run.key]?.(...(on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
 
 export const onDouble = handler('dblclick')
 export const onChange = handler('change')

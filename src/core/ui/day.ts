@@ -4,6 +4,9 @@ import { A, type Action, action, onChange, VALUE } from './actions'
 import { unchosen } from './choose'
 import { CO, fdate, S, SET } from './state'
 
+/** What was typed as a date and is none, until it is corrected or something else sets the day. */
+export const noDay = (id: string, day: unknown) => (day ? undefined : unchosen(id))
+
 /** Takes over a day when its field is left. What is none stays there to be corrected. */
 const typeDay = action('typeDay', {}, (id: string, text: string, run: string, ...args: unknown[]) => {
   const day = readDate(CO(), text)
@@ -25,7 +28,7 @@ export function dayField<Args extends unknown[]>(
   const calendar = html`type="date" max="9999-12-31" tabindex="-1" aria-label="Calendar"`
   return (id, day) => {
     const change = onChange(typeDay, id, VALUE, run.key, ...args)
-    const typed = unchosen(id)
+    const typed = noDay(id, day)
     return html`
       <span class="date">
         <input id="${id}" value="${typed ?? fdate(day)}" ${typed && html`aria-invalid="true"`} ${look} ${change}>

@@ -1,4 +1,5 @@
-import { type Html, html } from '../html'
+import { type Html, html, raw } from '../html'
+import { mayClick } from './actions'
 
 /** A figure that stands above a list: what it is, how much, and what it is made of. */
 export interface Figures {
@@ -6,19 +7,47 @@ export interface Figures {
   value: string
   note?: string | Html | false
   color?: string
+  /** Where a click leads: `onClick(…)`. */
+  on?: Html | false
 }
 
-export function drawFigures(figures: readonly (Figures | false)[]): Html {
+/** Figures side by side, or in rows of four where there are many. */
+export function drawFigures(figures: readonly (Figures | false)[], look: 'line' | '' = 'line'): Html {
   const shown = figures.filter(figure => figure !== false)
   // They have letters of one size, and the longest has to fit.
   const letters = Math.max(...shown.map(({ value }) => value.length))
   return html`
-    <div class="kpis line" style="--letters: ${letters}">
-      ${shown.map(
-        ({ label, value, note, color }) => html`
-          <div class="kpi" style="${color && `--c: ${color}`}">
+    <div class="kpis ${look}" style="--letters: ${letters}">
+      ${shown.map(({ label, value, note, color, on }) => {
+        const tag = raw(on ? 'button' : 'div')
+        return html`
+          <${tag} class="kpi" style="${color && `--c: ${color}`}" ${on}>
             <span>${label}</span><b class="v">${value}</b><span><bdi>${note}</bdi></span>
-          </div>`,
-      )}
+          </${tag}>`
+      })}
     </div>`
 }
+
+/** A row of a card whose figure is drawn, too: as a share of the largest one. */
+export interface Bar {
+  name: string
+  value: string
+  share: number
+  color?: string
+  /** Stands in front. */
+  mark?: Html
+}
+
+export const drawBars = (bars: readonly Bar[]): Html => html`
+  <ul class="rows">${bars.map(
+    ({ name, value, share, color, mark }) => html`
+      <li class="barrow">
+        ${mark}<span dir="auto" title="${name}">${name}</span>
+        <span class="progress" style="${color && `--c: ${color}`}"><i style="width: ${Math.round(100 * Math.min(1, Math.max(0, share)))}%"></i></span>
+        <b class="n">${value}</b>
+      </li>`,
+  )}</ul>`
+
+/** A name that opens its record, for whoever may do that. */
+export const linked = (name: string, on: Html): Html =>
+  mayClick(on) ? html`<button class="link" ${on}>${name}</button>` : html`${name}`

@@ -7,7 +7,7 @@ import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { enter } from './cells'
 import { type Choice, choose, unchosen } from './choose'
-import { dayField } from './day'
+import { dayField, noDay } from './day'
 import { CO, S, wordsOf } from './state'
 
 /** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
@@ -101,7 +101,7 @@ export function demandFilled<Row extends object>(
 ) {
   for (const input of inputs) {
     const id = idOf(input.key)
-    const sought = unchosen(id)
+    const sought = input.kind === 'date' ? noDay(id, draft[input.key]) : unchosen(id)
     const fault = faultIn(input, draft, sought)
     const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
     if (!reason) continue

@@ -69,6 +69,11 @@ test('a date is typed over, and what is none isn’t taken for an empty one', as
   await userEvent.keyboard('31/2{Tab}')
   expect(() => note.read()).toThrow('“31/2” is no date: Day')
   expect([document.activeElement, day.value]).toEqual([day, '31/2'])
+  // Something else may set the day meanwhile.
+  note.draft().day = '2027-03-01'
+  render()
+  await userEvent.tab()
+  expect([note.read().day, day.value]).toEqual(['2027-03-01', '01 Mar 2027'])
   await userEvent.fill(field('note-day-calendar'), '2027-02-28')
   expect([note.read().day, day.value]).toEqual(['2027-02-28', '28 Feb 2027'])
 })

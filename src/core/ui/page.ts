@@ -184,12 +184,13 @@ export function listen() {
     // Scrolling is only heard on the way down.
     true,
   )
-  // A number or date that is clicked on is replaced by what is typed, also where a dialog began with it. Once something was typed
-  // or clicked there, a click sets the caret.
+  // A number or date that is clicked on is replaced by what is typed, also where a dialog began with it. Once something
+  // was typed or clicked there, a click sets the caret.
   let begun: EventTarget | null = null
-  document.addEventListener('focusin', () => {
-    begun = null
-  })
+  for (const event of ['focusin', 'change'])
+    document.addEventListener(event, () => {
+      begun = null
+    })
   document.addEventListener('input', ({ target }) => {
     begun = target
   })

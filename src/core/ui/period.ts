@@ -30,5 +30,3 @@ export const dashRange = wrappable((): Period => {
       return { from: month, to, lbl: 'This month' }
   }
 })
-
-export const inPeriod = ({ from, to }: Period, date: string) => from <= date && date <= to

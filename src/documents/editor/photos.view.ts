@@ -1,7 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { type Html, html, pictureOf } from '../../core/html'
 import type { Doc } from '../../core/trade/documents'
-import { action, FILES, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { action, FILES, onChange, onClick, onFiles, onInput, VALUE } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
 import { drawButton } from '../../core/ui/list/table'
 import { shrink } from '../../core/ui/output/pictures'
@@ -50,7 +50,7 @@ function drawPhotos(doc: Doc): Html {
     <div class="row">
       <label class="btn">
         + Add photos
-        <input type="file" class="said" id="photoFiles" accept="image/*" multiple ${onChange(addPhotos, FILES)}>
+        <input type="file" class="said" id="photoFiles" accept="image/*" multiple ${onFiles(addPhotos, FILES)}>
       </label>
       <select class="low" id="photoLayout" aria-label="Photos per page" ${onChange(setPhotoLayout, VALUE)}>
         ${PER_PAGE.map(count => html`<option value="${count}" ${count === chosen && 'selected'}>${count} per page</option>`)}

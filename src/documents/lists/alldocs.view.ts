@@ -4,7 +4,7 @@ import { html } from '../../core/html'
 import { qfmt } from '../../core/money/money'
 import { BUY_TYPES, hasPrices, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { openDocs, statusOf, totalsOf } from '../../core/trade/figures'
+import { overdueSales, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, doClick, mayClick, onClick, ROW } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { cancelButton, closeModal, openModal } from '../../core/ui/dialogs'
@@ -140,8 +140,7 @@ export function install() {
     c: '#c2410c',
     sub: 'All sales and purchase documents in one list',
     counted: 'overdue invoices',
-    count: () =>
-      openDocs(CO()).filter(({ type, due }) => (type === 'TI' || type === 'INV') && due && due < today()).length,
+    count: () => overdueSales(CO(), today()).length,
   })
   VIEWS.ebdocs = () => ({
     title: 'Documents',

@@ -7,7 +7,7 @@ import { xlsxBlob } from '../../core/output/sheets'
 import { allBy, grouped } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { balanceOf, baseTotalOf, openDocs, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
+import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
@@ -188,7 +188,7 @@ export function install() {
       c: '#2563eb',
       sub: 'Quotations, invoices, credit notes and delivery papers',
       counted: 'overdue invoices',
-      count: () => openDocs(CO()).filter(doc => isSale(doc) && doc.due && doc.due < today()).length,
+      count: () => overdueSales(CO(), today()).length,
     },
     {
       k: 'purch',

@@ -5,8 +5,8 @@ import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 
 const ERRORS = ['EIO', 'EBUSY', 'EACCES', 'ENOSPC'] as const
-/** What may happen to a call to the disk, besides errors: it is done, but nobody hears of it, or the program is killed. */
-const ENDS = ['unanswered', 'killed'] as const
+/** A call may also be done, but nobody hears of it; or the program is killed then, or the drive of the data is gone. */
+const ENDS = ['unanswered', 'killed', 'gone'] as const
 type Fault = (typeof ERRORS | typeof ENDS)[number]
 
 /** What changes nothing on the disk. */
@@ -27,18 +27,20 @@ const disk = vi.hoisted(() => ({
 async function call<Result>(name: string, path: string, run: () => Promise<Result>): Promise<Result> {
   if (disk.isDead) return new Promise(() => {})
   disk.calls.push(`${name} ${path}`)
-  const fault = disk.calls.length === disk.at && disk.fault
+  // The settings are on another drive.
+  const isGone = disk.fault === 'gone' && disk.at > 0 && disk.calls.length > disk.at && !path.includes('.config')
+  const fault = (disk.calls.length === disk.at || isGone) && disk.fault
   // Reading needs no room.
   if (!fault || (fault === 'ENOSPC' && READS.includes(name))) return run()
   const writes = name === 'writeFile' || name === 'copyFile'
-  if (writes || name === 'close' || ENDS.includes(fault as never)) await run()
-  if (writes) truncateSync(path, 20)
+  if (name === 'close' || (!isGone && (writes || ENDS.includes(fault as never)))) await run()
+  if (writes && !isGone) truncateSync(path, 20)
   if (fault === 'killed') {
     disk.isDead = true
     disk.killed?.()
     return new Promise(() => {})
   }
-  const code = fault === 'unanswered' ? 'EIO' : fault
+  const code = ENDS.includes(fault as never) ? 'EIO' : fault
   throw Object.assign(new Error(`${code}: ${name} ${path}`), { code, syscall: name })
 }
 
@@ -98,7 +100,10 @@ const now = performance.now.bind(performance)
 vi.spyOn(performance, 'now').mockImplementation(() => now() + minutes * 60_000)
 // Nobody waits for the disk here.
 const later = setTimeout
-vi.stubGlobal('setTimeout', (run: () => void, wait: number) => later(run, wait < 1000 ? 0 : wait))
+vi.stubGlobal('setTimeout', (run: () => void, wait: number) => {
+  if (wait < 1000) minutes += wait / 60_000
+  return later(run, wait < 1000 ? 0 : wait)
+})
 vi.spyOn(console, 'error').mockImplementation(() => {})
 
 /** Starts the program anew, on the disk as it is. */
@@ -151,7 +156,14 @@ const WORKS: Record<string, Work> = {
     run: host => host.load(),
   },
   save: { run: host => host.save('Bashir'), name: 'Bashir' },
-  'save, and try again': { run: host => host.save('Bashir').catch(() => host.save('Bashir')), name: 'Bashir' },
+  'save, and try again': {
+    run: host =>
+      host.save('Bashir').catch(() => {
+        disk.at = 0
+        return host.save('Bashir')
+      }),
+    name: 'Bashir',
+  },
   'change settings': {
     run: host => host.changeConfig({ inboxDir: 'inbox' }).then(() => true),
     isDone: async host => (await host.readConfig()).inboxDir === 'inbox',
@@ -211,13 +223,14 @@ test.each(Object.entries(WORKS))(
       const { loose } = disk
       const calls = [...disk.calls]
       const told = [answer, ...user.heard].join('\n')
-      const done =
-        typeof answer !== 'string' ? Boolean(answer) : answer.startsWith('/') || told.includes('doesn’t confirm')
+      const done = typeof answer === 'string' ? answer.startsWith('/') : Boolean(answer)
+      // The user was told that nobody knows.
+      const isOpen = answer === 'killed' || told.includes('doesn’t confirm')
       const report = { fault: `${fault} at call ${at}: ${calls[at - 1]}`, told }
       expect(told).not.toContain('Somebody else')
-      if (answer !== 'killed') {
-        // A folder that can't be opened is left to the drive, and a full disk gets no backup.
-        if (done && fault !== 'EACCES' && fault !== 'ENOSPC')
+      if (!isOpen) {
+        // A folder that can't be opened is left to the drive, and a backup may fail beside other work.
+        if (done && (fault === 'EIO' || fault === 'EBUSY'))
           expect({ ...report, loose: [...loose] }).toEqual({ ...report, loose: [] })
         if (isDone) expect({ ...report, done: await isDone(host) }).toEqual({ ...report, done })
       }
@@ -226,7 +239,7 @@ test.each(Object.entries(WORKS))(
       const found = nameIn(await host.load())
       // Nobody is asked what to do with books that are whole.
       const heard = key.startsWith('start') ? [] : user.heard
-      const expected = answer === 'killed' ? expect.stringMatching(`^(Amal|${name})$`) : done ? name : 'Amal'
+      const expected = isOpen ? expect.stringMatching(`^(Amal|${name})$`) : done ? name : 'Amal'
       expect({ ...report, found, heard }).toEqual({ ...report, found: expected, heard: [] })
       await host.save('Chand')
       if (again) await run(host)

@@ -20,8 +20,8 @@ export async function replaceData(failure: string, work: () => Promise<unknown>)
     return true
   } catch (error) {
     if (error instanceof Unconfirmed) {
-      await tell('The drive may be failing', `${error.message}.`)
-      return true
+      await tell('Look at what is there now', `${error.message}.`)
+      return false
     }
     await tell(failure, `Nothing was changed. ${reasonOf(error)}.`)
     return false

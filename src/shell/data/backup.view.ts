@@ -18,7 +18,7 @@ import { restored } from '../../core/saving/restored'
 import { snapshot, storeParts } from '../../core/saving/text'
 import { CLOUD } from '../../core/serverlink'
 import { chooseMeta, JV_VER, ST, type Store } from '../../core/store'
-import { action, FILES, onChange, onClick } from '../../core/ui/actions'
+import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, finish, mainButton, openDialogs, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
 import { saveFile } from '../../core/ui/output/save'
@@ -192,7 +192,7 @@ const drawRestore = () => html`
     </div>
     <label class="btn">
       Choose backup file
-      <input type="file" class="said" id="restoreFile" accept="${BACKUPS}" ${onChange(restore, FILES)}>
+      <input type="file" class="said" id="restoreFile" accept="${BACKUPS}" ${onFiles(restore, FILES)}>
     </label>
   </section>`
 

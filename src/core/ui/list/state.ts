@@ -1,4 +1,5 @@
 import { action } from '../actions'
+import { forgetTyped } from '../choose'
 import { render } from '../page'
 import { S } from '../state'
 
@@ -64,9 +65,10 @@ export const listFilter = action('listFilter', {}, (key: string, filter: string,
   show(key, { chosen: { ...stateOf(key).chosen, [filter]: value } }),
 )
 
-export const listClear = action('listClear', {}, (key: string) =>
-  show(key, { ...firstOrder(key), sought: '', chosen: {} }),
-)
+export const listClear = action('listClear', {}, (key: string) => {
+  forgetTyped(`${key}-`)
+  show(key, { ...firstOrder(key), sought: '', chosen: {} })
+})
 
 export const listMore = action('listMore', {}, (key: string) => {
   stateOf(key).drawn += MORE

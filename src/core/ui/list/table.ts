@@ -112,12 +112,12 @@ function drawHead<Row>(table: Table<Row>, column: Column<Row>): Html {
   return html`<th ${lookOf(column)} ${order}><button ${sort}>${wordsOf(column.label)}</button></th>`
 }
 
-function drawSums<Row>(table: Table<Row>): Html | false {
+function drawSums<Row extends Any>(table: Table<Row>): Html | false {
   const columns = placed(table)
   const cells = sumsOf(columns, table.sum).map((text, at) => html`<td ${lookOf(columns[at] ?? {})}>${text}</td>`)
   return (
     cells.length > 0 &&
-    html`<tfoot><tr>${cells}${table.actions.length > 0 && html`<td class="rowacts"></td>`}</tr></tfoot>`
+    html`<tfoot><tr>${cells}${buttonsOf(table).shown.length > 0 && html`<td class="rowacts"></td>`}</tr></tfoot>`
   )
 }
 
@@ -125,7 +125,7 @@ function drawSums<Row>(table: Table<Row>): Html | false {
 const roomFor = (badge: Html) => (badge.text ? widthOf(badge.text.replace(/<[^>]*>/g, '')) + 3 : 0)
 
 export function drawTable<Row extends Any>(table: Table<Row>): Html {
-  const { key, rows, actions } = table
+  const { key, rows } = table
   const state = stateOf(key)
   if (!state.sought) Object.assign(state, { widths: {}, buttons: new Set() })
   const columns = placed(table)
@@ -134,7 +134,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   for (const { key } of offered.flat()) state.buttons.add(key)
   const buttons = buttonsOf(table)
   // Room for the head as well, where there is only one button.
-  const room = actions.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 17
+  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 17
   const { cols, style } = columnWidths(
     table,
     columns,

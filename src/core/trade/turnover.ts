@@ -1,0 +1,105 @@
+import type { Company } from '../company'
+import { addMonths } from '../dates'
+import { derivedFrom } from '../derived'
+import { grouped } from '../records'
+import { bookedStock, lineStockCost } from '../stock/costing'
+import { stockSign } from '../stock/stock'
+import { num } from '../values'
+import { type DocType, T } from './doctypes'
+import { type Doc, inTurnover, rate } from './documents'
+import { type Expense, expNet } from './expenses'
+import { baseTotalOf, totalsOf } from './figures'
+
+// What the company earned and spent, in its own currency and as its books say it. Only for stored records.
+
+const typeOf = (doc: Doc): Partial<DocType> => (inTurnover(doc) && T[doc.type]) || {}
+
+/** The net of a document with what is charged for shipping. */
+const netOf = (company: Company, doc: Doc) => (totalsOf(company, doc).net + num(doc.shipping)) * rate(company, doc)
+
+/** What a document adds to sales. */
+export function salesValue(company: Company, doc: Doc): number {
+  const { sale } = typeOf(doc)
+  return sale ? sale * baseTotalOf(company, doc) : 0
+}
+
+/** The same without tax. */
+export function salesNet(company: Company, doc: Doc): number {
+  const { sale } = typeOf(doc)
+  return sale ? sale * netOf(company, doc) : 0
+}
+
+/**
+ * What the goods cost that a document sold; below zero they came back. Where stock moves on deliveries, an invoice takes
+ * what its goods cost now.
+ */
+export function cogsOf(company: Company, doc: Doc): number {
+  const { sale, stockInv } = typeOf(doc)
+  // What the supplier sends straight to the customer is a cost on his bill. A debit note only corrects a price.
+  if (!sale || !stockInv || doc.dropShip) return 0
+  if (stockSign(company, doc)) return -(bookedStock(company).get(doc.id) ?? 0)
+  return sale * doc.lines.reduce((sum, line) => sum + lineStockCost(company, line, doc), 0)
+}
+
+/** What a purchase cost that didn't go into stock. */
+export function nonStockPurch(company: Company, doc: Doc): number {
+  const { buy } = typeOf(doc)
+  return buy ? buy * netOf(company, doc) - (bookedStock(company).get(doc.id) ?? 0) : 0
+}
+
+type Dated = { readonly id: string; readonly date: string }
+const ofMonth = grouped(({ date }: Dated) => [date.slice(0, 7)])
+
+/** The records of a period, both days included. Nobody goes through those of ten years for them. */
+export function datedIn<R extends Dated>(records: readonly R[], from: string, to: string): R[] {
+  const found: R[] = []
+  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(`${month}-01`, 1).slice(0, 7))
+    for (const record of ofMonth(records, month) as R[])
+      if (from <= record.date && record.date <= to) found.push(record)
+  return found
+}
+
+export interface Turnover {
+  /** What counts in sales: invoices, debit and credit notes. */
+  sales: readonly Doc[]
+  /** With tax. */
+  value: number
+  net: number
+  cogs: number
+  expenses: readonly Expense[]
+  /** Expenses without tax. */
+  spent: number
+  nonStock: number
+  /** Purchase bills with tax. */
+  bills: number
+  profit: number
+}
+
+const periods = derivedFrom(
+  // The stock follows from whatever changes a cost.
+  company => [company.docs, company.expenses, bookedStock(company)],
+  (company, period: string): Turnover => {
+    const [from = '', to = ''] = period.split(' ')
+    const docs = datedIn(company.docs, from, to)
+    const expenses = datedIn(company.expenses, from, to)
+    const sum = (amount: (company: Company, doc: Doc) => number) =>
+      docs.reduce((total, doc) => total + amount(company, doc), 0)
+    const [net, cogs, nonStock] = [sum(salesNet), sum(cogsOf), sum(nonStockPurch)]
+    const spent = expenses.reduce((total, expense) => total + expNet(company, expense), 0)
+    return {
+      sales: docs.filter(doc => typeOf(doc).sale),
+      value: sum(salesValue),
+      net,
+      cogs,
+      expenses,
+      spent,
+      nonStock,
+      bills: sum((company, doc) => (typeOf(doc).buy === 1 ? baseTotalOf(company, doc) : 0)),
+      profit: net - cogs - spent - nonStock,
+    }
+  },
+)
+
+/** What was sold and spent in a period, both days included. */
+export const turnover = (company: Company, { from, to }: { from: string; to: string }) =>
+  periods(company, `${from} ${to}`)

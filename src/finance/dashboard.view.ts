@@ -1,0 +1,268 @@
+import { accBalance } from '../books/balances'
+import type { Company } from '../core/company'
+import { addDays, addMonths, daysBetween, MONTHS, today } from '../core/dates'
+import { derived } from '../core/derived'
+import { type Html, html } from '../core/html'
+import { addAfter } from '../core/lists'
+import { curDec, isOwed, moneyRound, plain, qfmt } from '../core/money/money'
+import type { Doc } from '../core/trade/documents'
+import { balanceOf, overdueSales } from '../core/trade/figures'
+import { custBalance, payable, receivable } from '../core/trade/parties'
+import { payCash, payDate } from '../core/trade/payments'
+import { turnover } from '../core/trade/turnover'
+import { onClick } from '../core/ui/actions'
+import { type Bar, drawBars, linked } from '../core/ui/figures'
+import { dashRange } from '../core/ui/period'
+import { CO, F, fdate, money, SET } from '../core/ui/state'
+import { num } from '../core/values'
+import { amountIn } from '../documents/lists/columns.view'
+import { preview } from '../documents/output/preview.view'
+import { barChart, short } from '../printing/charts'
+import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
+import { go, mayView } from '../shell/menu.view'
+import { bandActs } from '../shell/window.view'
+import { MARKS, TYPES } from './accounts.view'
+import { receiveModal } from './allocating.view'
+import { AGES, ageing, dueCheques, type Payable, toPay } from './dues'
+import { expModal } from './expense.view'
+import { drawShares } from './expenses.view'
+import { payModal } from './payment.view'
+import { cashFlow } from './payments'
+
+// What the dashboard shows of money: earned, spent, owed, and in hand.
+
+const period = () => turnover(CO(), dashRange())
+
+/** What was earned of each 100 sold. */
+function margin(): number {
+  const { profit, net } = period()
+  return net ? Math.round((100 * profit) / net) : 0
+}
+
+/** The last twelve months, this one included. */
+function drawYear(): Html {
+  const first = `${today().slice(0, 7)}-01`
+  const months = Array.from({ length: 12 }, (_, i) => addMonths(first, i - 11))
+  const found = months.map(from => turnover(CO(), { from, to: addDays(addMonths(from, 1), -1) }))
+  const names = months.map(month => MONTHS[Number(month.slice(5, 7)) - 1] ?? month)
+  return barChart(
+    CO(),
+    names,
+    [
+      { n: 'Sales (net)', v: found.map(({ net }) => net), c: '#0f8a80' },
+      { n: 'Costs & expenses', v: found.map(({ net, profit }) => net - profit), c: '#b6c4c0' },
+      { n: 'Profit', v: found.map(({ profit }) => profit), c: '#b45309', line: true },
+    ],
+    { w: 740, h: 220, label: 'Sales, costs and profit of the last 12 months' },
+  )
+}
+
+function drawPosition(): Html {
+  const company = CO()
+  const [owed, owing] = [mayView('cust') ? receivable(company) : 0, mayView('supp') ? payable(company) : 0]
+  const { value, bills } = period()
+  const more = Math.max(owed, owing, 1)
+  const bars: (Bar | false)[] = [
+    mayView('cust') && { name: 'Receivable', value: short(owed), share: owed / more },
+    mayView('supp') && { name: 'Payable', value: short(owing), share: owing / more, color: '#c2410c' },
+    mayView('purch') && {
+      name: `Purchases ${dashRange().lbl.toLowerCase()}`,
+      value: short(bills),
+      share: bills / Math.max(value, bills, 1),
+      color: '#64748b',
+    },
+  ]
+  const accounts = company.accounts.map(({ id, name, type }) => {
+    const balance = moneyRound(accBalance(company, id), curDec(company))
+    const [mark, color] = MARKS[type] ?? MARKS.bank
+    return html`
+      <li>
+        <span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span>
+        <span dir="auto" title="${name}">${name}<br><span class="muted small">${TYPES[type]}</span></span>
+        <b class="n ${balance < 0 && 'bad'}">${money(balance)}</b>
+      </li>`
+  })
+  return html`<ul class="rows">${accounts}</ul>${drawBars(bars.filter(bar => bar !== false))}`
+}
+
+const AGE_COLORS = ['#0f8a80', '#b45309', '#c2410c', '#e11d48', '#9f1239']
+
+function drawAges(): Html {
+  const sums = ageing(CO(), today())
+  const most = Math.max(...sums, 1)
+  return drawBars(
+    AGES.map(({ name }, at) => {
+      const sum = sums[at] ?? 0
+      return { name, value: short(sum), share: sum / most, color: AGE_COLORS[at] }
+    }),
+  )
+}
+
+function drawDue(due: string): Html {
+  const late = due ? daysBetween(due, today()) : 0
+  if (late > 0) return html`<bdi class="bad small">${late} ${late === 1 ? 'day' : 'days'} late</bdi>`
+  return html`<bdi class="muted small">${due && `due ${fdate(due)}`}</bdi>`
+}
+
+const drawOverdue = (doc: Doc) => html`
+  <li>
+    <span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}<br>${drawDue(doc.due ?? '')}</span>
+    <b class="n">${amountIn(doc, balanceOf(CO(), doc))}</b>
+    <button class="btn low" ${onClick(payModal, doc.id)}>Pay</button>
+  </li>`
+
+const drawPayable = ({ number, name, due, left, docId, expId }: Payable) => html`
+  <li>
+    <span dir="auto" title="${name}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))}${name && ` · ${name}`}<br>${drawDue(due)}</span>
+    <b class="n">${plain(CO(), left)}</b>
+  </li>`
+
+/** The rows of a card, or what it says without any. */
+const drawRows = <Row>(rows: readonly Row[], draw: (row: Row) => Html, none: string) =>
+  rows.length ? html`<ul class="rows">${rows.map(draw)}</ul>` : html`<p class="empty">${none}</p>`
+
+const overLimit = derived((company: Company) =>
+  company.customers.filter(
+    ({ id, creditLimit }) => num(creditLimit) > 0 && isOwed(company, custBalance(company, id) - num(creditLimit)),
+  ),
+)
+
+export function install() {
+  bandActs.push({ view: 'dash', act: () => F('exp') && { label: '+ Expense', on: onClick(expModal), title: 'Alt+E' } })
+  dashTiles.push(
+    {
+      key: 'expenses',
+      of: 'exp',
+      draw: () => ({
+        label: 'Expenses',
+        value: money(period().spent + (mayView('purch') ? period().nonStock : 0)),
+        note: `${qfmt(CO(), period().expenses.length)} entries`,
+        color: '#db2777',
+        on: onClick(go, 'exp'),
+      }),
+    },
+    {
+      key: 'profit',
+      of: 'rep',
+      cost: true,
+      draw: () => ({
+        label: period().profit < 0 ? 'Net loss' : 'Net profit',
+        value: money(period().profit),
+        note: `${margin()}% margin · after cost of goods`,
+        color: period().profit < 0 ? '#dc2626' : '#15803d',
+      }),
+    },
+    {
+      key: 'received',
+      of: 'pay',
+      draw: () => ({
+        label: 'Money received',
+        value: money(cashFlow(CO(), dashRange()).received),
+        note: 'from customers',
+        on: onClick(go, 'pay'),
+      }),
+    },
+    {
+      key: 'receivable',
+      of: 'cust',
+      draw: () => ({
+        label: 'Customers owe you',
+        value: money(receivable(CO())),
+        note: `receivable · ${qfmt(CO(), overdueSales(CO(), today()).length)} overdue`,
+        color: '#e11d48',
+        on: onClick(go, 'cust'),
+      }),
+    },
+    {
+      key: 'payable',
+      of: 'supp',
+      draw: () => ({
+        label: 'You owe',
+        value: money(payable(CO())),
+        note: 'payable to suppliers & bills',
+        color: '#7c3aed',
+        on: onClick(go, 'supp'),
+      }),
+    },
+    {
+      key: 'cash',
+      of: 'acc',
+      draw: () => ({
+        label: 'Cash & bank',
+        value: money(CO().accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)),
+        note: `${CO().accounts.length} accounts`,
+        color: '#4d7c0f',
+        on: onClick(go, 'acc'),
+      }),
+    },
+  )
+  dashCards.unshift(
+    {
+      key: 'year',
+      of: 'rep',
+      cost: true,
+      width: 8,
+      title: 'Sales, expenses & profit · last 12 months',
+      draw: drawYear,
+    },
+    { key: 'position', of: 'acc', title: 'Money position', draw: drawPosition },
+    {
+      key: 'spent',
+      of: 'exp',
+      title: () => `Where money went · ${dashRange().lbl.toLowerCase()}`,
+      draw: () => drawShares('Expenses'),
+    },
+    { key: 'ages', of: 'cust', title: 'Customers owe you · by age', draw: drawAges },
+  )
+  addAfter(
+    dashCards,
+    'customers',
+    {
+      key: 'overdue',
+      of: 'sales',
+      title: 'Overdue invoices',
+      draw: () => drawRows(overdueSales(CO(), today()).slice(0, 5), drawOverdue, 'Nothing overdue 🎉'),
+    },
+    {
+      key: 'bills',
+      of: 'purch',
+      title: 'Bills & expenses to pay',
+      draw: () => drawRows(toPay(CO()), drawPayable, 'All bills paid'),
+    },
+  )
+  dashAlerts.push(
+    {
+      when: () => F('pdc'),
+      text: () =>
+        dueCheques(CO(), today()).map(
+          payment =>
+            html`Cheque <b>${payment.chqNo}</b> for ${money(payCash(CO(), payment))} due ${fdate(payDate(payment))}`,
+        ),
+      place: 'books',
+      priority: 40,
+      color: '#7c3aed',
+    },
+    {
+      when: () => F('credit'),
+      text: () =>
+        overLimit(CO()).map(
+          ({ id, name, creditLimit }) =>
+            html`<b dir="auto">${name}</b> is over credit limit (${money(custBalance(CO(), id))} / ${money(creditLimit)})`,
+        ),
+      place: 'cust',
+      priority: 20,
+      color: '#c2410c',
+    },
+    {
+      when: () => F('lock') && SET().lockDate !== '',
+      text: () => [html`Books locked up to <b>${fdate(SET().lockDate)}</b>`],
+      place: 'books',
+      priority: 10,
+      color: '#475569',
+    },
+  )
+  quickCreate.push(() => [
+    ...(F('exp') ? [{ label: '+ Expense', on: onClick(expModal), color: '#db2777' }] : []),
+    ...(F('pay') ? [{ label: '+ Receive money', on: onClick(receiveModal), color: '#15803d' }] : []),
+  ])
+}

@@ -1,0 +1,20 @@
+import { today } from '../core/dates'
+import { html } from '../core/html'
+import { CO, F } from '../core/ui/state'
+import { dashAlerts } from '../shell/dashboard.view'
+import { type ExpiringPaper, hrAlerts } from './papers'
+
+const until = ({ days }: ExpiringPaper) => (days < 0 ? 'expired' : `expires in ${days} ${days === 1 ? 'day' : 'days'}`)
+
+export function install() {
+  dashAlerts.push({
+    when: () => F('hr'),
+    text: () =>
+      hrAlerts(CO(), today())
+        .slice(0, 4)
+        .map(found => html`${found.paper} of <b dir="auto">${found.employee.name}</b> ${until(found)}`),
+    place: 'hr',
+    priority: 50,
+    color: '#c026d3',
+  })
+}

@@ -1,0 +1,156 @@
+import { right } from '../core/access/access'
+import { isPrepared } from '../core/ahead'
+import { type Html, html } from '../core/html'
+import { action, mayClick, onClick } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
+import { drawFigures, type Figures } from '../core/ui/figures'
+import { dashRange } from '../core/ui/period'
+import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
+import { type Act, go, mayView, NAV, VIEWS } from './menu.view'
+
+// The screen that the day begins with. What it shows is put in by the modules that know of it.
+
+interface DashPart {
+  key: string
+  /** The screen that its records belong to: it is only for those who may see that. */
+  of: string
+  /** It tells what goods cost, or what is earned. */
+  cost?: true
+}
+
+export interface DashTile extends DashPart {
+  draw: () => Figures
+}
+
+export interface DashCard extends DashPart {
+  title: string | (() => string)
+  /** Of the twelve columns of the screen; 4 when missing. */
+  width?: 8
+  /** Nothing where the card isn't needed. */
+  draw: () => Html | false
+}
+
+/** Something that the user should know today. */
+export interface DashAlert {
+  when?: () => boolean
+  /** One text for all there is, or one for each record, the most urgent first: those share eight places. */
+  text: () => Html | false | readonly Html[]
+  /** The screen where it is settled. Until that exists, the alert only tells. */
+  place: string
+  /** Higher ones come first. */
+  priority: number
+  color: string
+}
+
+export interface QuickButton extends Pick<Act, 'label' | 'on'> {
+  color: string
+}
+
+export const dashTiles: DashTile[] = []
+export const dashCards: DashCard[] = []
+export const dashAlerts: DashAlert[] = []
+/** What somebody begins several times a day. */
+export const quickCreate: (() => QuickButton[])[] = []
+
+const PERIODS = { today: 'Today', month: 'This month', last: 'Last month', year: 'This year' } as const
+
+const dashP = action('dashP', { view: 'dash' }, (period: keyof typeof PERIODS) => {
+  S.dashP = period
+})
+
+const drawPeriods = () => html`
+  <span class="seg">${Object.entries(PERIODS).map(
+    ([key, name]) => html`
+      <button aria-pressed="${String(key === (S.dashP ?? 'month'))}" ${onClick(dashP, key as keyof typeof PERIODS)}>${name}</button>`,
+  )}</span>`
+
+const isShown = ({ of, cost }: DashPart) => mayView(of) && (!cost || right('cost'))
+
+const RECORD_ALERTS = 8
+
+function drawAlerts(): Html | false {
+  let places = RECORD_ALERTS
+  const shown = dashAlerts
+    .toSorted((a, b) => b.priority - a.priority)
+    .flatMap(({ when, text, place, color }) => {
+      const told = mayView(place) && when?.() !== false && attempt(text)
+      const texts = Array.isArray(told) ? told.slice(0, places) : [told || []].flat()
+      if (Array.isArray(told)) places -= texts.length
+      return texts.map(text =>
+        VIEWS[place]
+          ? html`<button class="alert" style="--c: ${color}" ${onClick(go, place)}>${text}</button>`
+          : html`<span class="alert" style="--c: ${color}">${text}</span>`,
+      )
+    })
+  return shown.length > 0 && html`<div class="alerts">${shown}</div>`
+}
+
+function drawCard({ key, title, width, draw }: DashCard): Html | false | undefined {
+  const body = attempt(draw)
+  return (
+    body &&
+    html`
+      <section class="card ${width && `w${width}`}" id="dash-${key}">
+        <header><h3>${typeof title === 'function' ? title() : title}</h3></header>
+        <div class="in">${body}</div>
+      </section>`
+  )
+}
+
+/** So many documents can be gone through before anybody notices. */
+const FEW = 3000
+
+/** Stands there while the figures of a large company are worked out after the start. */
+const drawWait = () => html`
+  <div class="kpis" aria-busy="true">${dashTiles.filter(isShown).map(() => html`<div class="kpi"><i class="skel"></i><i class="skel"></i><i class="skel"></i></div>`)}</div>`
+
+function drawDashboard(): Html {
+  if (!isPrepared(CO()) && CO().docs.length > FEW) return drawWait()
+  const tiles = dashTiles.filter(isShown).map(({ draw }) => attempt(draw) ?? false)
+  return html`
+    ${tiles.length > 0 && drawFigures(tiles, '')}
+    ${drawAlerts()}
+    <div class="cards">${dashCards.filter(isShown).map(drawCard)}</div>`
+}
+
+/** The schedules that make documents by themselves next. */
+function drawComing(): Html | false {
+  const next = CO()
+    .recurring.filter(({ active }) => active)
+    .sort((a, b) => (a.next < b.next ? -1 : 1))
+    .slice(0, 3)
+  if (!next.length || !F('auto') || !mayView('auto')) return false
+  return html`<p class="muted small">Coming up automatically: ${next.map(({ name, next }) => `${name} on ${fdate(next)}`).join(' · ')}</p>`
+}
+
+function drawQuick(): Html | false {
+  const buttons = quickCreate.flatMap(offer => attempt(offer) ?? []).filter(({ on }) => mayClick(on))
+  if (!buttons.length) return false
+  return html`
+    <div class="row">${buttons.map(
+      ({ label, on, color }) =>
+        html`<button class="btn" ${on}><span class="kind" style="--c: ${color}">${label}</span></button>`,
+    )}</div>
+    ${drawComing()}`
+}
+
+export function install() {
+  KEPT.push('dashP')
+  NAV.push({
+    k: 'dash',
+    n: 'Dashboard',
+    ic: '◆',
+    c: '#c2410c',
+    sub: 'Everything about your business on one screen',
+  })
+  VIEWS.dash = () => {
+    const { lbl, from, to } = dashRange()
+    return {
+      title: SET().name.replace(/\s*\(Sample\)/, ''),
+      sub: `${lbl} · ${fdate(from)}${from === to ? '' : ` – ${fdate(to)}`}`,
+      acts: [drawPeriods()],
+      html: drawDashboard(),
+    }
+  }
+  dashCards.push({ key: 'quick', of: 'dash', title: 'Quick create', draw: drawQuick })
+}
