@@ -64,6 +64,19 @@ test('Alt alone leads to the menu, which reloads and quits without losing a chan
   const inMenu = () => page.evaluate(() => document.activeElement?.closest('#menuBar') !== null)
   await company.waitFor()
 
+  // The browser's own menu is for text, and its tools for developers come from ours.
+  const leftToBrowser = await page.evaluate(() => {
+    const menu = () => new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
+    const key = (code: string) => new KeyboardEvent('keydown', { key: 'F12', code, bubbles: true, cancelable: true })
+    const field = document.body.appendChild(document.createElement('input'))
+    return [
+      document.body.dispatchEvent(menu()),
+      field.dispatchEvent(menu()),
+      ...['F12', ''].map(code => document.body.dispatchEvent(key(code))),
+    ]
+  })
+  expect(leftToBrowser).toEqual([false, true, false, true])
+
   for (const keys of ['Control+Alt', 'Alt+Shift']) await page.keyboard.press(keys)
   expect(await inMenu()).toBe(false)
 

@@ -12,6 +12,7 @@ import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
+import * as texts from './documents/texts.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
@@ -21,11 +22,15 @@ import * as importing from './imports/importing.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
+import * as priceLists from './inventory/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
+import * as checklist from './printing/settings/checklist.view'
+import * as paperLooks from './printing/settings/looks.view'
+import * as payQR from './printing/settings/payqr.view'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -39,8 +44,10 @@ import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
 import * as features from './shell/settings/features.view'
+import * as lists from './shell/settings/lists.view'
 import * as numbering from './shell/settings/numbering.view'
 import * as region from './shell/settings/region.view'
+import * as screenLooks from './shell/settings/screen.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
 import * as users from './shell/users.view'
@@ -51,13 +58,15 @@ import * as extraTaxCards from './tax/extrataxes.view'
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
-  ...[company, features, region, numbering, companies],
+  ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, encryption, copies, auditCard, menuBar],
+  ...[paperLooks, checklist, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
-  ...[importing, parties, salespersons, items, stockEntries, stock],
+  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],
+  screenLooks,
 ]
 
 /** A module that fails leaves the others working. */

@@ -15,7 +15,7 @@ test('a value is made again only when a list has changed that it was made from, 
   // Known already when it is asked for in another's place.
   expect([priced(company), told(company)]).toEqual([7, '7 '])
   put(company, 'customers', { id: 'amal', name: 'Amal' })
-  choose(company, { numbering: { ...company.settings.numbering } })
+  choose(company, { numbering: { ...company.settings.numbering }, docOpt: {}, footer: 'Thank you' })
   expect([told(company), sum.mock.calls.length, text.mock.calls.length]).toEqual(['7 ', 1, 1])
   put(company, 'items', { ...pen, price: 3 })
   expect(told(company)).toBe('7 8 ')

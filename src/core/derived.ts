@@ -1,4 +1,5 @@
 import type { Company } from './company'
+import type { Settings } from './settings'
 
 // Values worked out from records are kept until something changes that they follow from. Nobody names the lists: a
 // company notices which of them are read while a value is made.
@@ -54,9 +55,18 @@ function watch(company: Company): Record<string, Part> {
   return parts
 }
 
-/** Settings also tell how far the company's numbers have come, which moves on with every document. */
+/**
+ * Settings that no figure follows from: how far the company's numbers have come, which moves on with every document,
+ * and what papers say and look like.
+ */
+const APART: Partial<Record<keyof Settings, 0>> = {
+  ...{ numbering: 0, docOpt: 0, docLook: 0, color: 0, layout: 0, paper: 0, orient: 0, headerMode: 0, blankHeight: 0 },
+  ...{ letterhead: 0, headerText: 0, notes: 0, terms: 0, footer: 0, bankDetails: 0, noteLib: 0, qr: 0 },
+  ...{ mailSubject: 0, mailBody: 0 },
+}
+
 const sameChoices = (one: object, other: object) =>
-  same(Object.values({ ...one, numbering: 0 }), Object.values({ ...other, numbering: 0 }))
+  same(Object.values({ ...one, ...APART }), Object.values({ ...other, ...APART }))
 
 const same = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((value, i) => value === other[i])

@@ -3,6 +3,7 @@ import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records'
+import type { PriceList } from '../core/settings'
 import { type Item, uomF } from '../core/stock/items'
 import { isSale } from '../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, docTotals, rate } from '../core/trade/documents'
@@ -30,11 +31,12 @@ function tierPrice({ tiers }: Item, qty: number): number | undefined {
 export function priceFor(company: Company, item: Item, qty: number, customer?: Party): number {
   const price = tierPrice(item, qty) ?? num(item.price)
   const list = F(company, 'pricelist') && byId(company.settings.priceLists, customer?.priceList)
-  if (!list) return price
-  return (
-    list.items[item.id] ?? (num(list.pct) ? moneyRound(price * (1 + num(list.pct) / 100), priceDec(company)) : price)
-  )
+  return list ? (list.items[item.id] ?? listedPrice(company, list, price)) : price
 }
+
+/** A normal price as a price list changes it. */
+export const listedPrice = (company: Company, { pct }: PriceList, price: number) =>
+  num(pct) ? moneyRound(price * (1 + num(pct) / 100), priceDec(company)) : price
 
 /** Decimals of a price: a currency without any still has prices with two. */
 export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)

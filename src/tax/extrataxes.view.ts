@@ -1,4 +1,5 @@
 import { type Html, html } from '../core/html'
+import type { Settings } from '../core/settings'
 import { hasPrices } from '../core/trade/doctypes'
 import { type Doc, docTotals } from '../core/trade/documents'
 import type { Field } from '../core/ui/form'
@@ -6,6 +7,7 @@ import { CO, money, SET } from '../core/ui/state'
 import { draftDefaults } from '../documents/editor/draft.view'
 import { editorCards } from '../documents/editor/editor.view'
 import { docFields, docForm } from '../documents/editor/fields.view'
+import { SET_CARDS, settingsForm } from '../shell/settings.view'
 
 const TAXES = [
   { n: 2, color: '#7c3aed' },
@@ -53,6 +55,30 @@ function drawCard(doc: Doc, n: N, color: string): Html | false {
     </section>`
 }
 
+const settingsOf = (n: N): Field<Settings>[] => {
+  const isUsed = (settings: Settings) => settings[`tax${n}Use`] === true
+  return [
+    {
+      key: `tax${n}Use`,
+      label: n === 2 ? 'Use a second tax (box in every priced document)' : 'Use a third tax',
+      kind: 'checkbox',
+      width: 'full',
+    },
+    { key: `tax${n}n`, label: 'Name', hint: `Tax ${n}`, when: isUsed },
+    { key: `tax${n}r`, label: 'Rate %', kind: 'number', when: isUsed },
+    {
+      key: `tax${n}base`,
+      label: 'Calculated on',
+      options: () => [
+        ['total', 'Total with VAT'],
+        ['sub', 'Amount before tax'],
+      ],
+      when: isUsed,
+    },
+    { key: `tax${n}Def`, label: 'Ticked in new documents', kind: 'checkbox', when: isUsed },
+  ]
+}
+
 export function install() {
   for (const { n, color } of TAXES) {
     docFields.push(...fieldsOf(n))
@@ -62,5 +88,8 @@ export function install() {
       agree(doc, n)
     })
     editorCards.push(doc => drawCard(doc, n, color))
+    const fields = settingsForm(`tax${n}`, settingsOf(n))
+    const title = n === 2 ? 'Tax 2 (extra tax)' : 'Tax 3'
+    SET_CARDS.push({ tab: 'look', draw: () => html`<section class="topic"><h3>${title}</h3>${fields()}</section>` })
   }
 }

@@ -13,6 +13,8 @@ export interface Field<Row> extends Input<Row> {
   part?: string
   /** The head of its card says its name already. */
   headed?: true
+  /** Where fields are saved as they are left: this one already while somebody types. */
+  live?: true
   /** Small buttons at the end of the label: `<button class="link">`. */
   beside?: (draft: Row) => Html
   /** The field that Enter leads on to, where that doesn't press the dialog's button. */
@@ -62,13 +64,16 @@ function drawField<Row extends object>(
   idOf: (name: string) => string,
   { tables, ...place }: FormPlace<Row>,
 ): Html {
-  const { key, kind, width, headed, beside, next, draw } = field
+  const { key, kind, width, headed, live, beside, next, draw } = field
   const id = idOf(key)
   if (draw) return draw(row)
   const table = tables?.(field)
   if (table) return html`<div class="stack full"><h3>${wordsOf(field.label)}</h3>${table.draw()}</div>`
   const label = wordsOf(field.label)
-  const input = inputDrawer(field, { ...place, more: next && onEnter(goOn, idOf(next)) })(row, id)
+  const input = inputDrawer(field, { ...place, late: place.late && !live, more: next && onEnter(goOn, idOf(next)) })(
+    row,
+    id,
+  )
   if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
   return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${beside && html`<span>${beside(row)}</span>`}${input}</div>`
 }

@@ -22,11 +22,21 @@ test.each<[UiPrefs, string, string]>([
   [{}, 'th-clean th-simple ql3d', ''],
   [{ theme: 'clean', scale: 125 }, 'th-clean ql3d', '1.25'],
   [{ theme: 'vivid', flat3d: true, scale: 100 }, '', ''],
-  [{ mode: 'dark', dark: true }, 'th-clean th-simple th-dark dark ql3d', ''],
+  [{ mode: 'dark' }, 'th-clean th-simple th-dark ql3d', ''],
 ])('looks: %o', (prefs, classes, zoom) => {
   localStorage.setItem('ql-ui', JSON.stringify(prefs))
   document.body.className = 'th-simple th-dark'
   applyUI()
   expect([...document.body.classList].sort()).toEqual(classes.split(' ').filter(Boolean).sort())
   expect(document.body.style.zoom ?? '').toBe(zoom)
+})
+
+test('a font holds on the whole page, and one that is not known is the usual one', () => {
+  const { style } = document.documentElement
+  const shown = ['georgia', 'gone'].map(font => {
+    localStorage.setItem('ql-ui', JSON.stringify({ font }))
+    applyUI()
+    return style.getPropertyValue('--font-body')
+  })
+  expect(shown).toEqual(['Georgia, "Times New Roman", serif', ''])
 })

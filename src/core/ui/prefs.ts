@@ -14,6 +14,7 @@ export interface UiPrefs {
   setupHidden?: string
   flat3d?: boolean
   motion?: boolean
+  /** A key of `FONTS`. */
   font?: string
   layout?: string
   shell?: 'eb'
@@ -21,8 +22,6 @@ export interface UiPrefs {
   theme?: 'simple' | 'clean' | 'vivid'
   /** Size in percent. */
   scale?: number
-  /** The older dark switch. */
-  dark?: boolean
 }
 
 /** A document opened lately. */
@@ -79,16 +78,32 @@ function hasGraphicsCard(): boolean {
   return name !== '' && !/swiftshader|llvmpipe|softpipe|software|basic render/i.test(name)
 }
 
+/** What screens can be written in. The first is the usual one, which the stylesheet names. */
+export const FONTS: { key: string; label: string; stack?: string }[] = [
+  { key: 'system', label: 'Standard (Segoe UI)' },
+  {
+    key: 'tahoma',
+    label: 'Tahoma (Tools Box style)',
+    stack: 'Tahoma, "Segoe UI", Verdana, Arial, sans-serif',
+  },
+  { key: 'arial', label: 'Arial', stack: 'Arial, "Helvetica Neue", Helvetica, sans-serif' },
+  { key: 'verdana', label: 'Verdana (wide, easy to read)', stack: 'Verdana, Tahoma, Arial, sans-serif' },
+  { key: 'calibri', label: 'Calibri', stack: 'Calibri, Carlito, "Segoe UI", Arial, sans-serif' },
+  { key: 'georgia', label: 'Georgia (serif)', stack: 'Georgia, "Times New Roman", serif' },
+]
+
+export const fontOf = ({ font } = UIP()) => FONTS.find(({ key }) => key === font) ?? FONTS[0]
+
 /** Shows the page as this computer's user likes it. */
 export function applyUI() {
-  const { theme = 'simple', scale = 100, flat3d, dark, lang = 'en', ...prefs } = UIP()
+  const { theme = 'simple', scale = 100, flat3d, lang = 'en', ...prefs } = UIP()
   const { classList, style } = document.body
   classList.toggle('th-clean', theme !== 'vivid')
   classList.toggle('th-simple', theme === 'simple')
   classList.toggle('th-dark', darkWanted(prefs))
-  classList.toggle('dark', dark === true)
   classList.toggle('ql3d', !flat3d)
   style.zoom = scale === 100 ? '' : String(scale / 100)
+  document.documentElement.style.setProperty('--font-body', fontOf(prefs)?.stack ?? '')
   document.documentElement.lang = lang
   document.documentElement.dir = lang === 'en' ? 'ltr' : 'rtl'
   forgetShown()

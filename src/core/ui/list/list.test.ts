@@ -39,7 +39,7 @@ const parties = list<Party>({
     key,
     label: key,
     icon: 'eye',
-    on: onClick(closeModal),
+    on: onClick(opened, key),
     when: ({ id }) => id !== 'p1' || key < 'c',
   })),
   filters: [

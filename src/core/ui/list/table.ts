@@ -1,4 +1,4 @@
-import { type Html, html } from '../../html'
+import { type Html, html, isSame } from '../../html'
 import { mayClick, onClick, onMenu, onOpen, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
 import { type IconName, icon } from '../icons'
@@ -63,9 +63,16 @@ const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
 export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
 
+/** "Record payment" and "Pay bill" are one action with two names. */
+const doesAs =
+  <Row>({ on }: RowAction<Row>) =>
+  (other: RowAction<Row>) =>
+    isSame(on, other.on)
+
 /** Actions that have a column of their own, so that nobody meets another one in the next row. The others wait in a menu. */
 function buttonsOf<Row extends Any>({ key, actions, buttons }: Table<Row>) {
-  const usual = actions.filter(({ key: action }) => stateOf(key).buttons.has(action))
+  const had = actions.filter(({ key: action }) => stateOf(key).buttons.has(action))
+  const usual = had.filter(action => had.find(doesAs(action)) === action)
   const most = Math.min(isNarrow() ? 3 : 4, buttons?.length ?? 4)
   // One alone takes no more room than the button that leads to it.
   return usual.length > most + 1 ? { shown: usual.slice(0, most), more: true } : { shown: usual, more: false }
@@ -76,10 +83,11 @@ function drawButtons<Row extends Any>(table: Table<Row>, row: Row, actions: read
   const gap = html`<i></i>`
   const { list, id, point } = S.rowMenu ?? {}
   const isOpen = list === table.key && id === row.id && !point
-  const buttons = shown.map(action =>
-    actions.includes(action) ? drawButton(action.label, action.icon, action.on) : gap,
-  )
-  const hasMore = actions.some(action => !shown.includes(action))
+  const buttons = shown.map(usual => {
+    const action = actions.find(doesAs(usual))
+    return action ? drawButton(action.label, action.icon, action.on) : gap
+  })
+  const hasMore = actions.some(action => !shown.some(doesAs(action)))
   const open = table.more ?? onClick(listMenu, table.key, ROW)
   if (more) buttons.push(hasMore ? drawButton('More actions', 'ellipsis', open, isOpen) : gap)
   return html`<td class="rowacts">${buttons}</td>`
@@ -158,7 +166,7 @@ export function drawMenu<Row extends Any>(table: Table<Row>): Html {
   const { id, point } = (S.rowMenu?.list === table.key && S.rowMenu) || {}
   const row = table.rows.find(row => row.id === id)
   const { shown } = buttonsOf(table)
-  const actions = row ? possible(table, row).filter(action => point || !shown.includes(action)) : []
+  const actions = row ? possible(table, row).filter(action => point || !shown.some(doesAs(action))) : []
   return html`
     ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
     <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>

@@ -52,7 +52,17 @@ function fitPreview(box: Element) {
   main.style.zoom = String(Math.min(1, roomIn(box) / main.offsetWidth))
 }
 
-/** Fills the boxes that are on the page. */
+let waiting: ReturnType<typeof setTimeout> | undefined
+
+/** Fills the boxes that are on the page. To lay papers out takes longer than a key: what is being typed may wait. */
+function fillAll(mayWait = false) {
+  const isTyping = mayWait && document.activeElement?.matches('input, textarea')
+  for (const box of document.querySelectorAll<HTMLElement>('.pv'))
+    if (isTyping && box.shadowRoot) waiting = setTimeout(fillAll, 120)
+    else fill(box)
+}
+
 export function showPreviews() {
-  for (const box of document.querySelectorAll<HTMLElement>('.pv')) fill(box)
+  clearTimeout(waiting)
+  fillAll(true)
 }
