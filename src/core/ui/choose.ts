@@ -209,14 +209,17 @@ export function choose<Args extends unknown[]>(
         <span dir="auto">${recordName(match.record)}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
-  return html`
-    <div class="choose">
+  // Of its own, so that it isn't read again while another line is typed into.
+  const field = html`
       <input id="${id}" class="search" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
         ${typed && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
         ${text ? onInput(typeText, id, VALUE, run.key, ...text) : html`${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}`}
-        ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)} ${more}>
+        ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)} ${more}>`
+  return html`
+    <div class="choose">
+      ${field}
       ${
         open &&
         html`
