@@ -86,9 +86,10 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Line added', '[data-onclick*="lAdd"]'],
 ]
 
-/** What takes a while, in which the page should answer its user. */
-const works: [name: string, selector: string][] = [
+/** What takes a while, in which the page should answer its user. The last of the buttons begins it. */
+const works: [name: string, ...selectors: string[]][] = [
   ['Longest hold while all sales are exported', '[data-onclick*="exportDocList"]'],
+  ['Longest hold before all sales are printed', '[data-onclick*="listPrint"]', 'dialog footer .btn:last-child'],
 ]
 
 /** How long the page stands still at a stretch after something was pressed. */
@@ -160,7 +161,11 @@ async function measure(size: number) {
   for (const selector of ['[data-onclick*="closeDraft"]', '[data-onclick*="dropDraft"]', 'dialog .btn.del'])
     await shown(page, selector)
   await shown(page, '[title="Sales"]')
-  for (const [, selector] of works) waits.push(await longestHold(page, selector))
+  for (const [, ...selectors] of works) {
+    const last = selectors.pop() as string
+    for (const selector of selectors) await shown(page, selector)
+    waits.push(await longestHold(page, last))
+  }
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })

@@ -1,6 +1,7 @@
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
 import * as docDashboard from './documents/dashboard.view'
+import * as docFields from './documents/docfields.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
 import * as editor from './documents/editor/editor.view'
@@ -8,6 +9,7 @@ import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
 import * as firstSteps from './documents/firststeps.view'
+import * as labels from './documents/labels.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
@@ -19,6 +21,7 @@ import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
 import * as importing from './imports/importing.view'
+import * as rawData from './imports/rawdata.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
@@ -35,9 +38,11 @@ import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
 import * as backup from './shell/data/backup.view'
+import * as clearing from './shell/data/clearing.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
+import * as keysCard from './shell/data/keyscard.view'
 import * as keys from './shell/keys.view'
 import * as menuBar from './shell/menubar.view'
 import * as records from './shell/records.view'
@@ -59,9 +64,9 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
-  ...[dataFolder, backup, encryption, copies, auditCard, menuBar],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, payQR, texts],
-  ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin],
+  ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],

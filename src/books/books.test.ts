@@ -128,6 +128,8 @@ test('after any change, the books are those of a company that is seen for the fi
     const [kept, anew] = [company, { ...company }].map(each => [
       journal(each),
       [...balances(each)].sort(),
+      each.customers.map(({ id }) => custBalance(each, id)),
+      each.suppliers.map(({ id }) => suppBalance(each, id)),
       turnover(each, { from: '2025-01-01', to: '2025-06-15' }),
       each.docs.map(doc => [isOpen(each, doc), paidOf(each, doc), baseTotalOf(each, doc)]),
     ])

@@ -1,6 +1,7 @@
 import type { Company } from '../core/company'
-import { derivedFrom } from '../core/derived'
-import { byId } from '../core/records'
+import { derivedById } from '../core/derived'
+import { differences } from '../core/lists'
+import { allBy, byId } from '../core/records'
 import { isPayable, typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
@@ -27,18 +28,26 @@ function settles(company: Company, { docId, expId, partyId, ptype }: Payment) {
   return doc && { ledger: partyLedger(company, doc), ref: doc.number, name: doc.partyName ?? '' }
 }
 
-/** What the entry of a payment follows from besides it. */
-function paySources(company: Company, { docId, expId, partyId, accountId }: Payment) {
-  const { docs, expenses, customers, suppliers, accounts } = company
-  const doc = byId(docs, docId)
-  const customer = byId(customers, doc ? doc.partyId : partyId)
-  return [doc, byId(expenses, expId), customer, byId(suppliers, partyId), accountId || accounts[0]]
+/** The payments whose entries may say something else than before. */
+function* touched(company: Company, before: Company) {
+  const { payments, docs, expenses, customers, suppliers, accounts } = company
+  const changed = [...differences(before.payments, payments)]
+  for (const { id } of differences(before.docs, docs)) changed.push(...allBy(payments, 'docId', id))
+  for (const { id } of differences(before.expenses, expenses)) changed.push(...allBy(payments, 'expId', id))
+  for (const { id } of [...differences(before.customers, customers), ...differences(before.suppliers, suppliers)]) {
+    changed.push(...allBy(payments, 'partyId', id))
+    for (const doc of allBy(docs, 'partyId', id)) changed.push(...allBy(payments, 'docId', doc.id))
+  }
+  // What names no account counts in the first one.
+  if (accounts[0] !== before.accounts[0]) changed.push(...payments.filter(({ accountId }) => !accountId))
+  for (const { id } of changed) yield id
 }
 
-export const payEntry = derivedFrom(paySources, (company, payment: Payment): JournalEntry | undefined => {
-  if (!payOk(payment) || payment.cnApp) return
+const entryOf = derivedById(touched, (company, id): JournalEntry | null => {
+  const payment = byId(company.payments, id)
+  if (!payment || !payOk(payment) || payment.cnApp) return null
   const settled = settles(company, payment)
-  if (!settled) return
+  if (!settled) return null
   const way = payDir(company, payment)
   const moved = way * payCash(company, payment)
   // The party's debt was worth what the document's rate says.
@@ -56,6 +65,8 @@ export const payEntry = derivedFrom(paySources, (company, payment: Payment): Jou
     src: { k: 'pay', id: payment.id },
   }
 })
+
+export const payEntry = (company: Company, { id }: Payment) => entryOf(company, id)
 
 export const payments: JournalSource = (company, post) => {
   for (const payment of company.payments) {

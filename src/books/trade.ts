@@ -1,7 +1,8 @@
 import type { Company } from '../core/company'
-import { derivedFrom } from '../core/derived'
-import { byId } from '../core/records'
-import { bookedStock } from '../core/stock/costing'
+import { derivedById } from '../core/derived'
+import { differences } from '../core/lists'
+import { allBy, byId } from '../core/records'
+import { revalued, stockValue } from '../core/stock/docvalue'
 import { type DocType, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
 import { num } from '../core/values'
@@ -18,14 +19,16 @@ export const documents: JournalSource = (company, post) => {
   for (const doc of company.docs) docEntries(company, doc).forEach(post)
 }
 
-/** What a document's entries follow from besides it. */
-const entrySources = (company: Company, { id, partyId }: Doc) => [
-  byId(company.customers, partyId) !== undefined,
-  bookedStock(company).get(id),
-]
+/** The documents whose entries may say something else than before. */
+function* touched(company: Company, before: Company) {
+  yield* revalued(company, before)
+  for (const { id } of differences(before.customers, company.customers))
+    for (const doc of allBy(company.docs, 'partyId', id)) yield doc.id
+}
 
-export const docEntries = derivedFrom(entrySources, (company, doc: Doc): JournalEntry[] => {
-  const type = T[doc.type]
+const entriesOf = derivedById(touched, (company, id): readonly JournalEntry[] => {
+  const doc = byId(company.docs, id)
+  const type = doc && T[doc.type]
   if (!type || !live(doc)) return []
   const src = { k: 'doc', id: doc.id }
   const entries: JournalEntry[] = []
@@ -34,10 +37,12 @@ export const docEntries = derivedFrom(entrySources, (company, doc: Doc): Journal
     entries.push({ date, ref, type, narr, lines: withAmounts(lines), src, cc })
   }
   if (type.sale || type.buy) add(typeName(company, doc.type), amounts(company, doc, type))
-  const stock = type.party === 'c' && bookedStock(company).get(doc.id)
+  const stock = type.party === 'c' && stockValue(company, id)
   if (stock) add('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
   return entries
 })
+
+export const docEntries = (company: Company, { id }: Doc) => entriesOf(company, id)
 
 /** In the company's currency. What takes something back stands on the other side. */
 function amounts(company: Company, doc: Doc, { sale, buy }: DocType): JournalLine[] {
@@ -60,7 +65,7 @@ function amounts(company: Company, doc: Doc, { sale, buy }: DocType): JournalLin
       credit('ROUND', rounding * factor),
     ]
   // What isn't kept in stock is a purchase, and so is what returned goods cost more or less than their price.
-  const stock = bookedStock(company).get(doc.id) ?? 0
+  const stock = stockValue(company, doc.id)
   return [
     debit('STOCK', stock),
     debit('PURCH', (net + shipping) * factor - stock),

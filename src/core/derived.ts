@@ -178,3 +178,41 @@ export function derivedFrom<Key extends string | object, Value>(
     }
   }
 }
+
+/** What a company held at some time. Whoever takes it down follows from none of it. */
+function snapshot(company: Company): Company {
+  const outer = reading
+  reading = undefined
+  const taken = { ...company }
+  reading = outer
+  return taken
+}
+
+/**
+ * Keeps a value for each id until a change touches it, and asks for nothing else: for values that follow from thousands
+ * of records. `touched` looks through the `differences` between the company before and now, in all lists that a value
+ * follows from, and names the ids.
+ */
+export function derivedById<Value>(
+  touched: (company: Company, before: Company) => Iterable<string | undefined>,
+  make: (company: Company, id: string) => Value,
+) {
+  interface Known {
+    values: Map<string, Value>
+    before: Company
+    settings: Company['settings']
+  }
+  const known = derived((company, last?: Known): Known => {
+    const values = last?.values ?? new Map<string, Value>()
+    for (const id of touched(company, last?.before ?? company)) if (id) values.delete(id)
+    return { values, before: snapshot(company), settings: company.settings }
+  })
+  return (company: Company, id: string): Value => {
+    const { values } = known(company)
+    const kept = values.get(id)
+    if (kept !== undefined) return kept
+    const value = make(company, id)
+    values.set(id, value)
+    return value
+  }
+}

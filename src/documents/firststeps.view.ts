@@ -4,6 +4,7 @@ import { CO, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { dashCards } from '../shell/dashboard.view'
 import { go } from '../shell/menu.view'
+import { openSettings } from '../shell/settings.view'
 import { newDoc } from './editor/draft.view'
 import { defSale } from './making'
 
@@ -21,7 +22,7 @@ function steps(): Step[] {
     {
       name: 'Your company',
       why: 'Address, tax number and logo stand on every paper',
-      on: onClick(go, 'set'),
+      on: onClick(openSettings, 'company'),
       done: Boolean(SET().address && SET().taxId),
     },
     {

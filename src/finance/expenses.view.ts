@@ -218,6 +218,7 @@ export function install() {
   })
   SHORTCUTS.push({
     keys: 'Alt+E',
+    says: 'new expense',
     // Also over another dialog, which stays as it is.
     when: () => F('exp') && !openDialogs().some(({ key }) => key === 'expense'),
     run: () => expModal(),

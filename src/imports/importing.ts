@@ -21,12 +21,18 @@ function cellOf(record: AnyRow, { key, kind }: Column): Cell {
   return kind === 'number' && (value ?? '') !== '' ? num(value) : value
 }
 
-/** All records of a kind as a sheet that can be imported again. */
-export const sheetOf = (company: Company, name: SheetName): LongSheet => [kindOf(name).many, rowsOf(company, name)]
+/** All records of a kind as a sheet that can be imported again, with what follows from other records. */
+export const sheetOf = (company: Company, name: SheetName): LongSheet => [
+  kindOf(name).many,
+  sheetRows(company, name, seen(sheetKind(name).figures)),
+]
 
-function* rowsOf(company: Company, name: SheetName): Generator<Cell[]> {
+export function* sheetRows(
+  company: Company,
+  name: SheetName,
+  figures: SheetKind<AnyRow>['figures'] = [],
+): Generator<Cell[]> {
   const columns = seen(sheetKind(name).columns)
-  const figures = seen(sheetKind(name).figures)
   const records: readonly AnyRow[] = company[name]
   yield [...columns, ...figures].map(({ name }) => name)
   for (const record of records)

@@ -11,6 +11,7 @@ import { isSale, T, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { rate as rateOf } from '../core/trade/documents'
 import { num } from '../core/values'
+import { docFieldsOf } from '../documents/docfields'
 import { fillTokens } from './tokens'
 
 /** Something that a document says, with its name. */
@@ -88,7 +89,6 @@ function senderLines(company: Company, type: string): Sender['lines'] {
 }
 
 function detailsOf(company: Company, doc: Doc): Detail[] {
-  const { docFields } = company.settings
   const { type } = doc
   const details: Detail[] = []
   const add = (label: string | undefined, value: string | undefined, option?: string) => {
@@ -106,8 +106,7 @@ function detailsOf(company: Company, doc: Doc): Detail[] {
   if (F(company, 'cc')) add('Project', doc.cc, 'fCc')
   if (isForeign(company, doc.cur)) add('Currency', `${doc.cur} @ ${rateOf(company, doc)}`, 'fCur')
   if (F(company, 'wh') && doc.wh) add('Godown', whName(company, doc.wh), 'colWh')
-  for (const [label, value] of Object.entries(doc.extra ?? {}))
-    if (docFields.includes(label)) add(label, value, 'fExtra')
+  for (const label of docFieldsOf(company, type)) add(label, doc.extra?.[label], 'fExtra')
   return details
 }
 

@@ -10,6 +10,8 @@ import { gateCard, leaveFront, perform, trigger } from '../core/ui/page'
 export interface Shortcut {
   /** As `keysOf` names them. */
   keys: string
+  /** What it does, where Settings tells it. */
+  says?: string
   /** Whether it does something here. Where none is given, it works while no dialog is open. */
   when?: (target: Element) => boolean
   run: (target: Element) => unknown
@@ -41,23 +43,28 @@ function print() {
 /** The first that fits is run. */
 export const SHORTCUTS: Shortcut[] = [
   // An open menu closes by itself, and nothing else with it.
-  { keys: 'Escape', when: () => !noDialog() && !document.querySelector('.menu:popover-open'), run: leaveFront },
+  {
+    keys: 'Escape',
+    says: 'close window',
+    when: () => !noDialog() && !document.querySelector('.menu:popover-open'),
+    run: leaveFront,
+  },
   {
     keys: 'Enter',
     when: target => isField(target) && Boolean(yesButton(target)),
     run: field => yesButton(field)?.click(),
   },
   // From anywhere in it: Enter on a line leads to the next one.
-  { keys: 'Ctrl+S', when: () => !noDialog(), run: target => yesButton(target)?.click() },
+  { keys: 'Ctrl+S', says: 'save', when: () => !noDialog(), run: target => yesButton(target)?.click() },
   {
     keys: 'Alt+ArrowDown',
     when: target => target.matches('.day'),
     run: day => (day.nextElementSibling as HTMLInputElement).showPicker(),
   },
   // The browser would print the window, or search in the part of a list that is drawn.
-  { keys: 'Ctrl+P', when: () => true, run: print },
+  { keys: 'Ctrl+P', says: 'print', when: () => true, run: print },
   { keys: 'Ctrl+F', when: () => Boolean(searchBox()), run: () => enter(searchBox()) },
-  { keys: '/', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
+  { keys: '/', says: 'search', when: () => noDialog() && Boolean(searchBox()), run: () => searchBox()?.focus() },
 ]
 
 /** Answers whether the key did something. */

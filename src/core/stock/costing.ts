@@ -150,17 +150,6 @@ export function lineStockCost(company: Company, line: DocLine, doc: Doc): number
   return num(line.qty) * uomF(line) * cost
 }
 
-/** What each document put into stock or took out, by its id. */
-export const bookedStock = derived((company: Company): ReadonlyMap<string, number> => {
-  const values = new Map<string, number>()
-  for (const { id, track } of company.items) {
-    if (!track) continue
-    for (const { docId, q, cost = 0 } of costTimeline(company, id).events)
-      if (docId && q) values.set(docId, (values.get(docId) ?? 0) + q * cost)
-  }
-  return values
-})
-
 /** What is in stock, in one warehouse or altogether. */
 export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =>
   company.items

@@ -1,6 +1,7 @@
 import type { Company } from '../company'
-import { derived, derivedFrom } from '../derived'
+import { derived, derivedById } from '../derived'
 import { collection, inText, kindOf, stays } from '../kinds/collections'
+import { differences } from '../lists'
 import { allBy, byId } from '../records'
 import { type Figure, num } from '../values'
 import { partyList, type Side, T } from './doctypes'
@@ -132,16 +133,21 @@ export const payable = derived(
     ),
 )
 
-/** The records that a balance follows from. */
-const sourcesIn = (list: 'customers' | 'suppliers') => (company: Company, id: string) => {
-  const sources: unknown[] = [byId(company[list], id), ...allBy(company.payments, 'partyId', id)]
-  for (const doc of allBy(company.docs, 'partyId', id)) sources.push(doc, ...allBy(company.payments, 'docId', doc.id))
-  for (const expense of allBy(company.expenses, 'supplierId', id))
-    sources.push(expense, ...allBy(company.payments, 'expId', expense.id))
-  return sources
+/** The parties whose balance may be another one than before. */
+function* touched(company: Company, before: Company) {
+  const { docs, expenses } = company
+  for (const { id } of differences(before.customers, company.customers)) yield id
+  for (const { id } of differences(before.suppliers, company.suppliers)) yield id
+  for (const { partyId } of differences(before.docs, docs)) yield partyId
+  for (const { supplierId } of differences(before.expenses, expenses)) yield supplierId
+  for (const { partyId, docId, expId } of differences(before.payments, company.payments)) {
+    yield partyId
+    yield byId(docs, docId)?.partyId
+    yield byId(expenses, expId)?.supplierId
+  }
 }
 
-const owedBy = derivedFrom(sourcesIn('customers'), (company, id) => {
+const owedBy = derivedById(touched, (company, id) => {
   let owed = num(byId(company.customers, id)?.openBal)
   for (const doc of allBy(company.docs, 'partyId', id)) {
     const type = T[doc.type]
@@ -150,7 +156,7 @@ const owedBy = derivedFrom(sourcesIn('customers'), (company, id) => {
   return owed - amountOf(onAccount(company, 'c', id))
 })
 
-const owedTo = derivedFrom(sourcesIn('suppliers'), (company, id) => {
+const owedTo = derivedById(touched, (company, id) => {
   let owed = num(byId(company.suppliers, id)?.openBal)
   for (const doc of allBy(company.docs, 'partyId', id)) {
     const type = T[doc.type]

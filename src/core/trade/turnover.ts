@@ -2,7 +2,8 @@ import type { Company } from '../company'
 import { addMonths } from '../dates'
 import { derivedFrom } from '../derived'
 import { grouped } from '../records'
-import { bookedStock, lineStockCost } from '../stock/costing'
+import { lineStockCost } from '../stock/costing'
+import { stockValue } from '../stock/docvalue'
 import { stockSign } from '../stock/stock'
 import { num } from '../values'
 import { type DocType, T } from './doctypes'
@@ -37,14 +38,14 @@ export function cogsOf(company: Company, doc: Doc): number {
   const { sale, stockInv } = typeOf(doc)
   // What the supplier sends straight to the customer is a cost on his bill. A debit note only corrects a price.
   if (!sale || !stockInv || doc.dropShip) return 0
-  if (stockSign(company, doc)) return -(bookedStock(company).get(doc.id) ?? 0)
+  if (stockSign(company, doc)) return -stockValue(company, doc.id)
   return sale * doc.lines.reduce((sum, line) => sum + lineStockCost(company, line, doc), 0)
 }
 
 /** What a purchase cost that didn't go into stock. */
 export function nonStockPurch(company: Company, doc: Doc): number {
   const { buy } = typeOf(doc)
-  return buy ? buy * netOf(company, doc) - (bookedStock(company).get(doc.id) ?? 0) : 0
+  return buy ? buy * netOf(company, doc) - stockValue(company, doc.id) : 0
 }
 
 type Dated = { readonly id: string; readonly date: string }
@@ -76,8 +77,7 @@ export interface Turnover {
 }
 
 const periods = derivedFrom(
-  // The stock follows from whatever changes a cost.
-  company => [company.docs, company.expenses, bookedStock(company)],
+  ({ docs, expenses, items, stockAdj, landCosts }) => [docs, expenses, items, stockAdj, landCosts],
   (company, period: string): Turnover => {
     const [from = '', to = ''] = period.split(' ')
     const docs = datedIn(company.docs, from, to)

@@ -119,7 +119,7 @@ export const typedIsOut = action('typedIsOut', {}, () => {
   if (front) front.touched = false
 })
 
-export const cancelButton = (label = 'Cancel') => html`<button class="btn" ${onClick(closeModal)}>${label}</button>`
+export const cancelButton = (label = 'Cancel') => html`<button class="btn out" ${onClick(closeModal)}>${label}</button>`
 
 /** The footer of a dialog that does one thing, or nothing. */
 export const mainButton = (label: string, on: Html) => () =>

@@ -165,7 +165,7 @@ export function install() {
   }
   SHORTCUTS.push(
     { keys: 'Enter', when: isHeaderField, run: goToLines },
-    { keys: 'Alt+N', run: () => newDoc(defSale(CO())) },
-    { keys: 'Alt+P', run: () => newDoc('PB') },
+    { keys: 'Alt+N', says: 'new invoice', run: () => newDoc(defSale(CO())) },
+    { keys: 'Alt+P', says: 'new purchase bill', run: () => newDoc('PB') },
   )
 }

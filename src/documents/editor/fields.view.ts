@@ -15,19 +15,13 @@ import { num } from '../../core/values'
 import { partyDialog } from '../../parties/partydialog.view'
 import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changing'
+import { docFieldsOf } from '../docfields'
 import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
 import { firstRate } from '../making'
 import { partyOf } from '../parties'
 import { demandDiscount, priceByRate } from '../prices'
 import { missingRate } from '../storing'
-
-declare module '../../core/settings' {
-  interface Settings {
-    /** The types of documents that show a field of `docFields`; without any, all do. */
-    docFieldTypes?: Record<string, string[]>
-  }
-}
 
 export const isNew = ({ id }: Doc) => !byId(CO().docs, id)
 
@@ -42,17 +36,14 @@ const dExtra = action('dExtra', {}, (label: string, text: string) => {
 })
 
 /** The company's own fields, those that this type has. */
-const drawExtra = ({ type, extra = {} }: Doc): Html => {
-  const { docFields, docFieldTypes = {} } = SET()
-  const shown = docFields.filter(label => !docFieldTypes[label]?.length || docFieldTypes[label].includes(type))
-  return html`${shown.map(
+const drawExtra = ({ type, extra = {} }: Doc): Html =>
+  html`${docFieldsOf(CO(), type).map(
     (label, at) => html`
       <div class="field">
         <label for="d-extra${at}">${label}</label>
         <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
       </div>`,
   )}`
-}
 
 const dShip = action('dShip', {}, (text: string) => {
   if (text) getD().shipTo = text

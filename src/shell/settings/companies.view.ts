@@ -1,13 +1,5 @@
 import { coAllowed } from '../../core/access/access'
-import {
-  addCompany,
-  clearCompany,
-  clearedRecords,
-  deleteCompany,
-  demandRemovable,
-  isSample,
-  ownCompanies,
-} from '../../core/companies'
+import { addCompany, deleteCompany, demandRemovable, isSample, ownCompanies } from '../../core/companies'
 import { html } from '../../core/html'
 import { ST } from '../../core/store'
 import { action, onClick, onEnter, onInput, VALUE } from '../../core/ui/actions'
@@ -62,19 +54,6 @@ const delCo = action('delCo', DELETE, async (id: string) => {
   deleteCompany(CO(), id)
 })
 
-const clearCo = action('clearCo', DELETE, async () => {
-  const company = CO()
-  const { name } = company.settings
-  const records = clearedRecords(company)
-  const question = records
-    ? `Remove everything from ${name}: ${records}? Cash and bank accounts begin at 0 again. Settings and the audit log stay.`
-    : `${name} holds no records. Begin its numbers and its cash and bank accounts anew?`
-  if (!(await askConfirm(question, 'Clear everything'))) return
-  clearCompany(company)
-  if (company === CO()) openCompany(ST.meta.current)
-  toast('Company data cleared', 'ok')
-})
-
 function drawCompany({ id, name }: (typeof ST.meta.companies)[number]) {
   const isOpen = id === ST.meta.current
   return html`
@@ -101,15 +80,6 @@ const drawCompanies = () => html`
       </div>`
   }`
 
-const drawClear = () => html`
-  <section class="topic" id="clear">
-    <div>
-      <h3>Clear this company</h3>
-      <p class="muted">Remove all documents, expenses, stock and records of ${CO().settings.name}. Settings stay.</p>
-    </div>
-    <button class="btn" ${onClick(clearCo)}>Clear data</button>
-  </section>`
-
 /** Whoever starts the program finds invented figures, and needs the way to his own. */
 const drawSample = () =>
   ST.meta.companies.length === 1 &&
@@ -124,6 +94,6 @@ const drawSample = () =>
 
 export function install() {
   MENU_ITEMS.push({ key: 'newCompany', label: 'New company', on: onClick(newCompany) })
-  SET_CARDS.push({ tab: 'ws', draw: drawCompanies }, { tab: 'data', draw: drawClear })
+  SET_CARDS.push({ tab: 'ws', draw: drawCompanies })
   notices.push(drawSample)
 }

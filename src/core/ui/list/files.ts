@@ -3,12 +3,14 @@ import { today } from '../../dates'
 import { type Html, html } from '../../html'
 import { curDec, moneyRound, qfmt } from '../../money/money'
 import { type Cell, xlsxBlob } from '../../output/sheets'
+import { inSteps } from '../../saving/steps'
 import { safeName } from '../../values'
 import { askConfirm } from '../dialogs'
 import { printHTML } from '../output/print'
 import { saveFile } from '../output/save'
 import { CO, fdate, SET, wordsOf } from '../state'
 import { type Column, isFigure, isName, sumsOf, textIn, valueIn } from './columns'
+import { widthOf } from './letters'
 
 /** A figure is a number in the sheet, a date is a date, and a code stays text with its zeros. */
 function cellIn<Row>(column: Column<Row>, row: Row): Cell {
@@ -28,10 +30,19 @@ interface Found<Row> {
   sum: (column: Column<Row>) => number
 }
 
+/** The rows one after another, while the user goes on. In another company they would say something else. */
+function* eachOf<Row>(rows: readonly Row[]): Generator<Row> {
+  const company = CO()
+  for (const row of rows) {
+    if (CO() !== company) throw new Refusal('Another company was opened meanwhile')
+    yield row
+  }
+}
+
 export async function saveSheet<Row>(title: string, { columns, rows }: Found<Row>) {
   function* cells() {
     yield columns.map(({ label }) => wordsOf(label))
-    for (const row of rows) yield columns.map(column => cellIn(column, row))
+    for (const row of eachOf(rows)) yield columns.map(column => cellIn(column, row))
   }
   const sheet = await xlsxBlob([[title, cells()]]).catch(error => {
     throw new Refusal(`Excel not available: ${error.message}`)
@@ -45,11 +56,32 @@ type Note = Html | string | false | undefined
 const lookOf = <Row>(column: Column<Row>) =>
   isName(column) ? html`dir="auto"` : html`class="${isFigure(column) ? 'n' : 'whole'}"`
 
-function paper<Row>(title: string, { columns, rows, sum }: Found<Row>, notes: readonly Note[]): Html {
-  const heads = columns.map(column => html`<th ${lookOf(column)}>${wordsOf(column.label)}</th>`)
+const drawRow = (looks: readonly Html[], texts: readonly string[]) =>
+  html`<tr>${texts.map((text, at) => html`<td ${looks[at]}>${text}</td>`)}</tr>`
+
+/** All rows, and those that need most room in one of the columns. */
+async function drawRows<Row>({ columns, rows }: Found<Row>): Promise<{ all: Html[]; widest: Html[] }> {
   const looks = columns.map(lookOf)
-  const drawRow = (texts: readonly string[]) =>
-    html`<tr>${texts.map((text, at) => html`<td ${looks[at]}>${text}</td>`)}</tr>`
+  const all: Html[] = []
+  const most = columns.map(() => ({ width: -1, at: 0 }))
+  for await (const row of inSteps(eachOf(rows))) {
+    const texts = columns.map(column => textIn(column, row))
+    for (const [column, text] of texts.entries()) {
+      const width = widthOf(text)
+      if (width > (most[column]?.width ?? 0)) most[column] = { width, at: all.length }
+    }
+    all.push(drawRow(looks, texts))
+  }
+  return { all, widest: [...new Set(most.map(({ at }) => at))].flatMap(at => all[at] ?? []) }
+}
+
+function paper<Row>(
+  title: string,
+  { columns, rows, sum }: Found<Row>,
+  notes: readonly Note[],
+  drawn: readonly Html[],
+): Html {
+  const heads = columns.map(column => html`<th ${lookOf(column)}>${wordsOf(column.label)}</th>`)
   const sums = rows.length > 1 ? sumsOf(columns, sum) : []
   return html`
     <h1>${title}</h1>
@@ -57,18 +89,24 @@ function paper<Row>(title: string, { columns, rows, sum }: Found<Row>, notes: re
     ${notes.map(note => note && html`<p>${note}</p>`)}
     <table>
       <thead><tr>${heads}</tr></thead>
-      <tbody>${rows.map(row => drawRow(columns.map(column => textIn(column, row))))}</tbody>
-      ${sums.length > 0 && html`<tfoot>${drawRow(sums)}</tfoot>`}
+      <tbody>${[...drawn]}</tbody>
+      ${sums.length > 0 && html`<tfoot>${drawRow(columns.map(lookOf), sums)}</tfoot>`}
     </table>`
 }
 
 /** Every thousand takes the browser about a second, and thirty sheets of paper. */
 const MANY = 5000
 
+/** More rows than that are laid out one after another. */
+const LONG = 200
+
 /** The notes tell what the user limited the list to, and what it comes to. */
 export async function printRows<Row>(title: string, found: Found<Row>, ...notes: Note[]) {
   const question = `Print all ${qfmt(CO(), found.rows.length)} rows? You can also search first, and print what you find.`
   if (found.rows.length > MANY && !(await askConfirm(question, 'Print all'))) return
-  const columns = found.columns.filter(({ hidden }) => !hidden)
-  await printHTML(paper(title, { ...found, columns }, notes), title, { landscape: true })
+  const printed = { ...found, columns: found.columns.filter(({ hidden }) => !hidden) }
+  const { all, widest } = await drawRows(printed)
+  const isLong = all.length > LONG
+  const sheet = paper(title, printed, notes, isLong ? widest : all)
+  await printHTML(sheet, title, { landscape: true }, isLong ? all : [])
 }

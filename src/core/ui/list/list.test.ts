@@ -206,11 +206,16 @@ test('what was found is printed with its filter and sums; before thousands of pa
   pick('from', '2025-12-31')
   seek('a')
   await press('Print')
-  const printed = () => new DOMParser().parseFromString(print.mock.lastCall?.[0].text ?? '', 'text/html')
-  expect(printed().querySelector('p + p')?.textContent).toBe('Search: a · From: 31 Dec 2025')
+  /** Its rows are drawn one after another. */
+  const printed = async (times: number) => {
+    await vi.waitFor(() => expect(print).toHaveBeenCalledTimes(times))
+    await new Promise(later => setTimeout(later))
+    return new DOMParser().parseFromString(print.mock.lastCall?.[0].text ?? '', 'text/html')
+  }
+  expect((await printed(1)).querySelector('p + p')?.textContent).toBe('Search: a · From: 31 Dec 2025')
   await press('Clear')
   await press('Print')
-  const paper = printed()
+  const paper = await printed(2)
   expect(paper.querySelectorAll('p')).toHaveLength(1)
   const rows = [...paper.querySelectorAll('tr')].map(({ cells }) => [...cells].map(cell => cell.textContent).join('|'))
   expect([rows[0], rows[1], rows.at(-1)]).toEqual([
@@ -219,8 +224,6 @@ test('what was found is printed with its filter and sums; before thousands of pa
     'Total|||1.230,51',
   ])
   put(CO(), 'customers', ...Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })))
-  // The first one is done by then.
-  await new Promise(later => setTimeout(later))
   await press('Print')
   expect(openDialogs()).toHaveLength(1)
   closeModal()

@@ -77,7 +77,7 @@ function fitTable(table: HTMLElement, paper: HTMLElement) {
 }
 
 /** On every page its columns are as wide as on the first. */
-function keepColumns(table: HTMLTableElement) {
+export function keepColumns(table: HTMLTableElement) {
   const heads = [...(table.tHead?.rows[0]?.cells ?? [])]
   // To a fraction of a pixel, or the longest word of a column would be broken.
   const widths = heads.map(head => getComputedStyle(head).width)

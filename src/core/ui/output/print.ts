@@ -2,18 +2,25 @@ import { Refusal } from '../../access/access'
 import { isDesktop, type PrintRequest } from '../../host'
 import type { Html } from '../../html'
 import { paperSize } from '../../output/pages'
+import { inSteps } from '../../saving/steps'
+import { keepColumns } from './breaks'
 import { openPapers } from './paper'
 
-/** Prints papers, and nothing of the program around them. paper.css tells what they can be made of. */
+/**
+ * Prints papers, and nothing of the program around them. paper.css tells what they can be made of. `rows` are those of a
+ * table that is too long to be laid out at once: in its place on the paper, it has only the rows that need most room.
+ */
 export async function printHTML(
   papers: Html,
   title: string,
   request: PrintRequest = {},
+  rows: readonly Html[] = [],
 ): Promise<'desktop' | 'browser'> {
   const { frame, page } = await openPapers([papers], title, request)
+  fitPages(page, request)
+  if (rows.length) await fillTable(page.querySelector('table') as HTMLTableElement, rows)
   // Some browsers go on reading it after the dialog has closed.
   setTimeout(() => frame.remove(), 60_000)
-  fitPages(page, request)
   const { title: name } = document
   try {
     // The browser calls the file or print job by it.
@@ -25,6 +32,21 @@ export async function printHTML(
     document.title = name
   }
   return isDesktop() ? 'desktop' : 'browser'
+}
+
+const PIECE = 100
+
+/** Fills a long table while the user goes on. Only the printer sees it: to lay it out for the screen would take long. */
+async function fillTable(table: HTMLTableElement, rows: readonly Html[]) {
+  keepColumns(table)
+  table.classList.add('long')
+  const [body] = table.tBodies
+  body?.replaceChildren()
+  for await (const at of inSteps(rows.keys())) {
+    if (at % PIECE) continue
+    const piece = rows.slice(at, at + PIECE).map(({ text }) => text)
+    body?.insertAdjacentHTML('beforeend', piece.join(''))
+  }
 }
 
 /** Makes the pages as large as the paper, and what is too wide for it smaller. */

@@ -1,0 +1,92 @@
+import { can } from '../core/access/access'
+import type { Company } from '../core/company'
+import { curDec, moneyRound } from '../core/money/money'
+import type { Cell, LongSheet } from '../core/output/sheets'
+import { byId } from '../core/records'
+import { stockMoves } from '../core/stock/stock'
+import { isSale, typeName } from '../core/trade/doctypes'
+import { type Doc, docTotals, lineCalc } from '../core/trade/documents'
+import { docStatus, paidFor, payDir } from '../core/trade/payments'
+import { num } from '../core/values'
+import { sheetRows } from './importing'
+
+type Rows = (company: Company) => Generator<Cell[]>
+
+const docsSeen = ({ docs }: Company) => docs.filter(doc => can(isSale(doc) ? 'sales' : 'purch', 'view'))
+
+/** An amount of a document with the coins of its currency. */
+const inCoins = (company: Company, { cur }: Doc, amount: number) => moneyRound(amount, curDec(company, cur))
+
+function* documents(company: Company): Generator<Cell[]> {
+  yield [
+    ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Address', 'Email', 'Reference', 'Status'],
+    ...['Currency', 'Rate', 'Total', 'Paid', 'Notes', 'Terms', 'Private note'],
+  ]
+  for (const doc of docsSeen(company)) {
+    const { number, type, date, due, partyName, partyTax, partyAddr, partyEmail, ref, cur, notes, terms, priv } = doc
+    yield [
+      ...[number, typeName(company, type), date, due, partyName, partyTax, partyAddr, partyEmail, ref],
+      ...[docStatus(company, doc), cur, num(doc.rate) || 1],
+      ...[docTotals(company, doc).total, paidFor(company, doc)].map(amount => inCoins(company, doc, amount)),
+      ...[notes, terms, priv],
+    ]
+  }
+}
+
+function* lines(company: Company): Generator<Cell[]> {
+  yield [
+    ...['Doc number', 'Type', 'Date', 'Party', 'Currency', 'Line', 'Item code', 'Description', 'Spec', 'Unit'],
+    ...['Price by', 'Qty', 'L', 'W', 'H', 'Weight', 'Price', 'Disc %', 'Tax %', 'Net', 'Tax amount'],
+  ]
+  for (const doc of docsSeen(company))
+    for (const [at, line] of doc.lines.entries()) {
+      const { itemId, desc, spec, unit, mode = 'qty', qty, l, w, h, weight, price, disc, tax } = line
+      const { net, tax: taxed } = lineCalc(line, doc.taxInc)
+      yield [
+        ...[doc.number, typeName(company, doc.type), doc.date, doc.partyName, doc.cur, at + 1],
+        ...[byId(company.items, itemId)?.code, desc, spec, unit, mode, num(qty), l, w, h, weight],
+        ...[num(price), num(disc), num(tax), inCoins(company, doc, net), inCoins(company, doc, taxed)],
+      ]
+    }
+}
+
+function* payments(company: Company): Generator<Cell[]> {
+  yield ['Date', 'Direction', 'Document', 'Amount', 'Method', 'Account', 'Note']
+  for (const payment of company.payments) {
+    const { date, docId, expId, amount, method, accountId, note } = payment
+    const paid = byId(company.docs, docId) ?? byId(company.expenses, expId)
+    const account = byId(company.accounts, accountId)?.name
+    yield [date, payDir(company, payment) > 0 ? 'In' : 'Out', paid?.number, num(amount), method, account, note]
+  }
+}
+
+function* expenses(company: Company): Generator<Cell[]> {
+  yield ['Date', 'No.', 'Paid to', 'Category', 'Item', 'Qty', 'Price', 'Tax %']
+  for (const { date, number, payee, category, lines } of company.expenses)
+    for (const { desc, qty, price, tax } of lines)
+      yield [date, number, payee, category, desc, num(qty), num(price), num(tax)]
+}
+
+function* moves(company: Company): Generator<Cell[]> {
+  yield ['Date', 'Item', 'Ref', 'Movement', 'Party', 'Qty']
+  for (const { id, name, track } of company.items)
+    if (track)
+      for (const { date, ref, type, party, qty } of stockMoves(company, id)) yield [date, name, ref, type, party, qty]
+}
+
+const SHEETS: [name: string, modules: string[], rows: Rows][] = [
+  ['Documents', ['sales', 'purch'], documents],
+  ['Lines', ['sales', 'purch'], lines],
+  ['Payments', ['pay'], payments],
+  ['Expenses', ['exp'], expenses],
+  ['Stock moves', ['stock'], moves],
+  ['Customers', ['cust'], company => sheetRows(company, 'customers')],
+  ['Suppliers', ['supp'], company => sheetRows(company, 'suppliers')],
+  ['Items', ['items'], company => sheetRows(company, 'items')],
+]
+
+/** Everything that a company holds and the user may see, to go on working with. */
+export const rawSheets = (company: Company): LongSheet[] =>
+  SHEETS.flatMap(([name, modules, rows]) =>
+    modules.some(module => can(module, 'view')) ? [[name, rows(company)] as const] : [],
+  )

@@ -1,0 +1,30 @@
+import { Refusal } from '../core/access/access'
+import { html } from '../core/html'
+import { xlsxBlob } from '../core/output/sheets'
+import { action, onClick } from '../core/ui/actions'
+import { saveFile } from '../core/ui/output/save'
+import { CO } from '../core/ui/state'
+import { safeName } from '../core/values'
+import { MENU_ITEMS } from '../shell/menubar.view'
+import { SET_CARDS } from '../shell/settings.view'
+import { rawSheets } from './rawdata'
+
+export const rawExcel = action('rawExcel', { right: 'export' }, async () => {
+  const sheets = rawSheets(CO())
+  if (!sheets.length) throw new Refusal('There is nothing that you may export')
+  await saveFile(`raw-data-${safeName(CO().settings.name)}.xlsx`, await xlsxBlob(sheets))
+})
+
+const drawRaw = () => html`
+  <section class="topic" id="rawData">
+    <div>
+      <h3>Raw data to Excel</h3>
+      <p class="muted">Every document line, payment, expense, stock movement and record in one workbook.</p>
+    </div>
+    <button class="btn" ${onClick(rawExcel)}>Export workbook</button>
+  </section>`
+
+export function install() {
+  MENU_ITEMS.push({ key: 'export', label: 'Export all data to Excel', on: onClick(rawExcel) })
+  SET_CARDS.push({ tab: 'data', draw: drawRaw })
+}

@@ -1,0 +1,15 @@
+import { html } from '../../core/html'
+import { SHORTCUTS } from '../keys.view'
+import { SET_CARDS } from '../settings.view'
+
+const drawKeys = () => html`
+  <section class="topic" id="keys">
+    <div>
+      <h3>Keyboard shortcuts</h3>
+      <p class="row">${SHORTCUTS.map(({ keys, says }) => says && html`<span><kbd>${keys}</kbd> ${says}</span>`)}</p>
+    </div>
+  </section>`
+
+export function install() {
+  SET_CARDS.push({ tab: 'data', draw: drawKeys })
+}
