@@ -211,7 +211,7 @@ export function choose<Args extends unknown[]>(
   )
   // Of its own, so that it isn't read again while another line is typed into.
   const field = html`
-      <input id="${id}" class="search" value="${shown}" placeholder="${hint}" autocomplete="off" role="combobox"
+      <input id="${id}" class="search" value="${shown}" title="${record && shown}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
         ${typed && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}

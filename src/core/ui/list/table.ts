@@ -1,3 +1,4 @@
+import { isAdmin } from '../../access/access'
 import { type Html, html, isSame } from '../../html'
 import { mayClick, onClick, onMenu, onOpen, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
@@ -58,7 +59,7 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
 }
 
 const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
-  actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
+  actions.filter(({ on, when }) => (isAdmin() || mayClick(on, row.id)) && (!when || attempt(() => when(row))))
 
 export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
@@ -75,40 +76,37 @@ function buttonsOf<Row extends Any>({ key, actions, buttons }: Table<Row>) {
   const usual = had.filter(action => had.find(doesAs(action)) === action)
   const most = Math.min(isNarrow() ? 3 : 4, buttons?.length ?? 4)
   // One alone takes no more room than the button that leads to it.
-  return usual.length > most + 1 ? { shown: usual.slice(0, most), more: true } : { shown: usual, more: false }
+  const more = usual.length > most + 1
+  const shown = (more ? usual.slice(0, most) : usual).map(action => actions.filter(doesAs(action)))
+  return { shown, more, others: actions.filter(action => !shown.flat().includes(action)) }
 }
 
-function drawButtons<Row extends Any>(table: Table<Row>, row: Row, actions: readonly RowAction<Row>[]): Html {
-  const { shown, more } = buttonsOf(table)
-  const gap = html`<i></i>`
-  const { list, id, point } = S.rowMenu ?? {}
-  const isOpen = list === table.key && id === row.id && !point
-  const buttons = shown.map(usual => {
-    const action = actions.find(doesAs(usual))
-    return action ? drawButton(action.label, action.icon, action.on) : gap
-  })
-  const hasMore = actions.some(action => !shown.some(doesAs(action)))
-  const open = table.more ?? onClick(listMenu, table.key, ROW)
-  if (more) buttons.push(hasMore ? drawButton('More actions', 'ellipsis', open, isOpen) : gap)
-  return html`<td class="rowacts">${buttons}</td>`
-}
+const GAP = html`<i></i>`
 
-function drawRow<Row extends Any>(
-  table: Table<Row>,
-  row: Row,
-  isFirst: boolean,
-  badges: Html[],
-  buttons: Html | false,
+/** Draws the buttons of any row. All that is the same for each is made once. */
+function buttonDrawer<Row extends Any>(
+  { key, more: opens = onClick(listMenu, key, ROW) }: Table<Row>,
+  { shown, more, others }: ReturnType<typeof buttonsOf<Row>>,
 ) {
+  const drawn = new Map(shown.flat().map(action => [action, drawButton(action.label, action.icon, action.on)]))
+  const [closed, opened] = [false, true].map(isOpen => drawButton('More actions', 'ellipsis', opens, isOpen))
+  const { list, id, point } = S.rowMenu ?? {}
+  return (row: Row, actions: readonly RowAction<Row>[]): Html => {
+    const buttons = shown.map(same => drawn.get(same.find(action => actions.includes(action)) as never) ?? GAP)
+    const isOpen = list === key && id === row.id && !point
+    const menu = others.some(action => actions.includes(action)) ? (isOpen ? opened : closed) : GAP
+    return html`<td class="rowacts">${buttons}${more && menu}</td>`
+  }
+}
+
+function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean, cells: Html[], buttons: Html | false) {
   const id = `${table.key}-${row.id}`
-  const columns = placed(table)
-  const named = badgedOf(columns)
   const mark = table.color && attempt(() => table.color?.(row))
   const isPicked = S.picked?.list === table.key && S.picked.id === row.id
   return html`
     <tr id="${id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}"
       ${mark && html`style="--hl: ${mark}"`}>
-      ${columns.map(column => drawCell(table, column, row, column === named ? badges : []))}
+      ${cells}
       ${buttons}
     </tr>`
 }
@@ -150,12 +148,18 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
     room,
   )
   const heads = columns.map(column => drawHead(table, column))
+  const named = badgedOf(columns)
+  const drawButtons = buttonDrawer(table, buttons)
+  const drawn = rows.map((row, at) => {
+    const cells = columns.map(column => drawCell(table, column, row, (column === named && badges[at]) || []))
+    return drawRow(table, row, !at, cells, room > 0 && drawButtons(row, offered[at] ?? []))
+  })
   return html`
     <table class="list" style="${style}">
       ${cols}
       <thead><tr>${heads}${room > 0 && html`<th class="rowacts">Actions</th>`}</tr></thead>
       <tbody ${onClick(listPick, key, ROW)} ${table.open ?? onOpen(listOpen, key, ROW)} ${onMenu(listMenu, key, ROW, POINT)}>
-        ${rows.map((row, at) => drawRow(table, row, !at, badges[at] ?? [], room > 0 && drawButtons(table, row, offered[at] ?? [])))}
+        ${drawn}
       </tbody>
       ${rows.length > 1 && drawSums(table)}
     </table>`
@@ -165,8 +169,8 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
 export function drawMenu<Row extends Any>(table: Table<Row>): Html {
   const { id, point } = (S.rowMenu?.list === table.key && S.rowMenu) || {}
   const row = table.rows.find(row => row.id === id)
-  const { shown } = buttonsOf(table)
-  const actions = row ? possible(table, row).filter(action => point || !shown.some(doesAs(action))) : []
+  const { others } = buttonsOf(table)
+  const actions = row ? possible(table, row).filter(action => point || others.includes(action)) : []
   return html`
     ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
     <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>
