@@ -40,7 +40,6 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const total = () => page.locator('.totals dd.total').innerText()
 
-  // Its count of overdue invoices stands beside it.
   await openScreen(page, 'Sales Documents list')
   await button('+ New document').click()
   await page.locator('dialog').getByText('Quotation').click()
