@@ -103,12 +103,12 @@ function drawList(priceList: PriceList) {
       <div class="row">
         ${name}
         <span>Change all prices by</span> ${pct} <span>%</span> <span class="muted">(−10 = 10% cheaper)</span>
-        <span class="push">${customersOf(CO(), id).length} customers</span>
-        <button class="btn" ${onClick(plDel, ROW)}>Delete</button>
+        <button class="btn push" ${onClick(plDel, ROW)}>Delete</button>
       </div>
-      <div>
+      <div class="row">
         <button class="link" aria-expanded="${String(isOpen)}" ${onClick(plOpen, ROW)}>Fixed prices for single items (${Object.keys(items).length})</button>
         <span class="muted">– these win over the %</span>
+        <span class="push">${customersOf(CO(), id).length} customers</span>
       </div>
       ${isOpen && fixed.draw()}
     </div>`

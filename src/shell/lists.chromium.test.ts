@@ -79,6 +79,16 @@ test('a list works by keys alone', async () => {
   expect(all('dialog h2')[0]?.textContent).toBe('Edit customer')
 })
 
+test('the menu of a row stands where the mouse asked for it, whatever size the user reads at', () => {
+  document.body.style.zoom = '1.5'
+  show('cust')
+  const at = { clientX: 500, clientY: 400 }
+  all('tr[data-rid] td')[0]?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, ...at }))
+  const { x, y } = document.querySelector('.point')?.getBoundingClientRect() ?? {}
+  document.body.style.zoom = ''
+  expect([x, y].map(Math.round as (place?: number) => number)).toEqual([500, 400])
+})
+
 test('a new document is chosen by its letter and the arrows', async () => {
   show('sales')
   all('.band .btn')[0]?.click()

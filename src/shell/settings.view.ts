@@ -1,4 +1,4 @@
-import { refusal } from '../core/access/access'
+import { Refusal, refusal } from '../core/access/access'
 import { changeSettings } from '../core/changesettings'
 import { type Html, html } from '../core/html'
 import type { Settings } from '../core/settings'
@@ -73,7 +73,9 @@ type Picture = 'logo' | 'signature' | 'chop' | 'letterhead'
 const upImg = action('upImg', { edit: 'set' }, async ([file]: File[], key: Picture, most: number) => {
   if (!file) return
   const company = CO()
-  const picture = await shrink(file, most, key === 'letterhead' ? 'image/jpeg' : 'image/png')
+  const picture = await shrink(file, most, key === 'letterhead' ? 'image/jpeg' : 'image/png').catch(error => {
+    throw error instanceof Refusal ? new Refusal('Could not read that image') : error
+  })
   changeSettings(company, { [key]: picture })
   toast('Image saved', 'ok')
 })
@@ -135,7 +137,7 @@ export function install() {
         <section class="card">
           ${drawTabs(tabs, open?.key, setTab)}
           <div class="in stack" role="tabpanel" aria-label="${open?.title}" id="tab-${open?.key}">
-            ${locked() && html`<p class="note warn">${locked()}</p>`}
+            ${locked() && html`<p class="muted">${locked()}</p>`}
             ${open && drawTab(open.key)}
           </div>
         </section>`,

@@ -63,6 +63,9 @@ const settingsOf = (n: N): Field<Settings>[] => {
       label: n === 2 ? 'Use a second tax (box in every priced document)' : 'Use a third tax',
       kind: 'checkbox',
       width: 'full',
+      changed: settings => {
+        settings[`tax${n}base`] ??= 'total'
+      },
     },
     { key: `tax${n}n`, label: 'Name', hint: `Tax ${n}`, when: isUsed },
     { key: `tax${n}r`, label: 'Rate %', kind: 'number', when: isUsed },

@@ -173,7 +173,10 @@ export function listen() {
   addEventListener('keydown', ({ key }) => asked && key.length > 1 && render(), true)
   document.addEventListener('contextmenu', event => {
     const { target, clientX, clientY } = event
-    if (target instanceof Element && trigger('contextmenu', target, [clientX, clientY])) event.preventDefault()
+    // Whatever is placed there grows with the text size that the user chose.
+    const zoom = document.body.currentCSSZoom ?? 1
+    if (target instanceof Element && trigger('contextmenu', target, [clientX / zoom, clientY / zoom]))
+      event.preventDefault()
   })
   document.addEventListener(
     'scroll',

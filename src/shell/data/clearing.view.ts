@@ -1,7 +1,7 @@
 import { clearCompany, clearedRecords } from '../../core/companies'
 import { html } from '../../core/html'
 import { ST } from '../../core/store'
-import { action, onClick } from '../../core/ui/actions'
+import { action, mayClick, onClick } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { CO, openCompany } from '../../core/ui/state'
 import { SET_CARDS } from '../settings.view'
@@ -19,7 +19,9 @@ const clearCo = action('clearCo', { edit: 'set', right: 'del' }, async () => {
   toast('Company data cleared', 'ok')
 })
 
-const drawClear = () => html`
+const drawClear = () =>
+  mayClick(onClick(clearCo)) &&
+  html`
   <section class="topic" id="clear">
     <div>
       <h3>Clear this company</h3>

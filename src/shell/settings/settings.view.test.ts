@@ -1,0 +1,37 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { freshState } from '../../core/sample/sample'
+import { openStore, ST } from '../../core/store'
+import { openDialogs } from '../../core/ui/dialogs'
+import { CO, S, SET } from '../../core/ui/state'
+import { run } from '../../core/ui/testing'
+import { install } from '../../modules'
+
+beforeAll(install)
+beforeEach(() => openStore(freshState()))
+
+test('another currency asks first while there are amounts, and then brings its own coins', async () => {
+  const declined = run('regionSet', 'country', 'KW')
+  await new Promise(later => setTimeout(later))
+  expect(openDialogs().at(-1)?.body().text).toContain('one to one in KWD')
+  await run('closeModal')
+  await declined
+  expect(SET()).toMatchObject({ country: 'AE', currency: 'AED' })
+  const agreed = run('regionSet', 'country', 'KW')
+  await new Promise(later => setTimeout(later))
+  await run('closeModal', true)
+  await agreed
+  expect(SET()).toMatchObject({ country: 'KW', currency: 'KWD', decimals: 3 })
+})
+
+test('the menu leads to the name of a new company, which opens empty and may be cleared or deleted again', async () => {
+  await run('newCompany')
+  expect([S.view, document.activeElement?.id]).toEqual(['set', 'newCo'])
+  await run('typeCo', 'Gulf Tools')
+  await run('addCo')
+  expect([SET().name, S.setTab, CO().docs.length]).toEqual(['Gulf Tools', 'company', 0])
+  const deleted = run('delCo', ST.meta.current)
+  await new Promise(later => setTimeout(later))
+  await run('closeModal', true)
+  await deleted
+  expect([ST.meta.companies.length, CO().docs.length > 0]).toEqual([1, true])
+})
