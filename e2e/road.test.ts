@@ -40,7 +40,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   const total = () => page.locator('.totals dd.total').innerText()
 
   // Its count of overdue invoices stands beside it.
-  await page.getByRole('button', { name: /^Sales( |$)/ }).click()
+  await page.getByTitle('Sales', { exact: true }).click()
   await button('+ New document').click()
   await page.locator('dialog').getByText('Quotation').click()
   await page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')

@@ -12,7 +12,7 @@ test('a document that isn’t saved is there again after a crash, until somebody
       .join()
 
   const first = await start(home)
-  await first.page.getByRole('button', { name: /^Sales( |$)/ }).click()
+  await first.page.getByTitle('Sales', { exact: true }).click()
   await first.page.keyboard.press('Alt+n')
   await first.page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')
   await expect.poll(keptText).toContain('Walk-in Builder')
