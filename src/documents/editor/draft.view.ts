@@ -1,9 +1,13 @@
 import type { Access } from '../../core/access/access'
+import { settingSteps } from '../../core/changesettings'
+import type { Company } from '../../core/company'
 import { today } from '../../core/dates'
 import { html } from '../../core/html'
 import { byId } from '../../core/records'
+import type { Settings } from '../../core/settings'
 import { partiesOf, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
+import { nextNumber } from '../../core/trade/numbering'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
@@ -156,7 +160,17 @@ const dropDraft = action('dropDraft', {}, async () => {
   if (await mayDrop()) S.draft = undefined
 })
 
+/** Who chooses other numbers while he writes a document means that one, too. */
+function renumber(company: Company, changes: Partial<Settings>) {
+  const doc = S.draft
+  if (!changes.numbering || company !== CO() || !doc || !isNew(doc)) return
+  const settings = { ...company.settings, numbering: changes.numbering }
+  if (doc.number === nextNumber(company, doc.type, doc.date))
+    doc.number = nextNumber({ ...company, settings }, doc.type, doc.date)
+}
+
 export function install() {
+  settingSteps.push(renumber)
   drafts.push(() => {
     const doc = unsaved()
     return doc !== undefined && nameOf(doc)

@@ -33,6 +33,8 @@ const addCo = action('addCo', EDIT, async () => {
   if (name.trim() && !(await mayDrop())) return
   openCompany(addCompany(CO(), name))
   openSettings('company')
+  render()
+  enter(document.getElementById('company-phone'))
   toast('Company created – add your details', 'ok')
 })
 

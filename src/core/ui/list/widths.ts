@@ -35,7 +35,7 @@ function widen<Row>(
     })
     // Bold digits are wider.
     const total = column.total ? 1.1 * widthOf(textFor(column, sum(column))) : 0
-    const label = widthOf(`${wordsOf(column.label)} ▲`)
+    const label = widthOf(wordsOf(column.label))
     widths[column.key] = needs.reduce(
       (one, other) => Math.max(one, other),
       Math.max(widths[column.key] ?? 0, total, label),
