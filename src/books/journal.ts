@@ -59,6 +59,8 @@ interface Touched {
   before: readonly JournalEntry[]
   days: Set<string>
   now: JournalEntry[]
+  /** Of those. */
+  sum: number
 }
 
 const NO_BOOKS: Books = { parts: [], journal: [], ledgers: new Map() }
@@ -74,7 +76,7 @@ const books = derived((company, before: Books = NO_BOOKS): Books => {
       for (const { a } of lines) {
         let ledger = touched.get(a)
         if (!ledger) {
-          ledger = { before: before.ledgers.get(a)?.entries ?? [], days: new Set(), now: [] }
+          ledger = { before: before.ledgers.get(a)?.entries ?? [], days: new Set(), now: [], sum: 0 }
           touched.set(a, ledger)
         }
         if (ledger.before.length) ledger.days.add(date)
@@ -86,15 +88,16 @@ const books = derived((company, before: Books = NO_BOOKS): Books => {
   const dates = [...days.keys()].sort()
   const now = ([] as JournalEntry[]).concat(...dates.map(date => days.get(date) ?? []))
   for (const entry of now)
-    for (const { a } of entry.lines) {
+    for (const { a, dr, cr } of entry.lines) {
       const ledger = touched.get(a)
       if (!ledger || (ledger.before.length && !ledger.days.has(entry.date))) continue
       if (ledger.now.at(-1) !== entry) ledger.now.push(entry)
+      ledger.sum += dr - cr
     }
   const ledgers = new Map(before.ledgers)
-  for (const [id, { before, days, now }] of touched) {
+  for (const [id, { before, days, now, sum }] of touched) {
     const entries = renewed(before, now, [...days].sort())
-    if (entries.length) ledgers.set(id, { balance: balanceOf(entries, id), entries })
+    if (entries.length) ledgers.set(id, { balance: before.length ? balanceOf(entries, id) : sum, entries })
     else ledgers.delete(id)
   }
   return { parts, journal: renewed(before.journal, now, dates), ledgers }

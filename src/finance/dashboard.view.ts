@@ -1,4 +1,6 @@
 import { accBalance } from '../books/balances'
+import { journal } from '../books/journal'
+import { aheadOfAll } from '../core/ahead'
 import type { Company } from '../core/company'
 import { addDays, addMonths, daysBetween, MONTHS, today } from '../core/dates'
 import { derived } from '../core/derived'
@@ -6,7 +8,8 @@ import { type Html, html } from '../core/html'
 import { addAfter } from '../core/lists'
 import { curDec, isOwed, moneyRound, plain, qfmt } from '../core/money/money'
 import type { Doc } from '../core/trade/documents'
-import { balanceOf, overdueSales } from '../core/trade/figures'
+import { openExpenses } from '../core/trade/expenses'
+import { balanceOf, openDocs, overdueSales } from '../core/trade/figures'
 import { custBalance, payable, receivable } from '../core/trade/parties'
 import { payCash, payDate } from '../core/trade/payments'
 import { turnover } from '../core/trade/turnover'
@@ -128,6 +131,7 @@ const overLimit = derived((company: Company) =>
 )
 
 export function install() {
+  aheadOfAll(openDocs, openExpenses, journal)
   bandActs.push({ view: 'dash', act: () => F('exp') && { label: '+ Expense', on: onClick(expModal), title: 'Alt+E' } })
   dashTiles.push(
     {

@@ -68,7 +68,10 @@ export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc
 /** Whether somebody still has to pay it. */
 export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)
 
-export const openDocs = derived((company): readonly Doc[] => company.docs.filter(doc => isOpen(company, doc)))
+export const openDocs = derived((company): readonly Doc[] => {
+  const { open } = dues(company)
+  return company.docs.filter(({ id }) => open.has(id))
+})
 
 /** Invoices that should have been paid before a day, the oldest first. */
 export const overdueSales = derivedFrom(

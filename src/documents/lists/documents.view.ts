@@ -40,8 +40,14 @@ const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 const ofSide = grouped((doc: Doc) => [isSale(doc)])
 const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
-const worth = (found: readonly Doc[]) =>
-  found.reduce((sum, doc) => sum + (hasPrices(doc) ? baseTotalOf(CO(), doc) : 0), 0)
+const sums = new WeakMap<readonly Doc[], number>()
+
+/** What all documents of a list come to, added up once for each change. */
+function worth(found: readonly Doc[]): number {
+  const sum = sums.get(found) ?? found.reduce((sum, doc) => sum + (hasPrices(doc) ? baseTotalOf(CO(), doc) : 0), 0)
+  sums.set(found, sum)
+  return sum
+}
 
 /** The types of which there are documents. */
 function typeChoices() {

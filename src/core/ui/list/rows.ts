@@ -34,6 +34,7 @@ function steady<Row>() {
 export function rowFinder<Row>(rows: () => readonly Row[]) {
   const steadyRows = steady<Row>()
   const [listed, ordered, chosen] = [kept<Entry<Row>[]>(), kept<Entry<Row>[]>(), kept<Entry<Row>[]>()]
+  const shown = kept<Row[]>()
   let last = { sought: '', only: '', left: [] as Entry<Row>[], hits: [] as Entry<Row>[] }
 
   function textOf(entry: Entry<Row>, columns: readonly Column<Row>[], only = ''): string {
@@ -100,7 +101,8 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
     }
     return {
       all,
-      rows: found.map(({ row }) => row),
+      // The same list until something changes: what is added up of it can be kept.
+      rows: shown([found], () => found.map(({ row }) => row)),
       sum: (column: Column<Row>) =>
         found.reduce((sum, entry) => sum + (figuresOf(entry)[summed.indexOf(column)] ?? 0), 0),
     }
