@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { newHome, start, TAKE_OFFERED } from './desktop'
+import { openScreen } from './screens'
 
 test('a backup leaves through the system’s dialog and comes back into the data file', async () => {
   const { home, path, folder, dataFile, replace } = newHome()
@@ -9,7 +10,7 @@ test('a backup leaves through the system’s dialog and comes back into the data
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const stored = () => JSON.parse(readFileSync(dataFile, 'utf8'))
 
-  await page.getByRole('button', { name: 'Settings' }).click()
+  await openScreen(page, 'Settings')
   await page.getByRole('tab', { name: 'Backup & data' }).click()
   await page.locator('#dataFolder', { hasText: dataFile }).waitFor()
   await press('Download backup')

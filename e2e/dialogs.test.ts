@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
 import { asked, newHome, question, start, storeOf } from './desktop'
+import { openScreen } from './screens'
 
 const answered = (page: Page) => question(page).waitFor({ state: 'detached' })
 
@@ -12,7 +13,7 @@ const focused = (page: Page) => page.evaluate(() => document.activeElement?.id)
 
 test('only the user answers a question of the program, and then goes on where he was', async () => {
   const { page, host, ended } = await start(newHome().home)
-  await page.getByRole('button', { name: 'Customers' }).click()
+  await openScreen(page, 'Customer List')
   await page.getByRole('button', { name: 'Edit' }).first().click()
   await page.getByLabel('Billing address').fill('Souk 4')
   host.kill()
@@ -43,7 +44,7 @@ test('only the user answers a question of the program, and then goes on where he
 
 test('a page that is loaded again against its will asks once, and comes back', async () => {
   const { page } = await start(newHome().home)
-  await page.getByRole('button', { name: 'Customers' }).click()
+  await openScreen(page, 'Customer List')
   const edit = page.getByRole('button', { name: 'Edit' }).first()
   await edit.click()
   await page.getByLabel('Billing address').fill('Souk 4')

@@ -10,6 +10,7 @@ import { stockSummary } from '../src/core/stock/costing'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
 import { r2 } from '../src/core/values'
 import { newHome, start, storeOf } from './desktop'
+import { openScreen } from './screens'
 
 /** What everybody owes and what there is, in dirhams. */
 interface Standing {
@@ -63,7 +64,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   ]
   write(dataFile, storeOf(['Sidra Trading'], {}, { accounts }))
   const { page } = await start(home)
-  const open = (screen: string) => page.locator(`.entry[title="${screen}"]`).click()
+  const open = (screen: string) => openScreen(page, screen)
   const press = (name: string, inside: Pick<Page, 'getByRole'> = page) =>
     inside.getByRole('button', { name, exact: true }).click()
   const field = (label: string) => page.getByLabel(label, { exact: true })
@@ -77,8 +78,8 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
 
   const standing: Standing = { customers: 0, suppliers: 0, bank: 20000, cash: 5000, stock: 0 }
   const screens = {
-    customers: 'Customers',
-    suppliers: 'Suppliers',
+    customers: 'Customer List',
+    suppliers: 'Supplier List',
     bank: 'Cash & Bank',
     cash: 'Cash & Bank',
     stock: 'Stock',
@@ -111,12 +112,12 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
     await said('Import finished')
   }
 
-  await open('Items')
+  await open('Item List')
   await importSheet('items', items)
   await dialog.getByText('2,000 added · 0 updated · 1 skipped').waitFor()
   await dialog.getByRole('row', { name: /^1,?202 Unpriced Price “ask Omar” is no number/ }).waitFor()
   await page.keyboard.press('Escape')
-  await open('Customers')
+  await open('Customer List')
   await importSheet('customers', customers)
   await dialog.getByText('500 added · 0 updated · 0 skipped').waitFor()
   await page.keyboard.press('Escape')
@@ -130,7 +131,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
     await field('Qty').first().fill(String(qty))
   }
 
-  await open('Suppliers')
+  await open('Supplier List')
   await press('+ Add supplier')
   await dialog.getByLabel('Name', { exact: true }).fill('Shenzhen Tools')
   await press('Save', dialog)
@@ -144,7 +145,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await expectStanding({ suppliers: 1542.45, stock: 1011469 })
 
   for (const qty of [10, 5, 20]) {
-    await open('Customers')
+    await open('Customer List')
     await row('Customer 0001').getByRole('button', { name: 'Invoice' }).click()
     await scan('I-0001', qty)
     await press('Save')
@@ -152,14 +153,14 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   // 35 pieces at 60 and 5 % tax; each of the 50 cost 29.58.
   await expectStanding({ customers: 2205, stock: 1010433.7 })
 
-  await open('Customers')
+  await open('Customer List')
   await row('Customer 0001').getByRole('button', { name: 'Receive' }).click()
   await field('Amount received / paid (AED)').fill('2000')
   await press('Save', dialog)
   await said('Payment saved')
   // 630, 315, and 1,055 of 1,260.
   await expectStanding({ customers: 205, bank: 22000 })
-  await open('Sales')
+  await open('Sales Documents list')
   await row('Receipt').getByText('2,000.00').waitFor()
 
   await inRow('-0003', 'Convert')
@@ -169,7 +170,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await inRow('Credit Note', 'Apply to invoice')
   await press('Apply AED 126.00', dialog)
   await expectStanding({ customers: 79, stock: 1010492.86 })
-  await open('Sales')
+  await open('Sales Documents list')
   await row('-0003').getByText('79.00').waitFor()
 
   await open('Expenses')
@@ -192,7 +193,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await expectStanding({ bank: 21290, cash: 5500 })
 
   await open('Stock')
-  await page.locator('[type=search]').fill('item 0100')
+  await page.locator('#main [type=search]').fill('item 0100')
   await row('Item 0100').getByRole('button', { name: 'In' }).click()
   await dialog.getByLabel('Change').selectOption('Set to counted quantity')
   await dialog.getByLabel('Quantity').fill('7')
@@ -200,7 +201,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   // Three of the ten are missing, at 100 each.
   await expectStanding({ stock: 1010192.86 })
 
-  await open('Items')
+  await open('Item List')
   await press('+ Add item')
   await dialog.getByLabel('Name', { exact: true }).fill('Tool bag')
   for (const [at, part] of ['Item 0001', 'Item 0003'].entries()) {
@@ -215,7 +216,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await dialog.getByLabel('How many').fill('4')
   await press('Assemble', dialog)
   await expectStanding({})
-  await page.locator('[type=search]').fill('tool bag')
+  await page.locator('#main [type=search]').fill('tool bag')
   // Four times two of 29.58 and two of 3.
   await row('Tool bag').getByText('260.64').first().waitFor()
 })

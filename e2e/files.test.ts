@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '../src/core/host'
 import { asked, newHome, start, TAKE_OFFERED } from './desktop'
+import { openScreen } from './screens'
 
 declare const desktop: DesktopBridge
 
@@ -19,7 +20,7 @@ const { page } = await start(home)
 await page.locator('#wsSel').waitFor()
 
 test('a list is saved where the user wants it, and shown there', async () => {
-  await page.getByText('Customers', { exact: true }).first().click()
+  await openScreen(page, 'Customer List')
   await page.getByRole('button', { name: 'Export Excel' }).click()
   await page.getByText(/^Saved customers\.xlsx/).waitFor()
   expect(readdirSync(path('Documents'))).toContain('customers.xlsx')

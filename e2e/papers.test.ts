@@ -4,6 +4,7 @@ import { PDFDocument } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { newHome, start, storeOf, TAKE_OFFERED } from './desktop'
 import { newBrowser } from './program'
+import { openScreen } from './screens'
 
 const TRAP = '</title></style><img src=x onerror="document.title=1"><script>document.title=1</script>'
 const PHOTO =
@@ -32,7 +33,7 @@ test('a document leaves the program as a PDF, a page of its own, a mail and a ch
   }
   write(dataFile, storeOf(['Amal'], {}, { docs: [invoice] }))
   const { page } = await start(home)
-  await page.getByText('Sales', { exact: true }).first().click()
+  await openScreen(page, 'Sales Documents list')
   await page.getByRole('button', { name: 'View' }).click()
   const dialog = page.getByRole('dialog')
   for (const copy of ['Triplicate', 'Original']) await dialog.getByLabel(copy).check()

@@ -6,6 +6,7 @@ import { newUser } from '../src/core/access/users'
 import { freshState } from '../src/core/sample/sample'
 import { chooseMeta, openStore, ST } from '../src/core/store'
 import { newHome, start, TAKE_OFFERED } from './desktop'
+import { openScreen } from './screens'
 
 const PASSWORD = 'green heron 4'
 
@@ -39,8 +40,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const total = () => page.locator('.totals dd.total').innerText()
 
-  // Its count of overdue invoices stands beside it.
-  await page.getByTitle('Sales', { exact: true }).click()
+  await openScreen(page, 'Sales Documents list')
   await button('+ New document').click()
   await page.locator('dialog').getByText('Quotation').click()
   await page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')
@@ -59,7 +59,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
     await row(text).first().click({ button: 'right' })
     await page.locator('.rowmenu').getByText(name, { exact: true }).click()
   }
-  const find = (text: string) => page.locator('[type=search]').fill(text)
+  const find = (text: string) => page.locator('#main [type=search]').fill(text)
   let before = 'Quotation'
   for (const type of ['Sales Order', 'Delivery Note', 'Tax Invoice']) {
     await find(`Walk-in ${before}`)

@@ -1,6 +1,7 @@
 import type { BrowserContext, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { newBrowser, ORIGIN } from './program'
+import { openScreen } from './screens'
 
 /** A store of an earlier version: it had no sample company. */
 const oldStore = (customers: object[] = []) =>
@@ -11,7 +12,7 @@ const oldStore = (customers: object[] = []) =>
 
 const SAMPLE = 'Crescent Hardware Trading LLC (Sample)'
 
-async function open(browser: BrowserContext, shown = 'Quotations, invoices'): Promise<Page> {
+async function open(browser: BrowserContext, shown = 'No. of documents'): Promise<Page> {
   const page = await browser.newPage()
   await page.goto('/')
   await page.getByText(shown).waitFor()
@@ -23,7 +24,7 @@ const current = (page: Page) => page.locator('#wsSel option:checked').textConten
 
 test('what was entered is there after the page is loaded again', async () => {
   const page = await open(await newBrowser())
-  await page.getByText('Settings').click()
+  await openScreen(page, 'Settings')
   await page.getByRole('tab', { name: 'Users & permissions' }).click()
   await page.getByText('Create Admin first').click()
   await page.getByLabel('Admin name').fill('Sana')

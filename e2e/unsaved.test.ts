@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { asked, newHome, start } from './desktop'
 import { newBrowser } from './program'
+import { openScreen } from './screens'
 
 test('a document that isn’t saved is there again after a crash, until somebody saves or drops it', async () => {
   const { home, settings, dataFile } = newHome()
@@ -12,7 +13,7 @@ test('a document that isn’t saved is there again after a crash, until somebody
       .join()
 
   const first = await start(home)
-  await first.page.getByTitle('Sales', { exact: true }).click()
+  await openScreen(first.page, 'Sales Documents list')
   await first.page.keyboard.press('Alt+n')
   await first.page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')
   await expect.poll(keptText).toContain('Walk-in Builder')

@@ -52,7 +52,7 @@ test('PDFs are drawn side by side, load nothing from outside, and survive their 
   expect(await drawn(page, papers)).toEqual(sizes)
 })
 
-test('the menu comes with Alt alone, reloads and quits without losing a change, and links stay outside', async () => {
+test('Alt alone leads to the menu, which reloads and quits without losing a change; links stay outside', async () => {
   const { home, path, settings, dataFile, write, replace } = newHome()
   const opened = path('opened')
   write(opened, '')
@@ -60,7 +60,8 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   write(dataFile, storeOf(['Amal', 'Bashir', 'Chand']))
   const { page, ended } = await start(home)
   const company = page.locator('#wsSel')
-  const menu = page.locator('#fileMenu')
+  const menu = page.locator('#menuBar')
+  const inMenu = () => page.evaluate(() => document.activeElement?.closest('#menuBar') !== null)
   await company.waitFor()
 
   // The browser's own menu is for text, and its tools for developers come from ours.
@@ -76,12 +77,14 @@ test('the menu comes with Alt alone, reloads and quits without losing a change, 
   })
   expect(leftToBrowser).toEqual([false, true, false, true])
 
-  for (const keys of ['Alt+N', 'Control+Alt', 'Alt+Shift']) await page.keyboard.press(keys)
-  expect(await menu.count()).toBe(0)
+  for (const keys of ['Control+Alt', 'Alt+Shift']) await page.keyboard.press(keys)
+  expect(await inMenu()).toBe(false)
 
   await company.selectOption('Bashir')
   await page.keyboard.press('Alt')
-  for (const key of ['ArrowRight', 'ArrowDown']) await page.keyboard.press(key)
+  expect(await inMenu()).toBe(true)
+  // The View menu is the last one.
+  for (const key of ['ArrowLeft', 'ArrowDown']) await page.keyboard.press(key)
   await Promise.all([page.waitForEvent('domcontentloaded'), page.keyboard.press('Enter')])
   await page.waitForURL('**/index.html')
   expect(await company.inputValue()).toBe('Bashir')

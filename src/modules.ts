@@ -10,6 +10,7 @@ import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
 import * as firstSteps from './documents/firststeps.view'
 import * as labels from './documents/labels.view'
+import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
@@ -19,6 +20,7 @@ import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
+import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
@@ -41,8 +43,8 @@ import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
-import * as fileMenu from './shell/filemenu.view'
 import * as keys from './shell/keys.view'
+import * as menuBar from './shell/menubar.view'
 import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
@@ -62,10 +64,10 @@ import * as extraTaxCards from './tax/extrataxes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, fileMenu],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, payQR, texts],
-  ...[docLists, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
-  ...[parties, salespersons, items, stockEntries, stock, priceLists],
+  ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],

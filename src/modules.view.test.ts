@@ -16,7 +16,7 @@ import { listen, render, trigger } from './core/ui/page'
 import { CO, forgetScreen, S } from './core/ui/state'
 import { said } from './core/ui/testing'
 import { install } from './modules'
-import { NAV, VIEWS } from './shell/menu.view'
+import { NAV, VIEWS, viewMod } from './shell/menu.view'
 
 // These need a real page.
 vi.mock('./core/ui/output/print', { spy: true })
@@ -207,7 +207,7 @@ test('whoever may not see or change something is told the names of real modules'
   const asked = Object.values(A).flatMap(({ access }) =>
     typeof access === 'function' ? [] : [access.edit ?? [], access.view ?? []].flat(),
   )
-  expect([...asked, ...NAV.map(({ k, perm }) => perm ?? k)].filter(key => !known.includes(key))).toEqual([])
+  expect([...asked, ...NAV.map(({ k, perm }) => perm ?? viewMod(k))].filter(key => !known.includes(key))).toEqual([])
 })
 
 test.each([

@@ -264,7 +264,7 @@ export function install() {
   const canRefund = ({ id }: Doc) => refundable(CO(), { docId: id }) > 0
   addAfter(
     docs.actions,
-    'edit',
+    'convert',
     { key: 'pay', label: 'Pay', icon: 'banknote', on: onClick(payModal, ROW), when: isDue },
     {
       key: 'credit',

@@ -1,13 +1,14 @@
 import { type Html, html } from '../core/html'
-import { writing } from '../core/kinds/collections'
+import { kindOf, writing } from '../core/kinds/collections'
 import { qfmt } from '../core/money/money'
 import { readSheets, xlsxBlob } from '../core/output/sheets'
 import { action, FILES, onChange, onClick, onFiles, VALUE } from '../core/ui/actions'
-import { askConfirm, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, openModal, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
 import { renderSoon } from '../core/ui/page'
 import { CO, S } from '../core/ui/state'
+import { MENU_ITEMS } from '../shell/menubar.view'
 import type { SheetName } from './columns'
 import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf, unreadIn } from './importing'
 
@@ -119,6 +120,23 @@ export const importModal = action(
   },
 )
 
+const importKind = action(
+  'importKind',
+  (name: SheetName) => ({ right: 'import', ...writing(name) }),
+  (name: SheetName) => {
+    closeModal()
+    importModal(name)
+  },
+)
+
+/** For menus: asks first what the file holds. */
+const importPick = action('importPick', { right: 'import', edit: ['cust', 'supp', 'items'] }, () => {
+  const names: SheetName[] = ['customers', 'suppliers', 'items']
+  const drawKind = (name: SheetName) =>
+    html`<button class="btn" ${onClick(importKind, name)}>${kindOf(name).many}</button>`
+  openModal('Import from Excel', () => html`<div class="types">${names.map(drawKind)}</div>`, { nofocus: true })
+})
+
 /** All records of a kind, with the figures that follow from others. */
 export const exportList = action(
   'exportList',
@@ -127,3 +145,7 @@ export const exportList = action(
     await saveFile(`${name}.xlsx`, await xlsxBlob([sheetOf(CO(), name)]))
   },
 )
+
+export function install() {
+  MENU_ITEMS.push({ key: 'import', label: 'Import from Excel', on: onClick(importPick) })
+}

@@ -5,6 +5,7 @@ import { action, onClick } from '../core/ui/actions'
 import { saveFile } from '../core/ui/output/save'
 import { CO } from '../core/ui/state'
 import { safeName } from '../core/values'
+import { MENU_ITEMS } from '../shell/menubar.view'
 import { SET_CARDS } from '../shell/settings.view'
 import { rawSheets } from './rawdata'
 
@@ -24,5 +25,6 @@ const drawRaw = () => html`
   </section>`
 
 export function install() {
+  MENU_ITEMS.push({ key: 'export', label: 'Export all data to Excel', on: onClick(rawExcel) })
   SET_CARDS.push({ tab: 'data', draw: drawRaw })
 }

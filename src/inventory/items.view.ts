@@ -110,7 +110,7 @@ export function install() {
   ahead('items', (company, { id }) => [stockQty(company, id), avgCost(company, id)])
   NAV.push({
     k: 'items',
-    n: 'Items',
+    n: 'Item List',
     ic: '▣',
     c: '#0369a1',
     sub: 'Products and services with prices, cost, photos, batches and kits',

@@ -112,12 +112,12 @@ export function install() {
   NAV.push(
     {
       k: 'cust',
-      n: 'Customers',
+      n: 'Customer List',
       ic: 'C',
       c: '#e11d48',
       sub: 'Customers, balances, credit limits, statements and labels',
     },
-    { k: 'supp', n: 'Suppliers', ic: 'S', c: '#7c3aed', sub: 'Suppliers, what you owe and their statements' },
+    { k: 'supp', n: 'Supplier List', ic: 'S', c: '#7c3aed', sub: 'Suppliers, what you owe and their statements' },
   )
   VIEWS.cust = () => partyView('c')
   VIEWS.supp = () => partyView('s')

@@ -8,7 +8,8 @@ import { attempt } from '../core/ui/attempt'
 import { askConfirm, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { CO, S } from '../core/ui/state'
-import { type Act, go, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu.view'
+import { ebOn } from './layout.view'
+import { type Act, go, NAV, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu.view'
 
 /** Deleted records of which the user may know, the newest first. */
 const binned = () =>
@@ -67,7 +68,7 @@ declare module '../core/ui/state' {
 }
 
 const openBin = action('openBin', {}, () => {
-  S.binOf = viewMod(S.view)
+  S.binOf = S.view
   go('bin')
 })
 
@@ -80,14 +81,21 @@ export function binAct(name?: Name): Act | false {
 
 export function install() {
   binCards.push({ count: () => binned().length, draw: binList.draw })
-  VIEW_PARENT.bin = () => S.binOf ?? 'sales'
+  VIEW_PARENT.bin = () => viewMod(S.binOf ?? 'sales')
+  NAV.push({
+    k: 'bin',
+    n: 'Recycle bin',
+    ic: '🗑',
+    c: '#475569',
+    sub: 'Deleted documents stay here until you remove them for good',
+  })
   VIEWS.bin = () => {
-    const from = navEntry(viewMod('bin'))
+    const from = navEntry(S.binOf ?? (ebOn() ? 'ebdocs' : 'sales'))
     const cards = binCards.map(({ count, draw }) => attempt(() => count() > 0 && draw())).filter(Boolean)
     const empty = html`<section class="card"><div class="empty"><p>The recycle bin is empty</p></div></section>`
     return {
       title: 'Recycle bin',
-      sub: 'Deleted documents stay here until you remove them for good',
+      sub: navEntry('bin')?.sub,
       acts: [from !== undefined && { label: `Back to ${inText(from.n)}`, on: onClick(go, from.k) }],
       html: cards.length ? html`${cards}` : empty,
     }

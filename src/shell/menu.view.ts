@@ -2,8 +2,10 @@ import { can, isAdmin, Refusal } from '../core/access/access'
 import type { Html } from '../core/html'
 import { action } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
+import { UIP } from '../core/ui/prefs'
 import { F, S } from '../core/ui/state'
-import { MENU } from './order'
+import { ebOn } from './layout.view'
+import { EB_GROUPS, EB_HIDE, MENU } from './order'
 
 /** A screen in the menu. */
 export interface NavEntry {
@@ -21,8 +23,9 @@ export interface NavEntry {
   perm?: string
   /** In no menu, but it opens. */
   hide?: true
-  /** What waits there for the user. */
+  /** What waits there for the user, and what it is: "overdue invoices". */
   count?: () => number
+  counted?: string
 }
 
 export const NAV: NavEntry[] = []
@@ -37,6 +40,8 @@ export interface ScreenView {
   acts?: (Act | Html | false)[]
   /** The title band stays in sight: something is typed here for long. */
   stay?: boolean
+  /** Large buttons below the menu bar, for what the screen shows. */
+  tools?: Html
   html: Html
   /** The first card takes the window's height and scrolls inside. */
   fill?: boolean
@@ -76,9 +81,13 @@ export const navOk = (entry: NavEntry) => isOn(entry) && can(entry.perm ?? entry
 
 /** Whether the user may see what belongs to a screen, even before that exists. */
 export function mayView(key: string): boolean {
-  const entry = navEntry(viewMod(key))
-  return entry ? navOk(entry) : can(key, 'view')
+  const owner = viewMod(key)
+  const entry = navEntry(owner)
+  return entry ? navOk(entry) : can(owner, 'view')
 }
+
+/** Whether a screen is there, and open to the user. */
+export const mayOpen = (view: string) => VIEWS[view] !== undefined && mayView(view)
 
 export const mayEdit = (key: string) => can(navEntry(key)?.perm ?? key, 'edit')
 
@@ -88,6 +97,23 @@ export const menu = () =>
     sec,
     entries: keys.flatMap(key => NAV.filter(entry => entry.k === key && !entry.hide && navOk(entry))),
   })).filter(({ entries }) => entries.length)
+
+/** The Tools Box as the user sees it: groups of tiles. What none of them names stands in the last one. */
+export function toolGroups(): { title: string; entries: NavEntry[] }[] {
+  const left = new Map(
+    NAV.filter(({ k, hide }) => !hide && !EB_HIDE.includes(k) && mayView(k)).map(entry => [entry.k, entry]),
+  )
+  function take(keys: readonly string[]) {
+    const entries = keys.flatMap(key => left.get(key) ?? [])
+    for (const { k } of entries) left.delete(k)
+    return entries
+  }
+  const groups = EB_GROUPS.map(({ title, keys }) => ({ title, entries: take(keys) }))
+  return [...groups, { title: 'Other', entries: [...left.values()] }].filter(({ entries }) => entries.length)
+}
+
+/** The screens that the side panel offers now. */
+export const shownEntries = () => (ebOn() ? toolGroups() : menu()).flatMap(({ entries }) => entries)
 
 /** Hear that another screen was opened, and which one was there before. */
 export const screenChanged: ((before: string) => void)[] = []
@@ -113,5 +139,11 @@ export const go = action('go', entering, (wanted: string) => {
   for (const step of screenChanged) attempt(() => step(before))
 })
 
-/** The screen that the program begins with: the first that the user may see. */
-export const startScreen = () => menu()[0]?.entries[0]?.k ?? ''
+/** The screen that the program begins with: the user's own choice, or else what his layout begins with. */
+export function startScreen(): string {
+  const { start } = UIP()
+  const wanted = start === '' ? 'dash' : start
+  if (wanted && mayOpen(wanted)) return wanted
+  if (ebOn() && mayOpen('ebdocs')) return 'ebdocs'
+  return menu()[0]?.entries[0]?.k ?? ''
+}

@@ -28,6 +28,77 @@ export const EB_GROUPS: { title: string; keys: string[] }[] = [
   { title: 'General', keys: ['dash', 'support', 'bin', 'privacy', 'set'] },
 ]
 
+/** Kept out of the Tools Box: the Documents list shows what they hold. */
+export const EB_HIDE = ['sales', 'purch']
+
+/** What tiles say and show where that isn't what the menu does. */
+export const TILES: Record<string, { n?: string; ic: string }> = {
+  ebdocs: { ic: '🗂' },
+  cust: { ic: '👤' },
+  sp: { ic: '⭐' },
+  crm: { ic: '📞' },
+  pos: { ic: '🛒' },
+  retail: { ic: '🎁' },
+  subs: { ic: '🔁' },
+  supp: { ic: '💼' },
+  proc: { n: 'Purchase Requests & RFQ', ic: '📋' },
+  exp: { ic: '💸' },
+  petty: { ic: '👛' },
+  items: { ic: '📦' },
+  stock: { ic: '🏬' },
+  mfg: { ic: '🏭' },
+  proj: { ic: '📐' },
+  svc: { ic: '🔧' },
+  ops2: { ic: '🏗' },
+  fleet: { ic: '🚚' },
+  hr: { ic: '👥' },
+  payroll: { ic: '💰' },
+  acc: { ic: '🏦' },
+  pay: { n: 'Payments In / Out', ic: '💳' },
+  books: { ic: '📒' },
+  rep: { ic: '📊' },
+  auto: { ic: '📄' },
+  cal: { ic: '📅' },
+  dash: { ic: '🏠' },
+  support: { ic: '🎧' },
+  bin: { ic: '🗑' },
+  privacy: { ic: '🛡' },
+  set: { ic: '⚙' },
+}
+
+/** The menu bar: menus with the keys of their items, in groups. What isn't registered or allowed is left out. */
+export const MENU_BAR: { title: string; groups: string[][] }[] = [
+  {
+    title: 'File',
+    groups: [
+      ['newDoc', 'newCompany', 'loadDoc'],
+      ['backup', 'restore', 'import', 'export'],
+      ['folder', 'copy', 'mirror', 'shortcut', 'install'],
+      ['logout', 'quit'],
+    ],
+  },
+  {
+    title: 'Settings',
+    groups: [
+      ['company', 'region', 'number', 'lists', 'users', 'data', 'quickExport'],
+      ['layout', 'language', 'look3d'],
+    ],
+  },
+  { title: 'Customize Document', groups: [['look', 'docopt', 'labels', 'qr']] },
+  {
+    title: 'Tools',
+    groups: [
+      ['search', 'batch', 'addresses'],
+      ['sales', 'purch', 'stock', 'mfg', 'petty', 'books', 'payroll'],
+    ],
+  },
+  {
+    title: 'View',
+    groups: [['reload'], ['larger', 'smaller', 'actualSize', 'fullScreen', 'developerTools']],
+  },
+  { title: 'Help', groups: [['help']] },
+]
+
 /** The ways to arrange the same screens, in the order in which they are offered. */
 export const LAYOUTS: { key: string; label: string; description: string }[] = [
   { key: 'eb', label: 'Quarlo Tools Box', description: 'Tiles in groups, document list with a button row' },

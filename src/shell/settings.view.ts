@@ -10,6 +10,7 @@ import { shrink } from '../core/ui/output/pictures'
 import { CO, F, KEPT, S, SET } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { go, NAV, VIEWS } from './menu.view'
+import { MENU_ITEMS } from './menubar.view'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -120,8 +121,24 @@ const shownTabs = () =>
 /** The cards of a tab without the frame around them. */
 export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))
 
+/** What the menu bar calls tabs, where that isn't their title. */
+const IN_MENU: Partial<Record<string, string>> = {
+  company: 'Company details',
+  docopt: 'Document checklist (what is printed)',
+  labels: 'Labels & extra fields',
+  qr: 'Payment QR & e-mail text',
+}
+
 export function install() {
   KEPT.push('setTab')
+  MENU_ITEMS.push(
+    ...SET_TABS.map(({ key, title }) => ({
+      key,
+      label: IN_MENU[key] ?? title,
+      on: onClick(openSettings, key),
+      when: () => shownTabs().some(tab => tab.key === key),
+    })),
+  )
   NAV.push({
     k: 'set',
     n: 'Settings',

@@ -15,6 +15,7 @@ import { CO, forgetScreen, openCompany, S, SET } from '../core/ui/state'
 import { mayDrop } from '../core/ui/unfinished'
 import { initials } from '../core/values'
 import { startScreen } from './menu.view'
+import { MENU_ITEMS } from './menubar.view'
 import { brand, sideFoot } from './window.view'
 
 /** What others put on the sign-in card. */
@@ -143,6 +144,7 @@ function openStartScreen() {
 }
 
 export function install() {
+  MENU_ITEMS.push({ key: 'logout', label: 'Log out', on: onClick(logout), when: () => currentUser() !== undefined })
   gates.push(() => {
     if (signedOut()) {
       // Whoever was blocked while he worked needs his password again, even if the Admin changes his mind.

@@ -1,15 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { signInAs } from '../core/access/access'
+import { can, signInAs } from '../core/access/access'
 import type { User } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { html } from '../core/html'
 import { openStore, storeWith } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, perform, render } from '../core/ui/page'
+import { UIPset } from '../core/ui/prefs'
 import { S } from '../core/ui/state'
 import { texts } from '../core/ui/testing'
-import { go, NAV, type NavEntry, REDIRECTS, VIEWS } from './menu.view'
-import * as window from './window.view'
+import { go, NAV, type NavEntry, REDIRECTS, VIEW_PARENT, VIEWS } from './menu.view'
+import * as frame from './window.view'
 
 function fail(): never {
   throw new Error('no figures')
@@ -24,9 +25,10 @@ screen('sales', 'Sales', { count: () => 3 })
 screen('pos', 'POS counter', { f: 'pos' })
 screen('rep', 'Reports', { f: () => true })
 screen('bi', 'Insights', { hide: true })
+screen('extra', 'Extra')
 VIEWS.items = fail
 REDIRECTS.rbuild = () => 'rep'
-window.install()
+frame.install()
 listen()
 
 function openAs(user: Partial<User> | undefined, pos: boolean) {
@@ -40,10 +42,15 @@ function openAs(user: Partial<User> | undefined, pos: boolean) {
 
 beforeEach(() => {
   closeAllModals()
+  delete S.toolSought
+  localStorage.clear()
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
 test('the menu shows what is switched on and allowed, in its order, under heads that hold something', async () => {
+  UIPset(prefs => {
+    prefs.layout = 'classic'
+  })
   openAs(undefined, true)
   await vi.waitFor(() => expect(texts('.count')).toEqual(['3']))
   expect(texts('#nav > *')).toEqual([
@@ -60,6 +67,58 @@ test('the menu shows what is switched on and allowed, in its order, under heads 
   expect(texts('#nav > *')).toEqual(['Work', '*Sales 3', 'Insight', '*Reports'])
   expect(texts('[aria-current], h1')).toEqual(['*Sales 3', 'Sales'])
   expect(document.querySelector('#main')?.className).toBe('main ro')
+})
+
+const press = (text: string, event = 'click') => {
+  const button = [...document.querySelectorAll('#nav button')].find(({ textContent }) => textContent?.trim() === text)
+  button?.dispatchEvent(new MouseEvent(event, { bubbles: true, cancelable: true, clientX: 1, clientY: 1 }))
+}
+
+test('the Tools Box shows what is allowed in groups that fold, finds it, and keeps favourites', () => {
+  openAs(undefined, true)
+  const all = ['Sales', '*POS counter', 'Inventory / Stock', '*Items', 'Reports', '*Reports', 'General', '*Dashboard']
+  const panel = () => texts('#nav :is(.group, .tile > span[dir])')
+  const plain = all.map(text => text.replace('*', ''))
+  const other = ['Other', '*Extra']
+  expect(panel()).toEqual([...plain, ...other])
+  press('Items', 'contextmenu')
+  press('Sales')
+  expect(panel()).toEqual(['★ Favourites', 'Items', 'Sales', ...plain.slice(2), ...other])
+  const find = (text: string) => {
+    const box = document.querySelector<HTMLInputElement>('#toolSeek')
+    if (!box) return
+    box.value = text
+    box.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  find('counter')
+  expect(panel()).toEqual(['Sales', 'POS counter'])
+  find('')
+  press('Items', 'contextmenu')
+  expect(panel()).toEqual(['Sales', ...plain.slice(2), ...other])
+  openAs({ perms: { rep: 'view' } }, true)
+  expect(panel()).toEqual(['Reports', 'Reports'])
+  Object.assign(window, { innerWidth: 899 })
+  render()
+  expect(texts('#nav > *, #menuBar')).toEqual(['Insight', '*Reports'])
+  Object.assign(window, { innerWidth: 1024 })
+})
+
+test.each([
+  ['sales', undefined, 'sales'],
+  ['', undefined, 'dash'],
+  ['sales', { rep: 'view' }, 'rep'],
+  [undefined, undefined, 'ebdocs'],
+  [undefined, { purch: 'view' }, 'ebdocs'],
+  [undefined, { rep: 'view', items: 'view' }, 'items'],
+] as const)('with the start page %s and the rights %o, the program begins with %s', (start, perms, view) => {
+  UIPset(prefs => {
+    prefs.start = start
+  })
+  VIEWS.ebdocs = () => ({ html: html`all documents` })
+  VIEW_PARENT.ebdocs = () => (can('purch', 'view') && !can('sales', 'view') ? 'purch' : 'sales')
+  openAs(perms && { perms }, true)
+  expect(S.view).toBe(view)
+  delete VIEWS.ebdocs
 })
 
 test('a screen that is switched off or closed to the user stays closed', async () => {

@@ -1,5 +1,4 @@
 import { coAllowed } from '../core/access/access'
-import { isPrepared } from '../core/ahead'
 import { APP_NAME } from '../core/features'
 import { Html, html } from '../core/html'
 import { saveState, saveStateChanged } from '../core/saving/state'
@@ -8,8 +7,10 @@ import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
-import { CO, openCompany, S, SET } from '../core/ui/state'
+import { openCompany, S, SET } from '../core/ui/state'
 import { mayDrop } from '../core/ui/unfinished'
+import { countSoon, drawCount } from './counts.view'
+import { ebOn } from './layout.view'
 import {
   type Act,
   go,
@@ -23,6 +24,8 @@ import {
   VIEWS,
   viewMod,
 } from './menu.view'
+import { drawMenuBar } from './menubar.view'
+import { drawToolsBox } from './toolsbox.view'
 
 export const switchCo = action('switchCo', {}, async (id: string) => {
   if (!(await mayDrop())) return
@@ -56,31 +59,16 @@ export const brand = () => html`<div class="brand">${LOGO} ${APP_NAME}</div>`
 const drawSaved = () => html`
   <div class="saved row muted small"><i id="syncDot" class="${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
 
-/** What waits for the user on each screen. It is counted when nothing else is to be done: no click waits for it. */
-let waiting: Record<string, number> = {}
-let counting: ReturnType<typeof setTimeout> | undefined
+const drawEntry = (entry: NavEntry) => html`
+  <button class="entry" title="${entry.n}" style="--c: ${entry.c}" ${entry.k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, entry.k)}>
+    <i aria-hidden="true">${entry.ic}</i><span dir="auto">${entry.n}</span>${drawCount(entry)}
+  </button>`
 
-function countWaiting() {
-  if (!shown || !isPrepared(CO())) return
-  const entries = menu().flatMap(({ entries }) => entries)
-  const now = Object.fromEntries(entries.map(({ k, count }) => [k, (count && attempt(count)) || 0]))
-  if (entries.every(({ k }) => now[k] === waiting[k])) return
-  waiting = now
-  renderSoon()
-}
-
-function countSoon() {
-  clearTimeout(counting)
-  counting = setTimeout(countWaiting, 50)
-}
-
-function drawEntry({ k, n, ic, c }: NavEntry) {
-  const count = waiting[k] ?? 0
-  return html`
-    <button class="entry" title="${n}" style="--c: ${c}" ${k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, k)}>
-      <i aria-hidden="true">${ic}</i><span dir="auto">${n}</span>${count > 0 && html` <span class="count">${count}</span>`}
-    </button>`
-}
+/** One long menu, for narrow windows and for those who like it. */
+const drawMenu = () => html`
+  <nav class="toolsbox" id="nav" aria-label="Screens">
+    ${menu().map(({ sec, entries }) => html`<h2 class="group">${sec}</h2>${entries.map(drawEntry)}`)}
+  </nav>`
 
 const drawSide = () => html`
   <aside class="side" tabindex="-1">
@@ -92,9 +80,7 @@ const drawSide = () => html`
           .map(({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`)}
       </select>
     </div>
-    <nav class="toolsbox" id="nav" aria-label="Screens">
-      ${menu().map(({ sec, entries }) => html`<h2 class="group">${sec}</h2>${entries.map(drawEntry)}`)}
-    </nav>
+    ${ebOn() ? drawToolsBox() : drawMenu()}
     ${drawAll(sideFoot)}
     ${drawSaved()}
   </aside>`
@@ -119,10 +105,11 @@ let shown: ScreenView | undefined
 function drawMain(view: ScreenView): Html {
   const key = viewMod(S.view)
   const entry = navEntry(key)
-  const { title = entry?.n, sub = entry?.sub, acts: [main, ...others] = [], html: body, fill, stay } = view
+  const { title = entry?.n, sub = entry?.sub, acts: [main, ...others] = [], tools, html: body, fill, stay } = view
   const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
+      ${ebOn() && html`<div class="bar">${drawMenuBar()}${tools}</div>`}
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
@@ -160,7 +147,7 @@ function showNewScreen() {
   const main = document.querySelector<HTMLElement>('#main')
   main?.scrollTo(0, 0)
   main?.focus({ preventScroll: true })
-  document.querySelector('.entry[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  document.querySelector('#nav [aria-current]')?.scrollIntoView({ block: 'nearest' })
 }
 
 export function install() {

@@ -76,6 +76,10 @@ export const onFiles = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): H
 export const mayClick = (on: Html, row: unknown = ROW) =>
   !(on instanceof Press) || !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
 
+/** Does what a click does in the row of a record. */
+export const doClick = (on: Html, row: string) =>
+  on instanceof Press && A[on.run.key]?.(...(on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
+
 export const onDouble = handler('dblclick')
 export const onChange = handler('change')
 /** Runs at every key, so that the data has it at once. */

@@ -41,27 +41,30 @@ export interface SavedView {
   st: Record<string, unknown>
 }
 
-const KEY = 'ql-ui'
-
-export function UIP(): UiPrefs {
-  try {
-    return { ...JSON.parse(localStorage.getItem(KEY) ?? '{}') }
-  } catch {
-    return {}
+/** Something that this computer keeps under a name, in no data file. */
+export function keptHere<Kept extends object>(name: string) {
+  function read(): Partial<Kept> {
+    try {
+      return { ...JSON.parse(localStorage.getItem(name) ?? '{}') }
+    } catch {
+      return {}
+    }
   }
+  /** What other versions of the program keep there stays. */
+  function set(change: (kept: Partial<Kept>) => void): Partial<Kept> {
+    const kept = read()
+    change(kept)
+    try {
+      localStorage.setItem(name, JSON.stringify(kept))
+    } catch {
+      // A browser that keeps nothing shows everything all the same.
+    }
+    return kept
+  }
+  return { read, set }
 }
 
-/** Changes the preferences; what other versions of the program keep there stays. */
-export function UIPset(change: (prefs: UiPrefs) => void): UiPrefs {
-  const prefs = UIP()
-  change(prefs)
-  try {
-    localStorage.setItem(KEY, JSON.stringify(prefs))
-  } catch {
-    // A browser that keeps nothing shows everything all the same.
-  }
-  return prefs
-}
+export const { read: UIP, set: UIPset } = keptHere<UiPrefs>('ql-ui')
 
 const systemDark = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
 

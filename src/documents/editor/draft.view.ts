@@ -1,9 +1,13 @@
 import type { Access } from '../../core/access/access'
+import { settingSteps } from '../../core/changesettings'
+import type { Company } from '../../core/company'
 import { today } from '../../core/dates'
 import { html } from '../../core/html'
 import { byId } from '../../core/records'
+import type { Settings } from '../../core/settings'
 import { partiesOf, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
+import { nextNumber } from '../../core/trade/numbering'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
@@ -11,6 +15,7 @@ import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
 import { gid } from '../../core/values'
+import { ebOn } from '../../shell/layout.view'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
 import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
@@ -27,6 +32,8 @@ declare module '../../core/ui/state' {
   interface ScreenState {
     /** The document in the editor: a copy, until it is saved. */
     draft?: Doc
+    /** The list from which the editor was opened. */
+    docList?: string
   }
 }
 
@@ -47,6 +54,7 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   const doc = make()
   closeAllModals()
   S.draft = docForm.start(doc)
+  if (S.view !== 'edit') S.docList = S.view
   S.view = 'edit'
   focusDraft(doc)
   return true
@@ -119,8 +127,11 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
   return stored
 }
 
-/** Where somebody goes from the editor. */
-const leave = () => go(moduleOf(S.draft?.type))
+/** From the editor, back to the list from which it was opened, if that shows such documents. */
+function leave() {
+  const side = moduleOf(S.draft?.type)
+  go(ebOn() && S.docList !== side ? 'ebdocs' : side)
+}
 
 export const saving = (): Access => ({ ...editing(), ...revising(S.draft?.id) })
 
@@ -149,7 +160,17 @@ const dropDraft = action('dropDraft', {}, async () => {
   if (await mayDrop()) S.draft = undefined
 })
 
+/** Who chooses other numbers while he writes a document means that one, too. */
+function renumber(company: Company, changes: Partial<Settings>) {
+  const doc = S.draft
+  if (!changes.numbering || company !== CO() || !doc || !isNew(doc)) return
+  const settings = { ...company.settings, numbering: changes.numbering }
+  if (doc.number === nextNumber(company, doc.type, doc.date))
+    doc.number = nextNumber({ ...company, settings }, doc.type, doc.date)
+}
+
 export function install() {
+  settingSteps.push(renumber)
   drafts.push(() => {
     const doc = unsaved()
     return doc !== undefined && nameOf(doc)

@@ -15,6 +15,7 @@ import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
 import { moduleOf } from '../access.view'
 import { isBlank } from '../lines'
+import { drawDocTools } from '../lists/tools.view'
 import { defSale } from '../making'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
@@ -140,6 +141,7 @@ export function install() {
       sub: `${doc.number} · ${doc.partyName || `choose a ${isSale(doc) ? 'customer' : 'supplier'}`}`,
       color: T[doc.type]?.c,
       stay: true,
+      tools: drawDocTools(),
       acts: [
         !closed && { label: 'Save & preview', look: 'pri', keys: 'Ctrl+S', on: onClick(saveDoc, true) },
         !closed && { label: 'Save', on: onClick(saveDoc) },

@@ -38,6 +38,7 @@ beforeEach(() => {
   delete S.draft
   delete S.lists
   S.view = 'sales'
+  localStorage.setItem('ql-ui', '{"layout":"classic"}')
   render()
 })
 

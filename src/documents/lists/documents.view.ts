@@ -24,8 +24,10 @@ import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
 import { defSale } from '../making'
 import { docRows } from '../output/docsheet'
+import { emailModal } from '../output/mail.view'
 import { preview } from '../output/preview.view'
-import { docPrint } from '../output/print.view'
+import { docPDF, docPrint } from '../output/print.view'
+import { docShare } from '../output/share.view'
 import { delDoc } from './bin.view'
 import { amountIn, numberColumn, typeColumn } from './columns.view'
 import { hlModal } from './highlight.view'
@@ -38,7 +40,7 @@ const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
 /** Types that only a newer version knows count as sales, as everywhere: nobody would see them otherwise. */
 const ofSide = grouped((doc: Doc) => [isSale(doc)])
-const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
+export const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
 
 const sums = new WeakMap<readonly Doc[], number>()
 
@@ -57,7 +59,7 @@ function typeChoices() {
   return [['', 'All'] as const, ...counted.filter(([, , count]) => count)]
 }
 
-const STATUSES = ['unpaid', 'partial', 'paid', 'overdue', 'draft', 'sent', 'accepted', 'converted', 'cancelled']
+export const STATUSES = ['unpaid', 'partial', 'paid', 'overdue', 'draft', 'sent', 'accepted', 'converted', 'cancelled']
 
 export const docs = list<Doc>({
   key: 'docs',
@@ -123,14 +125,24 @@ export const docs = list<Doc>({
     ...inDates,
   ],
   actions: [
-    { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
-    { key: 'print', label: 'Print', icon: 'printer', on: onClick(docPrint, ROW) },
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
-    { key: 'convert', label: 'Convert', icon: 'arrow-right-left', on: onClick(convertModal, ROW) },
-    { key: 'copy', label: 'Copy', icon: 'copy', on: onClick(dupDoc, ROW) },
+    { key: 'view', label: 'View', full: 'Preview', icon: 'eye', on: onClick(preview, ROW) },
+    { key: 'print', label: 'Print', icon: 'printer', on: onClick(docPrint, ROW) },
+    { key: 'pdf', label: 'PDF', icon: 'file-down', on: onClick(docPDF, ROW) },
+    { key: 'email', label: 'E-mail', icon: 'mail', on: onClick(emailModal, ROW) },
+    { key: 'share', label: 'Share', full: 'Share (WhatsApp / apps)', icon: 'share-2', on: onClick(docShare, ROW) },
+    { key: 'copy', label: 'Copy', full: 'Duplicate', icon: 'copy', on: onClick(dupDoc, ROW) },
+    {
+      key: 'convert',
+      label: 'Convert',
+      full: 'Convert to another document',
+      icon: 'arrow-right-left',
+      on: onClick(convertModal, ROW),
+    },
     { key: 'hl', label: 'Highlight colour', icon: 'highlighter', on: onClick(hlModal, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delDoc, ROW) },
   ],
+  buttons: ['view', 'print', 'edit', 'pay'],
   open: onOpen(editDoc, ROW),
   color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
@@ -144,7 +156,7 @@ function drawNewTypes(side: Side) {
   return drawTypes(typesOf(side), type => html`title="${keys[type]}" ${onClick(newDoc, type)}`)
 }
 
-const newDocPick = action(
+export const newDocPick = action(
   'newDocPick',
   (side: Side) => ({ edit: side }),
   (side: Side) => openModal('New document', () => drawNewTypes(side), { nofocus: true }),
@@ -181,6 +193,7 @@ export function install() {
       ic: '≡',
       c: '#2563eb',
       sub: 'Quotations, invoices, credit notes and delivery papers',
+      counted: 'overdue invoices',
       count: () => overdueSales(CO(), today()).length,
     },
     {

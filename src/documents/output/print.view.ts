@@ -15,7 +15,7 @@ import { exporting, getFor, printing } from '../access.view'
 import { docSheet } from './docsheet'
 
 /** The pages of a document with the chosen copies, and how they become a PDF. */
-export const papersOf = (doc: Doc) => docPages(CO(), doc, S._copies)
+export const papersOf = (doc: Doc, copies = S._copies) => docPages(CO(), doc, copies)
 export const pdfRequest = ({ type, number }: Doc) => ({
   ...paperFor(CO(), type),
   pageNums: docOpt(CO(), type, 'pageNo'),
@@ -24,11 +24,11 @@ export const pdfRequest = ({ type, number }: Doc) => ({
 
 // Each takes a stored document, or what is in the editor when no id is given.
 
-export const docPrint = action('docPrint', printing, async (id = '') => {
+export const docPrint = action('docPrint', printing, async (id = '', copies = S._copies) => {
   const doc = await getFor('print', id)
   if (!doc) return
-  await printHTML(html`${papersOf(doc)}`, doc.number, paperFor(CO(), doc.type))
-  audit(CO(), 'Document printed', [doc.number, S._copies?.join('/')].filter(Boolean).join(' · '))
+  await printHTML(html`${papersOf(doc, copies)}`, doc.number, paperFor(CO(), doc.type))
+  audit(CO(), 'Document printed', [doc.number, copies?.join('/')].filter(Boolean).join(' · '))
 })
 
 export const docPDF = action('docPDF', printing, async (id = '') => {

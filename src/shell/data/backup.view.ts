@@ -25,6 +25,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { perform } from '../../core/ui/page'
 import { CO } from '../../core/ui/state'
 import { allSaved, replaceStore } from '../boot.view'
+import { MENU_ITEMS } from '../menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 const EXPORT = { right: 'export', all: true } as const
@@ -208,6 +209,8 @@ function remind() {
 }
 
 export function install() {
+  MENU_ITEMS.push({ key: 'backup', label: 'Back up all data', on: onClick(backup) })
+  if (!isDesktop()) MENU_ITEMS.push({ key: 'restore', label: 'Restore from backup', on: onClick(chooseBackup) })
   SET_CARDS.push(
     { tab: 'data', draw: () => !refusal(EXPORT) && drawBackup() },
     { tab: 'data', draw: () => !refusal(RESTORE) && drawRestore() },

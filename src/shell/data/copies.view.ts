@@ -10,6 +10,7 @@ import { fromHost } from '../../core/ui/fromhost'
 import { icon } from '../../core/ui/icons'
 import { drawButton } from '../../core/ui/list/table'
 import { CO } from '../../core/ui/state'
+import { MENU_ITEMS } from '../menubar.view'
 import { SET_CARDS } from '../settings.view'
 import { WEEK } from './backup.view'
 import { openFolder } from './datafolder.view'
@@ -146,5 +147,11 @@ async function remind() {
 
 export function install() {
   SET_CARDS.push({ tab: 'data', draw: () => isDesktop() && drawBackups() })
+  if (isDesktop())
+    MENU_ITEMS.push(
+      { key: 'copy', label: 'Make a backup now', on: onClick(bkNow) },
+      { key: 'restore', label: 'Restore from backup', on: onClick(restoreFile) },
+      { key: 'mirror', label: 'Second backup folder (USB / cloud drive)…', on: onClick(bkMirror) },
+    )
   JOBS.push({ key: 'mirrorReminder', every: 3, run: remind })
 }

@@ -3,6 +3,7 @@ import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { fromHost } from '../../core/ui/fromhost'
 import { hasData } from '../boot.view'
+import { MENU_ITEMS } from '../menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 const path = fromHost(desktop => desktop.dataPath())
@@ -30,5 +31,6 @@ const drawFolder = () => html`
   </section>`
 
 export function install() {
+  if (isDesktop()) MENU_ITEMS.push({ key: 'folder', label: 'Open data folder', on: onClick(openFolder) })
   SET_CARDS.push({ tab: 'data', draw: () => isDesktop() && drawFolder() })
 }

@@ -10,6 +10,7 @@ import { CO, openCompany, S } from '../../core/ui/state'
 import { mayDrop } from '../../core/ui/unfinished'
 import { colorFor, initials } from '../../core/values'
 import { mayEdit, startScreen } from '../menu.view'
+import { MENU_ITEMS } from '../menubar.view'
 import { openSettings, SET_CARDS } from '../settings.view'
 import { notices, switchCo } from '../window.view'
 
@@ -32,6 +33,8 @@ const addCo = action('addCo', EDIT, async () => {
   if (name.trim() && !(await mayDrop())) return
   openCompany(addCompany(CO(), name))
   openSettings('company')
+  render()
+  enter(document.getElementById('company-phone'))
   toast('Company created – add your details', 'ok')
 })
 
@@ -92,6 +95,7 @@ const drawSample = () =>
     </p>`
 
 export function install() {
+  MENU_ITEMS.push({ key: 'newCompany', label: 'New company', on: onClick(newCompany) })
   SET_CARDS.push({ tab: 'ws', draw: drawCompanies })
   notices.push(drawSample)
 }

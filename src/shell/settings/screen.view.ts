@@ -3,7 +3,8 @@ import { action, onClick } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/form'
 import { applyUI, FONTS, fontOf, UIP, UIPset, type UiPrefs } from '../../core/ui/prefs'
-import { menu, startScreen } from '../menu.view'
+import { mayOpen, menu, NAV, startScreen } from '../menu.view'
+import { MENU_ITEMS } from '../menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 // They belong to this computer, so whoever sits there may choose them.
@@ -43,8 +44,20 @@ const fontSet = action('fontSet', {}, (font: string) => {
 
 const setMode = action('setMode', {}, (mode: UiPrefs['mode']) => prefer({ mode }))
 
+const ui3dToggle = action('ui3dToggle', {}, () => {
+  const flat3d = !UIP().flat3d
+  prefer({ flat3d })
+  toast(flat3d ? '3D look off – flat screen' : '3D look on', 'ok')
+})
+
 /** The dashboard is kept as an empty text. */
 const asStart = (key: string) => (key === 'dash' ? '' : key)
+
+/** The Documents list stands in no menu. */
+const screens = () => [
+  ...NAV.filter(({ k }) => k === 'ebdocs' && mayOpen(k)),
+  ...menu().flatMap(({ entries }) => entries),
+]
 
 const start = storedForm<UiPrefs>(
   'start',
@@ -52,7 +65,7 @@ const start = storedForm<UiPrefs>(
     {
       key: 'start',
       label: 'Start page',
-      options: () => menu().flatMap(({ entries }) => entries.map(({ k, n }) => [asStart(k), n] as const)),
+      options: () => screens().map(({ k, n }) => [asStart(k), n] as const),
     },
   ],
   () => ({ start: asStart(startScreen()) }),
@@ -104,5 +117,6 @@ function drawFonts() {
 }
 
 export function install() {
+  MENU_ITEMS.push({ key: 'look3d', label: '3D look on / off', on: onClick(ui3dToggle) })
   for (const draw of [drawScreen, drawMode, drawFonts]) SET_CARDS.push({ tab: 'look', draw })
 }

@@ -3,7 +3,7 @@ import { freshState } from '../../core/sample/sample'
 import { openStore, ST } from '../../core/store'
 import { openDialogs } from '../../core/ui/dialogs'
 import { CO, S, SET } from '../../core/ui/state'
-import { run } from '../../core/ui/testing'
+import { run, texts } from '../../core/ui/testing'
 import { install } from '../../modules'
 
 beforeAll(install)
@@ -34,4 +34,13 @@ test('the menu leads to the name of a new company, which opens empty and may be 
   await run('closeModal', true)
   await deleted
   expect([ST.meta.companies.length, CO().docs.length > 0]).toEqual([1, true])
+})
+
+test('another series counts at once, also for the invoice that is being written', async () => {
+  await run('newDoc', 'TI')
+  await run('dSet', 'partyName', 'Walk-in')
+  await run('ebSet', 'number')
+  await run('sNum', 'TI', 'prefix', 'GT/')
+  await run('sNum', 'TI', 'next', '7,5')
+  expect([S.draft?.number, texts('#number-TI td').at(-1)]).toEqual(['GT/0008', 'GT/0008'])
 })

@@ -1,3 +1,4 @@
+import { addDays, addMonths, today, weekStart } from '../../dates'
 import { type Html, html } from '../../html'
 import { qfmt } from '../../money/money'
 import { onChange, onClick, VALUE } from '../actions'
@@ -29,6 +30,43 @@ export const inDates: readonly Filter<{ date: string }>[] = [
   { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
   { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
 ]
+
+/** The first and the last day of a period, seen from a day; nothing where there is no limit. */
+export function periodOf(key: string, day: string): { from: string; to: string } | undefined {
+  const month = `${day.slice(0, 7)}-01`
+  switch (key) {
+    case 'today':
+      return { from: day, to: day }
+    case 'week':
+      return { from: weekStart(day), to: day }
+    case 'month':
+      return { from: month, to: day }
+    case 'lmonth':
+      return { from: addMonths(month, -1), to: addDays(month, -1) }
+    case 'year':
+      return { from: `${day.slice(0, 4)}-01-01`, to: day }
+  }
+}
+
+const PERIODS = [
+  ['', '-- Anytime --'],
+  ['today', 'Today'],
+  ['week', 'This week'],
+  ['month', 'This month'],
+  ['lmonth', 'Last month'],
+  ['year', 'This year'],
+] as const
+
+/** Limits rows to a period that everybody knows by name. */
+export const inPeriod: Filter<{ date: string }> = {
+  key: 'period',
+  label: 'Period',
+  options: () => PERIODS,
+  keeps({ date }, chosen) {
+    const period = periodOf(chosen, today())
+    return !period || (period.from <= date && date <= period.to)
+  },
+}
 
 /** A filter as it is now. */
 export interface OpenFilter<Row> extends Filter<Row> {
@@ -78,7 +116,7 @@ export function drawFilter<Row>(
   if (!choices.length) return false
   if (!chips)
     return html`
-      <select id="${id}" aria-label="${label}" ${onChange(listFilter, list, key, VALUE)}>
+      <select id="${id}" aria-label="${label}" title="${choices.find(([value]) => value === chosen)?.[1]}" ${onChange(listFilter, list, key, VALUE)}>
         ${choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)}
       </select>`
   const drawChip = ([value, name, count]: Choice) => html`

@@ -37,6 +37,10 @@ export type ListOptions<Row extends Any> = Sight & {
   /** What the search box says. */
   hint?: string | (() => string)
   actions?: RowAction<Row>[]
+  /** The keys of those that stand first, with a button in each row. */
+  buttons?: string[]
+  /** What the button behind them opens in place of a menu: `onClick(…, ROW)`. */
+  more?: Html
   /** What a row does when it is pressed twice: `onOpen(…, ROW)`. Without it, the same as its first button. */
   open?: Html
   /** States and notes behind the name. */
@@ -94,7 +98,12 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
     const added = standard.filter(({ key }) => !actions.some(own => own.key === key))
     // What opens a record comes first: it is also what a double click does.
-    return [...added.filter(({ key }) => key === 'edit'), ...actions, ...added.filter(({ key }) => key !== 'edit')]
+    const all = [...added.filter(({ key }) => key === 'edit'), ...actions, ...added.filter(({ key }) => key !== 'edit')]
+    const { buttons = [] } = made
+    return [
+      ...buttons.flatMap(key => all.find(action => action.key === key) ?? []),
+      ...all.filter(({ key }) => !buttons.includes(key)),
+    ]
   }
 
   const drawSummary = (found: readonly Row[], all: readonly Row[]) => attempt(() => made.summary?.(found, all))
@@ -135,14 +144,15 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const isCut = drawn < found.length
     // Above a narrow list there is only room for what searches and chooses.
     const told = isNarrow() && drawSummary(found, all)
+    const foot = !isNarrow() && made.foot
     const cut = html`
       <span class="push">
         Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), found.length)}</b>
         <button class="btn low" ${onClick(listMore, key)}>Show more</button>
       </span>`
     return (
-      (isCut || Boolean(told) || made.foot !== undefined) &&
-      html`<div class="listfoot row">${told && html`<span dir="auto">${told}</span>`} <span>${made.foot}</span> ${isCut && cut}</div>`
+      (isCut || Boolean(told) || Boolean(foot)) &&
+      html`<div class="listfoot row">${told && html`<span dir="auto">${told}</span>`} <span>${foot}</span> ${isCut && cut}</div>`
     )
   }
 

@@ -74,6 +74,9 @@ export const listMore = action('listMore', {}, (key: string) => {
   stateOf(key).drawn += MORE
 })
 
+/** The id of the row that was pressed last, if it is in this list. */
+export const pickedIn = (list: string) => (S.picked?.list === list ? S.picked.id : '')
+
 export const listPick = action('listPick', {}, (list: string, id: string) => {
   S.picked = { list, id }
 })

@@ -12,6 +12,8 @@ import { badgedOf, columnWidths } from './widths'
 export interface RowAction<Row> {
   key: string
   label: string
+  /** The same in more words, where there is room for them. */
+  full?: string
   icon: IconName
   /** `onClick(…, ROW)` */
   on: Html
@@ -28,6 +30,8 @@ export interface Table<Row> {
   /** Adds up a column over all rows, drawn or not. */
   sum: (column: Column<Row>) => number
   actions: readonly RowAction<Row>[]
+  buttons?: readonly string[]
+  more?: Html
   open?: Html
   badges: readonly ((row: Row) => Html | false)[]
   color?: (row: Row) => string | undefined
@@ -67,10 +71,10 @@ const doesAs =
     isSame(on, other.on)
 
 /** Actions that have a column of their own, so that nobody meets another one in the next row. The others wait in a menu. */
-function buttonsOf<Row extends Any>({ key, actions }: Table<Row>) {
+function buttonsOf<Row extends Any>({ key, actions, buttons }: Table<Row>) {
   const had = actions.filter(({ key: action }) => stateOf(key).buttons.has(action))
   const usual = had.filter(action => had.find(doesAs(action)) === action)
-  const most = isNarrow() ? 3 : 4
+  const most = Math.min(isNarrow() ? 3 : 4, buttons?.length ?? 4)
   // One alone takes no more room than the button that leads to it.
   const more = usual.length > most + 1
   const shown = (more ? usual.slice(0, most) : usual).map(action => actions.filter(doesAs(action)))
@@ -81,13 +85,11 @@ const GAP = html`<i></i>`
 
 /** Draws the buttons of any row. All that is the same for each is made once. */
 function buttonDrawer<Row extends Any>(
-  { key }: Table<Row>,
+  { key, more: opens = onClick(listMenu, key, ROW) }: Table<Row>,
   { shown, more, others }: ReturnType<typeof buttonsOf<Row>>,
 ) {
   const drawn = new Map(shown.flat().map(action => [action, drawButton(action.label, action.icon, action.on)]))
-  const [closed, opened] = [false, true].map(isOpen =>
-    drawButton('More actions', 'ellipsis', onClick(listMenu, key, ROW), isOpen),
-  )
+  const [closed, opened] = [false, true].map(isOpen => drawButton('More actions', 'ellipsis', opens, isOpen))
   const { list, id, point } = S.rowMenu ?? {}
   return (row: Row, actions: readonly RowAction<Row>[]): Html => {
     const buttons = shown.map(same => drawn.get(same.find(action => actions.includes(action)) as never) ?? GAP)

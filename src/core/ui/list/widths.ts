@@ -14,7 +14,7 @@ const LEAST = 9
 
 /** A pill has smaller letters and a frame, a code is bold, and a name has a mark before it. */
 const dressed = <Row>(column: Column<Row>, width: number) =>
-  column.draw ? Math.max(1.07 * width, (isName(column) ? 1 : 0.9) * width + 2.4) : width
+  column.draw ? Math.max(1.07 * width, (isName(column) ? 1 : 0.97) * width + 2.4) : width
 
 /** What each column needs in `ch` to show its texts whole. Nothing gets narrower while somebody types. */
 function widen<Row>(
@@ -35,7 +35,7 @@ function widen<Row>(
     })
     // Bold digits are wider.
     const total = column.total ? 1.1 * widthOf(textFor(column, sum(column))) : 0
-    const label = widthOf(`${wordsOf(column.label)} ▲`)
+    const label = widthOf(wordsOf(column.label))
     widths[column.key] = needs.reduce(
       (one, other) => Math.max(one, other),
       Math.max(widths[column.key] ?? 0, total, label),
