@@ -61,7 +61,10 @@ import {
   X,
 } from 'lucide-static'
 import { type Html, html, raw } from '../html'
-import printer2 from './looks/printer-2.svg?raw'
+
+/** A printer with a small 2 above it. */
+const PRINT_TWICE =
+  '<svg><path d="M5 20H4a2 2 0 0 1-2-2v-4a2 2 0 0 1 2-2h11a2 2 0 0 1 2 2v4a2 2 0 0 1-2 2h-1M5 12V6a1 1 0 0 1 1-1h6M5 17h9v5H5zM17 4.2a2 2 0 1 1 3.6 1.2L17 10h4"/></svg>'
 
 const files = {
   'arrow-right-left': ArrowRightLeft,
@@ -104,6 +107,7 @@ const files = {
   phone: Phone,
   plus: Plus,
   printer: Printer,
+  'printer-2': PRINT_TWICE,
   receipt: Receipt,
   repeat: Repeat,
   'rotate-ccw': RotateCcw,
