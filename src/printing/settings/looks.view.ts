@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { changeSettings } from '../../core/changesettings'
 import { html } from '../../core/html'
 import { action, onClick, onInput, VALUE } from '../../core/ui/actions'
@@ -5,7 +6,7 @@ import { named } from '../../core/ui/options'
 import { preview } from '../../core/ui/output/preview'
 import { CO, SET } from '../../core/ui/state'
 import { PALETTE } from '../../core/values'
-import { lockable, openSettings, pictureField, SET_CARDS, settingsForm } from '../../shell/settings.view'
+import { openSettings, pictureField, SET_CARDS, settingsForm } from '../../shell/settings.view'
 import { docPages, paperFor } from '../render'
 import { laySvg, PAPER_LAYOUTS } from './layouts'
 import { sampleDocForPreview } from './sample'
@@ -86,7 +87,7 @@ function drawLooks() {
   return html`
     <div class="sampled">
       <div class="stack">
-        ${lockable(html`${drawColors()}${drawLayouts()}`)}
+        ${!refusal(EDIT) && [drawColors(), drawLayouts()]}
         <section class="topic"><h3>Paper</h3>${paper()}</section>
         <p class="note">
           Columns, totals, footer items and which fields appear are set per document type in

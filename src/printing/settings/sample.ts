@@ -8,8 +8,9 @@ const isInvoice = ({ type }: Doc) => type === 'TI' || type === 'INV'
 /** An invoice that shows how the company's documents are printed: a real one where there is one to be seen. */
 export function sampleDocForPreview(company: Company): Doc {
   const stored = can('sales', 'view') && company.docs.find(isInvoice)
+  const { notes, terms } = company.settings
   // Only the company's own choices should show.
-  return { ...(stored || invented(company)), layout: 0, photos: [] }
+  return { ...(stored || invented(company)), layout: 0, photos: [], notes, terms }
 }
 
 const invented = (company: Company) =>
