@@ -24,7 +24,17 @@ export default defineConfig({
       {
         // What is found late reloads the page in the middle of a test, and the run never ends.
         optimizeDeps: {
-          include: ['@cantoo/pdf-lib', '@zumer/snapdom', 'fflate', 'hucre', 'hucre/xlsx', 'idb', 'idiomorph', 'qrcode'],
+          include: [
+            '@cantoo/pdf-lib',
+            '@zumer/snapdom',
+            'fflate',
+            'hucre',
+            'hucre/xlsx',
+            'idb',
+            'idiomorph',
+            'lucide-static',
+            'qrcode',
+          ],
         },
         test: {
           name: 'chromium',

@@ -44,6 +44,7 @@ import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
 import * as keys from './shell/keys.view'
+import * as letters from './shell/letters.view'
 import * as menuBar from './shell/menubar.view'
 import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
@@ -55,6 +56,7 @@ import * as region from './shell/settings/region.view'
 import * as screenLooks from './shell/settings/screen.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
+import * as sorting from './shell/sorting.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 import * as extraTaxes from './tax/extrataxes'
@@ -71,7 +73,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],
-  screenLooks,
+  ...[screenLooks, letters, sorting],
 ]
 
 /** A module that fails leaves the others working. */
