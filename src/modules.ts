@@ -12,6 +12,7 @@ import * as firstSteps from './documents/firststeps.view'
 import * as labels from './documents/labels.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
+import * as oldBin from './documents/lists/classic.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
 import * as texts from './documents/texts.view'
@@ -22,11 +23,13 @@ import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as oldItems from './inventory/classic.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
 import * as priceLists from './inventory/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
@@ -74,6 +77,7 @@ const modules: { install(): void }[] = [
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],
   ...[screenLooks, letters, sorting],
+  ...[oldParties, oldItems, oldBin],
 ]
 
 /** A module that fails leaves the others working. */

@@ -61,7 +61,7 @@ const docMore = action('docMore', viewing, (id: string) => {
   openModal(`${typeName(CO(), type)} ${number}`, body, { nofocus: true, footer: () => cancelButton('Close') })
 })
 
-const allDocs = list<Doc>({
+export const allDocs = list<Doc>({
   key: 'ebdocs',
   title: 'Documents',
   of: 'docs',
