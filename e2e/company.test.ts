@@ -38,3 +38,34 @@ test('from an empty folder to a tax invoice with the user’s own name, tax numb
   const paper = readFileSync(path('Documents', 'GT_0001.html'), 'utf8')
   for (const part of ['Gulf Tools LLC', '100123456700003', logo, 'AED 105.00']) expect(paper).toContain(part)
 })
+
+test('what was chosen for papers and for the screen holds after a restart', async () => {
+  const { home } = newHome()
+  const { page, end } = await start(home)
+  await page.locator('#nav .tile').getByText('Settings', { exact: true }).click()
+  await page.getByRole('tab', { name: 'Layout & colours' }).click()
+  await page.getByRole('button', { name: 'Side stripe' }).click()
+  await page.getByLabel('Footer text').fill('See you soon')
+  await page.getByLabel('Text & button size').selectOption('125%')
+  await page.getByLabel('Start page').selectOption('Item List')
+  await page.getByRole('button', { name: 'Dark', exact: true }).click()
+  await page.getByRole('tab', { name: 'Document checklist' }).click()
+  await page.locator('#opt-tSub').getByLabel('Tax Invoice').uncheck()
+  await end()
+
+  const { page: next } = await start(home)
+  await next.getByRole('heading', { name: 'Item List', level: 1 }).waitFor()
+  const { className, style } = await next.evaluate(() => ({
+    className: document.body.className,
+    style: document.body.style.zoom,
+  }))
+  expect([className.includes('th-dark'), style]).toEqual([true, '1.25'])
+  await next.locator('#nav .tile').getByText('Documents', { exact: true }).click()
+  await next.locator('tr[data-rid]').filter({ hasText: 'TI-2026-0038' }).getByRole('button', { name: 'View' }).click()
+  const paper = next.locator('dialog .paper')
+  await paper.getByText('See you soon').waitFor()
+  expect([await paper.getAttribute('class'), await paper.getByText('Subtotal').count()]).toEqual([
+    expect.stringContaining('l2'),
+    0,
+  ])
+})

@@ -30,7 +30,7 @@ test('what was entered is there after the page is loaded again', async () => {
   await page.getByLabel('Admin name').fill('Sana')
   for (const label of ['Password', 'Password again']) await page.getByLabel(label, { exact: true }).fill('Tide-4417-x')
   await page.getByText('Create Admin & switch on login').click()
-  await page.getByText('Log out').waitFor()
+  await page.getByTitle('Log out').waitFor()
   await page.reload()
   await page.getByLabel('Password / PIN').fill('Tide-4417-x')
   await page.getByText('Log in').click()

@@ -12,6 +12,7 @@ import * as firstSteps from './documents/firststeps.view'
 import * as labels from './documents/labels.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
+import * as oldBin from './documents/lists/classic.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
 import * as texts from './documents/texts.view'
@@ -22,11 +23,13 @@ import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as oldItems from './inventory/classic.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
 import * as priceLists from './inventory/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
@@ -44,6 +47,7 @@ import * as dataFolder from './shell/data/datafolder.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
 import * as keys from './shell/keys.view'
+import * as letters from './shell/letters.view'
 import * as menuBar from './shell/menubar.view'
 import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
@@ -55,6 +59,7 @@ import * as region from './shell/settings/region.view'
 import * as screenLooks from './shell/settings/screen.view'
 import * as settings from './shell/settings.view'
 import * as signin from './shell/signin.view'
+import * as sorting from './shell/sorting.view'
 import * as users from './shell/users.view'
 import * as window from './shell/window.view'
 import * as extraTaxes from './tax/extrataxes'
@@ -71,7 +76,8 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],
-  screenLooks,
+  ...[screenLooks, letters, sorting],
+  ...[oldParties, oldItems, oldBin],
 ]
 
 /** A module that fails leaves the others working. */

@@ -118,6 +118,10 @@ export interface Settings {
     askCustomer: boolean
     paper: string
   }
+  /** The letters that do something together with Ctrl; an empty text means none. */
+  ebKeys?: Record<string, string>
+  /** The column by which lists begin to be sorted, and whether upwards (1). */
+  ebSort?: Record<string, { sort: string; dir: 1 | -1 }>
   /** Set once the company works with the defaults of the Emirates. */
   _aed?: 1
 }

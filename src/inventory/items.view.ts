@@ -15,6 +15,7 @@ import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
+import { ebDef } from '../shell/sorting.view'
 import { itemDialog } from './itemdialog.view'
 import { itemCategories } from './items'
 
@@ -39,6 +40,10 @@ export const items = list<Item>({
   title: 'Items',
   of: 'items',
   rows: () => CO().items,
+  order() {
+    const { by, down } = ebDef('items', { by: '', down: false })
+    return { by: by === 'cat' ? 'category' : by, down }
+  },
   hint: 'Search name, code, barcode, category',
   columns: [
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },

@@ -85,7 +85,7 @@ const fixed = list<Item>({
       value: fixedPrice,
       text: () => '0,000,000.00',
       draw: (_, item) =>
-        html`<input id="fixed-price-${item.id}" class="n" inputmode="decimal" autocomplete="off" placeholder="—" aria-label="Fixed price" value="${fixedPrice(item)}" ${onChange(plItem, ROW, VALUE)}>`,
+        html`<input id="fixed-price-${item.id}" ${refusal(PRICING) && 'disabled'} class="n" inputmode="decimal" autocomplete="off" placeholder="—" aria-label="Fixed price" value="${fixedPrice(item)}" ${onChange(plItem, ROW, VALUE)}>`,
     },
   ],
   empty: 'No items yet',
@@ -101,8 +101,9 @@ function drawList(priceList: PriceList) {
   return html`
     <div class="pricelist stack" data-rid="${id}">
       <div class="row">
-        ${name}
-        <span>Change all prices by</span> ${pct} <span>%</span> <span class="muted">(−10 = 10% cheaper)</span>
+        ${lockable(html`
+          ${name}
+          <span>Change all prices by</span> ${pct} <span>%</span> <span class="muted">(−10 = 10% cheaper)</span>`)}
         <button class="btn push" ${onClick(plDel, ROW)}>Delete</button>
       </div>
       <div class="row">
@@ -120,9 +121,8 @@ const drawPriceLists = () => html`
       <h3>Price lists</h3>
       <p class="muted">give a customer a price list in their profile – their prices fill in by themselves</p>
     </div>
-    ${lockable(html`
-      ${SET().priceLists.map(drawList)}
-      <div><button class="btn" ${onClick(plAdd)}>+ New price list</button></div>`)}
+    ${SET().priceLists.map(drawList)}
+    <div><button class="btn" ${onClick(plAdd)}>+ New price list</button></div>
   </section>`
 
 const stock = settingsForm('stockRule', [

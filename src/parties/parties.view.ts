@@ -17,6 +17,7 @@ import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
+import { ebDef } from '../shell/sorting.view'
 import { partyDialog } from './partydialog.view'
 
 function listFor(side: Side) {
@@ -30,6 +31,7 @@ function listFor(side: Side) {
     title: selling ? 'Customers' : 'Suppliers',
     of,
     rows: () => CO()[of],
+    order: () => ebDef(selling ? 'cust' : 'supp', { by: '', down: false }),
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
       { key: 'name', label: 'Name', value: ({ name }) => name, room: 10 },

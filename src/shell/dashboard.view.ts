@@ -6,7 +6,7 @@ import { attempt } from '../core/ui/attempt'
 import { drawFigures, type Figures } from '../core/ui/figures'
 import { dashRange } from '../core/ui/period'
 import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
-import { type Act, go, mayView, NAV, VIEWS } from './menu.view'
+import { type Act, go, mayOpen, mayView, NAV, VIEWS } from './menu.view'
 
 // The screen that the day begins with. What it shows is put in by the modules that know of it.
 
@@ -77,7 +77,7 @@ function drawAlerts(): Html | false {
       const texts = Array.isArray(told) ? told.slice(0, places) : [told || []].flat()
       if (Array.isArray(told)) places -= texts.length
       return texts.map(text =>
-        VIEWS[place]
+        mayOpen(place)
           ? html`<button class="alert" style="--c: ${color}" ${onClick(go, place)}>${text}</button>`
           : html`<span class="alert" style="--c: ${color}">${text}</span>`,
       )
@@ -102,7 +102,9 @@ const FEW = 3000
 
 /** Stands there while the figures of a large company are worked out after the start. */
 const drawWait = () => html`
-  <div class="kpis" aria-busy="true">${dashTiles.filter(isShown).map(() => html`<div class="kpi"><i class="skel"></i><i class="skel"></i><i class="skel"></i></div>`)}</div>`
+  <div class="kpis" aria-busy="true">${dashTiles
+    .filter(isShown)
+    .map(() => html`<div class="kpi"><span>&nbsp;</span><i class="skel"></i><span>&nbsp;</span></div>`)}</div>`
 
 function drawDashboard(): Html {
   if (!isPrepared(CO()) && CO().docs.length > FEW) return drawWait()

@@ -13,9 +13,12 @@ import { inPeriod } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { statusName } from '../../core/ui/pills'
 import { CO } from '../../core/ui/state'
+import { LETTERS } from '../../shell/letters.view'
 import { mayView, NAV, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
 import { MENU_ITEMS } from '../../shell/menubar.view'
+import { ebDef } from '../../shell/sorting.view'
 import { getD, viewing } from '../access.view'
+import { newDoc } from '../editor/draft.view'
 import { amountIn, numberColumn } from './columns.view'
 import { docs, docsOf, newDocPick, STATUSES } from './documents.view'
 import { drawDocTools } from './tools.view'
@@ -58,13 +61,13 @@ const docMore = action('docMore', viewing, (id: string) => {
   openModal(`${typeName(CO(), type)} ${number}`, body, { nofocus: true, footer: () => cancelButton('Close') })
 })
 
-const allDocs = list<Doc>({
+export const allDocs = list<Doc>({
   key: 'ebdocs',
   title: 'Documents',
   of: 'docs',
   view: ['sales', 'purch'],
   rows: seen,
-  order: () => ({ by: 'date', down: true }),
+  order: () => ebDef('docs', { by: 'date', down: true }),
   hint: 'Search',
   columns: [
     {
@@ -131,6 +134,23 @@ const allDocs = list<Doc>({
   files: false,
 })
 
+/** What a letter with Ctrl may begin. */
+const NEW_KEYS = [
+  ['QT', 'Quotation'],
+  ['PI', 'Proforma Invoice'],
+  ['INV', 'Invoice'],
+  ['TI', 'Tax Invoice'],
+  ['RC', 'Receipt'],
+  ['PO', 'Purchase Order'],
+  ['DN', 'Delivery Note'],
+  ['PS', 'Packing Slip'],
+  ['SO', 'Ordering (sales order)'],
+  ['PL', 'Packing List'],
+  ['WL', 'Weight List'],
+  ['CN', 'Credit Note'],
+  ['DBN', 'Debit Note'],
+] as const
+
 export function install() {
   VIEW_PARENT.ebdocs = () => (can('sales', 'view') || !can('purch', 'view') ? 'sales' : 'purch')
   NAV.push({
@@ -149,5 +169,8 @@ export function install() {
     tools: drawDocTools(),
     html: allDocs.draw(),
   })
+  LETTERS.unshift(
+    ...NEW_KEYS.map(([type, label]) => ({ code: type, label: `New ${label}`, on: onClick(newDoc, type) })),
+  )
   MENU_ITEMS.push({ key: 'newDoc', label: 'New document', on: onClick(newDocPick, 'sales') })
 }

@@ -36,7 +36,7 @@ export const delDoc = action(
 const entryAccess = (id: string) => ({ edit: moduleOf(byId(CO().bin, id)?.type) })
 
 /** Deleted documents that the user may see, the newest first. */
-const binned = () =>
+export const binned = () =>
   CO()
     .bin.filter(({ type }) => !refusal({ view: moduleOf(type) }))
     .reverse()
@@ -66,7 +66,7 @@ const emptyBin = action('emptyBin', { right: 'del', edit: ['sales', 'purch'] }, 
   remove(company, 'bin', ...entries.map(({ id }) => id))
 })
 
-const binList = list<BinEntry>({
+export const binList = list<BinEntry>({
   key: 'bin',
   title: 'Documents',
   view: ['sales', 'purch'],

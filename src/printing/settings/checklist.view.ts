@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { changeSettings } from '../../core/changesettings'
 import { DOC_OPTS, docOpt } from '../../core/docoptions'
 import { html } from '../../core/html'
@@ -19,9 +20,9 @@ const TYPES = Object.keys(T)
 
 /** Ticks or unticks something for some types of documents. */
 function tick(types: readonly string[], option: string, on: boolean) {
-  const { docOpt } = SET()
-  const changed = types.map(type => [type, { ...docOpt[type], [option]: on }])
-  changeSettings(CO(), { docOpt: { ...docOpt, ...Object.fromEntries(changed) } })
+  const before = SET().docOpt
+  const changed = types.map(type => [type, { ...before[type], [option]: on }])
+  changeSettings(CO(), { docOpt: { ...before, ...Object.fromEntries(changed) } })
 }
 
 const docOptSet = action('docOptSet', EDIT, (type: string, option: string, on: boolean) => tick([type], option, on))
@@ -43,16 +44,20 @@ const docLookSet = action('docLookSet', EDIT, (type: string, field: string, valu
   changeSettings(CO(), { docLook: { ...SET().docLook, [type]: look } })
 })
 
+/** Whoever may change nothing still has to read what it is. */
+const drawName = (label: string) =>
+  refusal(EDIT) ? label : html`<button class="link" ${onClick(docOptRow, ROW)}>${label}</button>`
+
 const drawOption = ([key, label]: readonly [string, string], types: readonly [string, string][]) => html`
   <tr id="opt-${key}" data-rid="${key}">
-    <th scope="row"><button class="link" ${onClick(docOptRow, ROW)}>${label}</button></th>
+    <th scope="row">${drawName(label)}</th>
     ${types.map(([type, name]) => html`<td><input type="checkbox" aria-label="${name}" ${docOpt(CO(), type, key) && 'checked'} ${onChange(docOptSet, type, ROW, CHECKED)}></td>`)}
   </tr>`
 
 function drawChecklist() {
   const types = TYPES.map(type => [type, typeName(CO(), type)] as [string, string])
   return html`
-    <p class="muted">Tick what each document type shows. Side by side. Click a row name to switch it for all types.</p>
+    ${!refusal(EDIT) && html`<p class="muted">Tick what each document type shows. Side by side. Click a row name to switch it for all types.</p>`}
     ${lockable(html`
       <div class="checklist">
         <table>

@@ -6,8 +6,9 @@ import { docOpt } from '../../core/docoptions'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { T } from '../../core/trade/doctypes'
 import { nextNumber } from '../../core/trade/numbering'
-import { CO } from '../../core/ui/state'
-import { run, said } from '../../core/ui/testing'
+import { render } from '../../core/ui/page'
+import { CO, S } from '../../core/ui/state'
+import { run, said, texts } from '../../core/ui/testing'
 import { makeDocument } from '../../documents/making'
 import { install } from '../../modules'
 import { renderPaper } from '../render'
@@ -50,4 +51,12 @@ test('the live sample is a real invoice where there is one to be seen', async ()
   expect(sampleDocForPreview(CO()).partyName).toBe('Sample Customer')
   await run('plAdd')
   expect([CO().settings.priceLists, said()]).toEqual([[], expect.stringContaining('change selling prices')])
+})
+
+test('whoever may only look at the checklist reads what it is about', () => {
+  chooseMeta({ login: true, users: [{ ...newUser('Viewer'), id: 'viewer' }] })
+  signInAs('viewer')
+  Object.assign(S, { view: 'set', setTab: 'docopt' })
+  render()
+  expect(texts('#opt-colNo th:not(:has([hidden]))')).toEqual(['Line number'])
 })

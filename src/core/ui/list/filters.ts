@@ -68,6 +68,26 @@ export const inPeriod: Filter<{ date: string }> = {
   },
 }
 
+/** Limits rows to one of the categories that they have. */
+export const inCategory = <Row>(
+  rows: () => readonly Row[],
+  categoryOf: (row: Row) => string | undefined,
+): Filter<Row> => ({
+  key: 'category',
+  label: 'Category',
+  options() {
+    const names = new Set(rows().map(row => categoryOf(row)?.trim() ?? ''))
+    return [
+      ['', '-- All --'],
+      ...[...names]
+        .filter(Boolean)
+        .sort()
+        .map(name => [name, name] as const),
+    ]
+  },
+  keeps: (row, chosen) => categoryOf(row)?.trim() === chosen,
+})
+
 /** A filter as it is now. */
 export interface OpenFilter<Row> extends Filter<Row> {
   choices: readonly Choice[]

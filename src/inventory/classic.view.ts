@@ -1,0 +1,58 @@
+import { qfmt } from '../core/money/money'
+import { byId } from '../core/records'
+import type { Item } from '../core/stock/items'
+import { inCategory } from '../core/ui/list/filters'
+import { list } from '../core/ui/list/list'
+import { CO } from '../core/ui/state'
+import { num } from '../core/values'
+import { VIEW_PARENT, VIEWS } from '../shell/menu.view'
+import { ebDef } from '../shell/sorting.view'
+
+/** Suppliers of whom there are items. */
+function suppliers() {
+  const ids = new Set(CO().items.map(({ supplierId }) => supplierId))
+  const found = [...ids].flatMap(id => byId(CO().suppliers, id) ?? [])
+  return [['', '-- All Suppliers --'] as const, ...found.map(({ id, name }) => [id, name] as const)]
+}
+
+/** The older list of items, by category. It opens where its key is named. */
+const items = list<Item>({
+  key: 'ebitems',
+  title: 'Item List',
+  of: 'items',
+  rows: () => CO().items,
+  order: () => ebDef('items', { by: 'cat', down: false }),
+  hint: 'Search',
+  columns: [
+    { key: 'cat', label: 'Category', value: ({ category }) => category?.trim() || 'Uncategorized' },
+    { key: 'code', label: 'Item ID', kind: 'code', value: ({ code }) => code },
+    { key: 'name', label: 'Description', value: ({ name }) => name, room: 4 },
+    { key: 'spec', label: 'Specification', value: ({ spec }) => spec, hidden: true },
+    { key: 'cost', label: 'Cost', kind: 'money', value: ({ cost }) => num(cost) || false, access: { right: 'cost' } },
+    { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => price },
+  ],
+  filters: [
+    inCategory(
+      () => CO().items,
+      ({ category }) => category,
+    ),
+    {
+      key: 'supplier',
+      label: 'Supplier',
+      options: suppliers,
+      keeps: ({ supplierId }, chosen) => supplierId === chosen,
+    },
+  ],
+  foot: 'Click a row to select it, double-click to open it.',
+  empty: 'No items',
+})
+
+export function install() {
+  VIEW_PARENT.ebitems = 'items'
+  VIEWS.ebitems = () => ({
+    title: 'Item List',
+    sub: `${qfmt(CO(), items.found().length)} of ${qfmt(CO(), CO().items.length)}`,
+    fill: true,
+    html: items.draw(),
+  })
+}

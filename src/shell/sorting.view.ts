@@ -1,0 +1,95 @@
+import { changeSettings } from '../core/changesettings'
+import { html } from '../core/html'
+import { type Field, storedForm } from '../core/ui/form'
+import type { Order } from '../core/ui/list/state'
+import { CO, S, SET } from '../core/ui/state'
+import { lockable, SET_CARDS } from './settings.view'
+
+/** The order in which a list begins: as the company chose it, or else its own. */
+export function ebDef(list: string, usual: Order): Order {
+  const chosen = SET().ebSort?.[list]
+  return chosen?.sort ? { by: chosen.sort, down: chosen.dir < 0 } : usual
+}
+
+const PARTIES = [
+  ['', 'As entered'],
+  ['group', 'Category'],
+] as const
+
+const LISTS = [
+  {
+    key: 'docs',
+    label: 'Document List',
+    usual: { sort: 'date', dir: -1 },
+    columns: [
+      ['date', 'Date'],
+      ['number', 'Number'],
+      ['party', 'Customer'],
+      ['type', 'Type'],
+      ['total', 'Total'],
+    ],
+  },
+  { key: 'cust', label: 'Customer List', columns: [...PARTIES, ['name', 'Customer']] },
+  { key: 'supp', label: 'Supplier List', columns: [...PARTIES, ['name', 'Supplier']] },
+  {
+    key: 'items',
+    label: 'Item List',
+    columns: [
+      ['', 'As entered'],
+      ['cat', 'Category'],
+      ['code', 'Item ID'],
+      ['name', 'Description'],
+      ['price', 'Price'],
+    ],
+  },
+] as const
+
+const orderOf = (list: (typeof LISTS)[number]) => ({
+  ...('usual' in list ? list.usual : { sort: '', dir: 1 as const }),
+  ...SET().ebSort?.[list.key],
+})
+
+type Choices = Record<string, string>
+
+/** The names of the fields tell the list and what of it: "docs sort". */
+const fields = LISTS.flatMap(({ key, label, columns }): Field<Choices>[] => [
+  { key: `${key} sort`, part: key, label, options: () => columns },
+  {
+    key: `${key} dir`,
+    part: key,
+    label: 'Order',
+    options: () => [
+      ['1', 'Ascending'],
+      ['-1', 'Descending'],
+    ],
+  },
+])
+
+const stored = (): Choices =>
+  Object.fromEntries(
+    LISTS.flatMap(list => Object.entries(orderOf(list)).map(([part, value]) => [`${list.key} ${part}`, String(value)])),
+  )
+
+function setSort(changes: Partial<Choices>) {
+  const ebSort = { ...SET().ebSort }
+  for (const list of LISTS) {
+    const { sort, dir } = orderOf(list)
+    const [by = sort, way = dir] = [changes[`${list.key} sort`], changes[`${list.key} dir`]]
+    if (by !== sort || Number(way) !== dir) ebSort[list.key] = { sort: by, dir: Number(way) < 0 ? -1 : 1 }
+  }
+  changeSettings(CO(), { ebSort })
+  // Each begins anew.
+  S.lists = undefined
+}
+
+const draw = storedForm<Choices>('ebSort', fields, stored, setSort)
+
+const drawSorting = () => html`
+  <section class="topic" id="sorting">
+    <div><h3>Default sorting of the lists</h3></div>
+    ${lockable(html`${LISTS.map(({ key }) => draw(key))}`)}
+  </section>`
+
+export function install() {
+  SET_CARDS.push({ tab: 'look', draw: drawSorting })
+}
