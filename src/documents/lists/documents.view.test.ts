@@ -152,7 +152,12 @@ test('only those delete and restore who may, and nothing where the books are clo
 
 test('a row that is pressed twice opens the editor, or the preview for those who may only look', async () => {
   const { id } = store('TI')
-  const users = ['edit', 'view'].map(sales => ({ ...newUser('Custom role'), id: sales, perms: { sales }, rights: { editSaved: 1 } }))
+  const users = ['edit', 'view'].map(sales => ({
+    ...newUser('Custom role'),
+    id: sales,
+    perms: { sales },
+    rights: { editSaved: 1 },
+  }))
   chooseMeta({ login: true, users: [...users, { ...newUser('Admin'), id: 'a' }] as never })
   signInAs('view')
   await run('listOpen', 'docs', id)
