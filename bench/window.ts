@@ -36,12 +36,13 @@ const shown = (page: Page, selector: string, value?: string) =>
 
 /** What somebody does on the screens with many records, in this order. */
 const steps: [name: string, selector: string, value?: string][] = [
-  ['Dashboard for another period', '.seg button:last-child'],
+  ['Dashboard opened', '[title="Dashboard"]'],
+  ['Another period on it', '.seg button:last-child'],
   ['Purchases opened', '[title="Purchases"]'],
   ['Sales opened', '[title="Sales"]'],
-  ['Items opened', '[title="Items"]'],
+  ['Items opened', '[title="Item List"]'],
   ['Item sought', '#items-seek', '7'],
-  ['Customers opened', '[title="Customers"]'],
+  ['Customers opened', '[title="Customer List"]'],
   ['Customer sought', '#customers-seek', '7'],
   ['Payments opened', '[title="Payments"]'],
   ['Open document sought', '#open-seek', '7'],
@@ -140,6 +141,8 @@ async function measure(size: number) {
   const usable = await page.evaluate(
     () => performance.timeOrigin + (performance.getEntriesByName('usable')[0]?.startTime ?? 0),
   )
+  // This menu names every screen.
+  await page.evaluate(() => localStorage.setItem('ql-ui', '{"layout":"classic"}'))
   const saves: number[] = []
   for (const company of ['other', meta.current]) {
     const before = statSync(file).mtimeMs

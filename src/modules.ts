@@ -8,7 +8,6 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
-import * as firstSteps from './documents/firststeps.view'
 import * as labels from './documents/labels.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
@@ -16,6 +15,7 @@ import * as oldBin from './documents/lists/classic.view'
 import * as docLists from './documents/lists/documents.view'
 import * as docPreview from './documents/output/preview.view'
 import * as texts from './documents/texts.view'
+import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
@@ -75,7 +75,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
-  ...[docDashboard, moneyDashboard, stockDashboard, firstSteps, staffDashboard, dashboard],
+  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

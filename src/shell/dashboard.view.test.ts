@@ -3,7 +3,7 @@ import { signInAs } from '../core/access/access'
 import { newUser, type User } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { sampleCo } from '../core/sample/sample'
-import { chooseMeta, openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, ST, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
 import { listen, render } from '../core/ui/page'
 import { forgetScreen, S } from '../core/ui/state'
@@ -127,9 +127,14 @@ test.each<[string, User['perms'], string[]]>([
   expect(document.querySelectorAll('#main .btn:not([hidden])')).toHaveLength(0)
 })
 
-test('a new company is told what to do first, until it has written something', () => {
-  open(newCompany({ customers: [{ id: 'amal', name: 'Amal' }] }))
-  expect(texts('#dash-start .mark')).toEqual(['1', '2', '3', '✓', '5'])
-  open(factory())
-  expect(texts('#dash-start')).toEqual([])
+test('an Admin sees what a new company still needs, until he hides it there', async () => {
+  open(newCompany({ settings: { name: 'Noor', address: 'Souk 4' }, customers: [{ id: 'amal', name: 'Amal' }] }))
+  expect(texts('#setup h3')).toEqual(['Getting started · 3 of 7'])
+  expect(texts('#setup .pri')).toEqual(['○ First item or service'])
+  await run('setupHide')
+  expect(texts('#setup')).toEqual([])
+  chooseMeta({ current: 'other' })
+  openStore({ ...ST, cos: { other: sampleCo() } })
+  render()
+  expect(texts('#setup .pri')).toEqual(['○ Company details and logo'])
 })

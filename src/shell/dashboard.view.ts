@@ -46,6 +46,8 @@ export interface QuickButton extends Pick<Act, 'label' | 'on'> {
   color: string
 }
 
+/** Stand above the figures, until they are settled. */
+export const dashTop: (() => Html | false)[] = []
 export const dashTiles: DashTile[] = []
 export const dashCards: DashCard[] = []
 export const dashAlerts: DashAlert[] = []
@@ -110,6 +112,7 @@ function drawDashboard(): Html {
   if (!isPrepared(CO()) && CO().docs.length > FEW) return drawWait()
   const tiles = dashTiles.filter(isShown).map(({ draw }) => attempt(draw) ?? false)
   return html`
+    ${dashTop.map(attempt)}
     ${tiles.length > 0 && drawFigures(tiles, '')}
     ${drawAlerts()}
     <div class="cards">${dashCards.filter(isShown).map(drawCard)}</div>`

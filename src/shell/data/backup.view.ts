@@ -66,7 +66,7 @@ const drawDownload = () => html`
     <p class="note">With a password the file is encrypted (AES-256). Without the password it cannot be opened – write it down. Leave empty for a plain file.</p>
   </div>`
 
-const backup = action('backup', EXPORT, () => {
+export const backup = action('backup', EXPORT, () => {
   passwordForm.start({ password: '', again: '' })
   openModal('Download backup', drawDownload, {
     footer: mainButton('Download', onClick(backupGo)),
