@@ -159,7 +159,7 @@ const all = list<Payment>({
     {
       key: 'account',
       label: 'Account',
-      value: payment => isMoney(payment) && accountOf(CO(), payment.accountId)?.name,
+      value: payment => (isMoney(payment) ? accountOf(CO(), payment.accountId)?.name : ''),
       extra: true,
     },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
