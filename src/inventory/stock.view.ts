@@ -156,6 +156,7 @@ export function install() {
     c: '#0e7490',
     f: 'stock',
     sub: 'Quantity on hand by godown, value, batches and every movement',
+    counted: 'items low',
     count: () => lowItems(CO()),
   })
   VIEWS.stock = () => ({
