@@ -208,6 +208,7 @@ export function install() {
     sub: 'What you spent, on what, with whom and when',
     counted: 'overdue expenses',
     count: () => openExpenses(CO()).filter(({ expense: { due } }) => due && due < today()).length,
+    counted: 'overdue expenses',
   })
   VIEWS.exp = () => ({
     fill: true,

@@ -158,6 +158,7 @@ export function install() {
     sub: 'Quantity on hand by godown, value, batches and every movement',
     counted: 'items low',
     count: () => lowItems(CO()),
+    counted: 'items low',
   })
   VIEWS.stock = () => ({
     fill: true,
