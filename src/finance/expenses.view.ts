@@ -206,7 +206,6 @@ export function install() {
     c: '#db2777',
     f: 'exp',
     sub: 'What you spent, on what, with whom and when',
-    counted: 'overdue expenses',
     count: () => openExpenses(CO()).filter(({ expense: { due } }) => due && due < today()).length,
     counted: 'overdue expenses',
   })

@@ -156,7 +156,6 @@ export function install() {
     c: '#0e7490',
     f: 'stock',
     sub: 'Quantity on hand by godown, value, batches and every movement',
-    counted: 'items low',
     count: () => lowItems(CO()),
     counted: 'items low',
   })
