@@ -44,6 +44,7 @@ import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
+import * as reports from './reports/reports.view'
 import * as godownReports from './reports/stock/godowns'
 import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
@@ -86,7 +87,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[salesReports, ledgerReports],
+  ...[reports, salesReports, ledgerReports],
   ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
   ...[chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
