@@ -107,6 +107,15 @@ test.each([
   }
 })
 
+test('an opening balance that paid a foreign invoice was worth what it was, whatever its rate becomes', () => {
+  put(company, 'customers', { id: 'amal', name: 'amal', openBal: -1000 })
+  const invoice = make('TI', 500, { cur: 'USD' })
+  pay(invoice, docBalance(company, invoice) - 1000 / RATES.USD)
+  storeDocument(company, { ...invoice, rate: 3.7 })
+  const left = [docBalance(company, invoice), free(), custBalance(company, 'amal'), balances(company).get('C:amal')]
+  for (const amount of left) expect(amount).toBeCloseTo(0, 2)
+})
+
 test('what a customer has with us is taken off what he is asked for, once', () => {
   const [first, second] = [make('TI', 100), make('TI', 200)]
   advance('a', 130)
