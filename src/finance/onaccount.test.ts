@@ -183,7 +183,8 @@ test('a purchase return pays a bill, and an advance an expense, until that is de
   const bill = make('PB', 100, dana)
   applyCredit(company, make('PR', 30, dana), bill)
   expect(docBalance(company, bill)).toBe(70)
-  put(company, 'payments', { id: 'a', partyId: 'dana', ptype: 's', date: lastYear, amount: 200 })
+  put(company, 'suppliers', { id: 'dana', name: 'dana', openBal: -20 })
+  put(company, 'payments', { id: 'a', partyId: 'dana', ptype: 's', date: lastYear, amount: 180 })
   const rent = { ...newExpense(company), supplierId: 'dana', lines: [{ price: 50 }] }
   storeExpense(company, rent)
   payExpense(company, rent.id, nothing(), { fromAccount: true })
