@@ -38,6 +38,7 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as ledgerReports from './reports/books/balances'
+import * as statement from './reports/saved/statement.view'
 import * as salesReports from './reports/trade/sales'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
@@ -78,7 +79,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[salesReports, ledgerReports],
+  ...[salesReports, ledgerReports, statement],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]
