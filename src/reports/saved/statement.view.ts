@@ -46,8 +46,8 @@ const fields: Field<Choices>[] = [
   { key: 'pid', label: 'Supplier', of: ['suppliers'], hint: '-- Full List --', width: 'wide', when: isFor('s') },
   { key: 'from', label: 'From month', kind: 'month' },
   { key: 'to', label: 'To month', kind: 'month' },
-  { key: 'po', label: 'Order no.', kind: 'checkbox' },
-  { key: 'bal', label: 'Payment received & outstanding', kind: 'checkbox', width: 'wide' },
+  { key: 'po', label: 'Order no.', kind: 'checkbox', width: 'full' },
+  { key: 'bal', label: 'Payment received & outstanding', kind: 'checkbox', width: 'full' },
 ]
 
 const dialog = form<Choices>('stmt', fields)
