@@ -38,6 +38,9 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as ledgerReports from './reports/books/balances'
+import * as reports from './reports/reports.view'
+import * as favourites from './reports/saved/favourites.view'
+import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as salesReports from './reports/trade/sales'
 import * as bin from './shell/bin.view'
@@ -79,7 +82,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[salesReports, ledgerReports, statement],
+  ...[reports, favourites, savedReports, statement, salesReports, ledgerReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

@@ -15,6 +15,7 @@ interface Kept {
 
 /** A report with all that was chosen for it. It is opened with the figures of that day. */
 export interface SavedReport extends Kept {
+  kind?: undefined
   /** Its key. */
   tab: string
   from: string
@@ -44,21 +45,20 @@ collection('savedReps', {
   dates: [],
 })
 
-export const isStatement = (saved: SavedReport | SavedStatement): saved is SavedStatement => 'kind' in saved
-
 const LONGEST = 60
 
 /** Keeps a report under a name. It takes the place of a saved report that is called so, whatever the letters' case. */
 export function saveReport(company: Company, name: string, tab: string, filter: Partial<ReportFilter>) {
   const called = name.trim().slice(0, LONGEST)
   if (!called) throw new Refusal('Give the report a name')
-  const same = company.savedReps.find(saved => !isStatement(saved) && saved.name.toLowerCase() === called.toLowerCase())
+  const same = company.savedReps.find(({ kind, name }) => !kind && name.toLowerCase() === called.toLowerCase())
   const { from = '', to = '', cc = '', ...hf } = filter
   const report: SavedReport = {
     ...{ id: same?.id ?? `sr${gid()}`, name: called, at: new Date().toISOString(), by: currentUser()?.name ?? '' },
     ...{ tab, from, to, cc, hf },
   }
   storeRecord(company, 'savedReps', report, report)
+  return called
 }
 
 /** Keeps a monthly statement, and answers it as it was stored. */

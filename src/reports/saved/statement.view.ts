@@ -19,7 +19,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { CO, fdate, S } from '../../core/ui/state'
 import { go, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
 import { statementPaper, statementTable, statementTitle } from './paper'
-import { isStatement, type SavedStatement, saveStatement } from './savedreports'
+import { type SavedStatement, saveStatement } from './savedreports'
 import { typesFor } from './statement'
 import looks from './statement.css?raw'
 
@@ -71,7 +71,7 @@ function ask(statement: SavedStatement) {
 /** Asks what a saved statement is to say, or a new one of a side. */
 export const ebStmt = action('ebStmt', { view: 'rep' }, (id = '', party: Side = 'c') => {
   const saved = byId(CO().savedReps, id)
-  ask(saved && isStatement(saved) ? saved : newStatement(party))
+  ask(saved?.kind ? saved : newStatement(party))
 })
 
 export function showStatement(statement: SavedStatement) {
@@ -139,8 +139,7 @@ const ebStmtXLS = action('ebStmtXLS', { right: 'export', view: 'rep' }, async ()
 /** What was only previewed keeps its choices. */
 const ebStmtEdit = action('ebStmtEdit', { view: 'rep' }, () => ask(shown()))
 
-function drawStatement(): ScreenView {
-  const statement = shown()
+function drawStatement(statement: SavedStatement): ScreenView {
   return {
     title: statement.name || statementTitle(statement),
     sub: `Generated ${fdate(today())} – shows today’s data`,
@@ -149,6 +148,7 @@ function drawStatement(): ScreenView {
       { label: 'PDF', on: onClick(ebStmtPDF) },
       { label: 'Excel', on: onClick(ebStmtXLS) },
       { label: 'Edit', on: onClick(ebStmtEdit) },
+      { label: 'Report List', on: onClick(go, 'ebrep') },
     ],
     html: preview('statement', [paperOf(CO(), statement)], { paper: 'A4' }),
   }
@@ -157,5 +157,6 @@ function drawStatement(): ScreenView {
 export function install() {
   paperLooks.push(looks)
   VIEW_PARENT.ebstmtv = 'rep'
-  VIEWS.ebstmtv = drawStatement
+  // Of another company, none is open.
+  VIEWS.ebstmtv = () => (S.ebStmtR ? drawStatement(S.ebStmtR) : (VIEWS.rep as () => ScreenView)())
 }

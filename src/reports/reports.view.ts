@@ -1,0 +1,110 @@
+import { plainLetters, seeker } from '../core/find'
+import { type Html, html } from '../core/html'
+import { action, onClick, onInput, VALUE } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
+import { CO, S } from '../core/ui/state'
+import { drawTabs } from '../core/ui/tabs'
+import { mayOpen, NAV, REDIRECTS, type ScreenView, VIEWS } from '../shell/menu.view'
+import { repHome, repTab } from './open.view'
+import { drawPage } from './page.view'
+import { type ReportKind, reportMenu } from './reports'
+
+/** Stand above the groups of the menu: ways to what somebody opens often. */
+export const menuRows: (() => Html | false)[] = []
+
+/** A screen that stands beside the menu, as a part of the Reports screen. */
+interface HomeTab {
+  key: string
+  title: string
+  view: string
+}
+
+const homeTabs: HomeTab[] = []
+
+/** Whatever leads to the screen leads to its tab. */
+export function homeTab(tab: HomeTab) {
+  homeTabs.push(tab)
+  REDIRECTS[tab.view] = () => {
+    repHome(tab.key)
+    return 'rep'
+  }
+}
+
+const repFind = action('repFind', { view: 'rep' }, (text: string) => {
+  S.repFind = text
+})
+
+const drawEntry = ({ key, title, description }: ReportKind): Html => html`
+  <li><button class="entry report" ${onClick(repTab, key)}><span><b>${title}</b> <span class="muted">${description}</span></span></button></li>`
+
+function drawMenu(): ScreenView {
+  const menu = reportMenu(CO())
+  const all = menu.flatMap(({ color, reports }) => reports.map(report => ({ ...report, color })))
+  const fits = seeker(S.repFind ?? '')
+  const groups = menu
+    .map(group => ({
+      ...group,
+      reports: group.reports.filter(({ title, description }) =>
+        fits(plainLetters(`${title} ${description} ${group.title}`)),
+      ),
+    }))
+    .filter(({ reports }) => reports.length)
+  const recent = (S.repRecent ?? []).flatMap(key => all.find(report => report.key === key) ?? [])
+  const hint = 'Find a report – e.g. VAT, ledger, stock, salary, statement'
+  return {
+    html: html`
+      <div class="row">
+        <input class="search find" type="search" id="rep-find" value="${S.repFind}" placeholder="${hint}" aria-label="${hint}"
+          ${onInput(repFind, VALUE)}>
+        ${recent.length > 0 && html`<span class="muted">Recent:</span>`}
+        ${recent.map(
+          ({ key, title, color }) =>
+            html`<button class="chip" ${onClick(repTab, key)}><span class="kind" style="--c: ${color}">${title}</span></button>`,
+        )}
+      </div>
+      ${menuRows.map(attempt)}
+      ${
+        groups.length
+          ? html`
+          <div class="reports">
+            ${groups.map(
+              ({ title, color, reports }) => html`
+              <section class="card">
+                <header><h3 class="kind" style="--c: ${color}">${title}</h3></header>
+                <ul class="rows">${reports.map(drawEntry)}</ul>
+              </section>`,
+            )}
+          </div>`
+          : html`<div class="empty"><p>No report matches</p></div>`
+      }`,
+  }
+}
+
+function drawHome(): ScreenView {
+  const tabs = homeTabs.filter(({ view }) => mayOpen(view))
+  const open = tabs.find(({ key }) => key === S.repHome)
+  const shown = (open && VIEWS[open.view]?.()) ?? drawMenu()
+  const all = [{ key: 'all', title: 'All reports' }, ...tabs]
+  return {
+    ...shown,
+    title: undefined,
+    sub: undefined,
+    html: html`${drawTabs(all, open?.key ?? 'all', repHome)}${shown.html}`,
+  }
+}
+
+export function install() {
+  NAV.push({
+    k: 'rep',
+    n: 'Reports',
+    ic: '▥',
+    c: '#0f766e',
+    sub: 'Every figure of the company, on screen, paper and in Excel',
+  })
+  VIEWS.rep = () => (S.repOpen ? drawPage() : drawHome())
+  // The menu of the window leads to that of the reports.
+  REDIRECTS.rep = () => {
+    S.repOpen = false
+    return 'rep'
+  }
+}
