@@ -56,6 +56,30 @@ function drawPick(pick: ReportPick, filter: ReportFilter): Html {
 const drawDay = (key: 'from' | 'to', label: string, filter: ReportFilter) =>
   html`<label>${label} ${dayField(repSet, [key])(`rep-${key}`, filter[key])}</label>`
 
+const drawGrouping = (chosen: Grouping) => html`
+  <select id="rep-grp" aria-label="Group by" ${onChange(repSet, 'grp', VALUE)}>
+    ${drawOptions(
+      Object.entries(GROUPINGS).map(([key, name]) => [key, `By ${name.toLowerCase()}`]),
+      chosen,
+    )}
+  </select>`
+
+/** The days from which and to which it tells, and periods that are one click away. */
+function drawPeriod({ grouped }: ReportKind, filter: ReportFilter): Html {
+  const isChosen = (range: Range) => {
+    const { from, to } = periodOf(range)
+    return filter.from === from && filter.to === to
+  }
+  return html`
+    <div class="listline">
+      ${drawDay('from', 'From', filter)} ${drawDay('to', 'To', filter)} ${grouped && drawGrouping(filter.grp)}
+      ${(Object.entries(RANGES) as [Range, string][]).map(
+        ([range, name]) =>
+          html`<button class="chip" aria-pressed="${String(isChosen(range))}" ${onClick(repRange, range)}>${name}</button>`,
+      )}
+    </div>`
+}
+
 /** What the report is, what it is about, and what is sought in it. */
 function drawHead(kind: ReportKind, filter: ReportFilter): Html {
   const before = S.repBack?.at(-1)
@@ -74,34 +98,9 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
         )}
       </select>
       ${picksOf(CO(), kind).map(pick => drawPick(pick, filter))}
+      ${kind.asOf && drawDay('to', 'As of', filter)}
       <input class="search push" type="search" id="rep-seek" value="${S.repQ}" aria-label="Search in this report"
         placeholder="Search in this report" ${onInput(repSeek, VALUE)}>
-    </div>`
-}
-
-function drawPeriod({ asOf, grouped }: ReportKind, filter: ReportFilter): Html {
-  const isChosen = (range: Range) => {
-    const { from, to } = periodOf(range)
-    return filter.from === from && filter.to === to
-  }
-  return html`
-    <div class="listline">
-      ${!asOf && drawDay('from', 'From', filter)} ${drawDay('to', asOf ? 'As of' : 'To', filter)}
-      ${
-        grouped &&
-        html`
-        <select id="rep-grp" aria-label="Group by" ${onChange(repSet, 'grp', VALUE)}>
-          ${drawOptions(
-            Object.entries(GROUPINGS).map(([key, name]) => [key, `By ${name.toLowerCase()}`]),
-            filter.grp,
-          )}
-        </select>`
-      }
-      ${(Object.entries(RANGES) as [Range, string][]).map(
-        ([range, name]) =>
-          (!asOf || grouped) &&
-          html`<button class="chip" aria-pressed="${String(isChosen(range))}" ${onClick(repRange, range)}>${name}</button>`,
-      )}
     </div>`
 }
 
@@ -138,7 +137,7 @@ export function drawPage(): ScreenView {
     ],
     html: html`
       <section class="card" id="rep" aria-label="${report.title}">
-        ${drawHead(kind, filter)}${drawPeriod(kind, filter)}
+        ${drawHead(kind, filter)}${!kind.asOf && drawPeriod(kind, filter)}
         <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted in lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}
