@@ -1,3 +1,4 @@
+import { ymd } from '../../core/dates'
 import { html } from '../../core/html'
 import { byId } from '../../core/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -58,6 +59,12 @@ function datesOf({ kind, from, to }: Saved) {
   return [...new Set([from, to])].map(text).join(' – ')
 }
 
+/** On the clock of this computer. */
+function savedAt({ at }: Saved) {
+  const time = new Date(at)
+  return `${fdate(ymd(time))} ${time.toTimeString().slice(0, 8)}`
+}
+
 const saved = list<Saved>({
   key: 'savedReps',
   title: 'Report List',
@@ -69,7 +76,7 @@ const saved = list<Saved>({
     { key: 'type', label: 'Type', value: typeOf },
     { key: 'dates', label: 'Dates', kind: 'code', value: ({ from }) => from, text: datesOf },
     { key: 'by', label: 'Saved by', value: saved => (saved.kind ? '' : saved.by), extra: true },
-    { key: 'date', label: 'Date', kind: 'date', value: ({ at }) => at },
+    { key: 'date', label: 'Date', kind: 'code', value: ({ at }) => at, text: savedAt, extra: true },
   ],
   actions: [
     { key: 'view', label: 'Open', icon: 'eye', on: onClick(ebRepOpen, ROW) },
