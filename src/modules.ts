@@ -37,11 +37,19 @@ import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
+import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
+import * as cashReports from './reports/books/cashflow'
+import * as chequeReports from './reports/books/cheques'
+import * as entryReports from './reports/books/entries'
+import * as planReports from './reports/books/plans'
+import * as statementReports from './reports/books/statements'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as godownReports from './reports/stock/godowns'
+import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
@@ -82,7 +90,10 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[reports, favourites, savedReports, statement, salesReports, ledgerReports],
+  ...[favourites, savedReports, statement],
+  ...[reports, salesReports, ledgerReports],
+  ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
+  ...[chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]
