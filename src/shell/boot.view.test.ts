@@ -51,7 +51,7 @@ test('the first start on a computer writes the data file, whatever else fails', 
   await start()
   const company = openCompany()
   expect(company).toBeTruthy()
-  await vi.waitFor(() => expect(save).toHaveBeenCalled())
+  await expect.poll(() => save).toHaveBeenCalled()
   const [numbers, news] = save.mock.calls[0] ?? []
   const lines = new Map(news)
   expect(JSON.parse(numbers?.map(number => lines.get(number)).join('') ?? '').meta.current).toBe(company)
@@ -80,7 +80,7 @@ test('the program runs where the browser keeps nothing, and says so', async () =
   expect(openCompany()).toBeTruthy()
   const { chooseMeta } = await import('../core/store')
   chooseMeta({ login: false })
-  await vi.waitFor(() => expect(document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED'))
+  await expect.poll(() => document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED')
 })
 
 test('whoever leaves the page in the middle of typing is asked', async () => {
@@ -115,10 +115,10 @@ test('the user chooses between the account and changes that never got there', as
     [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label)
   // Closing the question answers nothing: it comes again.
   document.querySelector<HTMLElement>('[aria-label=Close]')?.click()
-  await vi.waitFor(() => expect(button('Use account data')).toBeTruthy())
+  await expect.poll(() => button('Use account data')).toBeTruthy()
   expect([openCompany(), written]).toEqual(['Browser', []])
   button('Use account data')?.click()
-  await vi.waitFor(() => expect(openCompany()).toBe('Account'))
-  await vi.waitFor(() => expect(localStorage.getItem('quarlo-erp')).toContain('Account'))
-  expect(localStorage.getItem('quarlo-erp-unsent')).toBeNull()
+  await expect.poll(() => openCompany()).toBe('Account')
+  await expect.poll(() => localStorage.getItem('quarlo-erp')).toContain('Account')
+  await expect.poll(() => localStorage.getItem('quarlo-erp-unsent')).toBeNull()
 })
