@@ -148,7 +148,7 @@ export function drawPage(): ScreenView {
       <section class="card" id="rep" aria-label="${report.title}">
         ${drawHead(kind, filter)}${!kind.asOf && drawPeriod(kind, filter)}
         <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
-          ${report.sub && html`<p class="muted in lead" dir="auto">${report.sub}</p>`}
+          ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}
           ${all ? table : html`<div class="empty"><p>${EMPTY}</p></div>`}
         </div>
