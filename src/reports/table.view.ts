@@ -1,12 +1,15 @@
 import { type Html, html } from '../core/html'
-import { kindOf } from '../core/kinds/collections'
+import { kindOf, type Name } from '../core/kinds/collections'
+import { byId } from '../core/records'
 import { action, mayClick, onClick, onEnd } from '../core/ui/actions'
 import { type Column, isFigure } from '../core/ui/list/columns'
 import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
+import { recordEditors } from '../core/ui/records'
 import { CO, S } from '../core/ui/state'
 import { preview } from '../documents/output/preview.view'
+import { editRec, hasEditor } from '../finance/entries.view'
 import { rxView } from '../shell/records.view'
 import { repInto } from './open.view'
 import type { Cell, Report, ReportColumn, ReportRow, RowLink } from './report'
@@ -19,18 +22,27 @@ export const repMore = action('repMore', { view: 'rep' }, () => {
   S.repRows = (S.repRows ?? firstRows()) + MORE
 })
 
+/** Shows a record. Of money, that is what it was paid for. */
+function shows(of: Name, id: string): Html | undefined {
+  if (of === 'docs') return onClick(preview, id)
+  const { docId, expId } = (of === 'payments' && byId(CO().payments, id)) || {}
+  if (docId) return shows('docs', docId)
+  if (expId) return shows('expenses', expId)
+  if (!kindOf(of).apart) return onClick(rxView, of, id)
+  const own = recordEditors.get(of)
+  return own ? onClick(own.open, id) : hasEditor(of) ? onClick(editRec, of, id) : undefined
+}
+
 /** What a link does, if the user may do it. */
 function followed(link: RowLink): Html | undefined {
   if ('rep' in link) {
     const { rep, ...filter } = link
     return hasReport(CO(), rep) ? onClick(repInto, rep, filter) : undefined
   }
-  if (link.of !== 'docs' && kindOf(link.of).apart) return
-  const on = link.of === 'docs' ? onClick(preview, link.id) : onClick(rxView, link.of, link.id)
-  return mayClick(on) ? on : undefined
+  const on = shows(link.of, link.id)
+  return on && mayClick(on) ? on : undefined
 }
 
-/** Columns of a report as those of a list: the kinds have the same looks and need the same room. */
 /** Among more columns, the name of a row gets the room that it needs, and the others scroll. */
 const MANY = 8
 
