@@ -10,6 +10,7 @@ import { recordEditors } from '../core/ui/records'
 import { CO, S } from '../core/ui/state'
 import { preview } from '../documents/output/preview.view'
 import { editRec, hasEditor } from '../finance/entries.view'
+import { purposeRecord } from '../finance/payments'
 import { rxView } from '../shell/records.view'
 import { repInto } from './open.view'
 import type { Cell, Report, ReportColumn, ReportRow, RowLink } from './report'
@@ -22,25 +23,26 @@ export const repMore = action('repMore', { view: 'rep' }, () => {
   S.repRows = (S.repRows ?? firstRows()) + MORE
 })
 
-/** Shows a record. Of money, that is what it was paid for. */
-function shows(of: Name, id: string): Html | undefined {
-  if (of === 'docs') return onClick(preview, id)
-  const { docId, expId } = (of === 'payments' && byId(CO().payments, id)) || {}
-  if (docId) return shows('docs', docId)
-  if (expId) return shows('expenses', expId)
-  if (!kindOf(of).apart) return onClick(rxView, of, id)
-  const own = recordEditors.get(of)
-  return own ? onClick(own.open, id) : hasEditor(of) ? onClick(editRec, of, id) : undefined
-}
-
 /** What a link does, if the user may do it. */
 function followed(link: RowLink): Html | undefined {
   if ('rep' in link) {
     const { rep, ...filter } = link
     return hasReport(CO(), rep) ? onClick(repInto, rep, filter) : undefined
   }
-  const on = shows(link.of, link.id)
+  const on = opened(link.of, link.id)
   return on && mayClick(on) ? on : undefined
+}
+
+/** What is no record of its own has a dialog at best, and a payment leads to what it paid. */
+function opened(of: Name, id: string): Html | undefined {
+  if (of === 'docs') return onClick(preview, id)
+  if (!kindOf(of).apart) return onClick(rxView, of, id)
+  const payment = of === 'payments' ? byId(CO().payments, id) : undefined
+  const purpose = payment && purposeRecord(CO(), payment)
+  if (purpose) return opened(purpose.of, purpose.id)
+  const own = recordEditors.get(of)?.open
+  if (own) return onClick(own, id)
+  return hasEditor(of) ? onClick(editRec, of, id) : undefined
 }
 
 /** Among more columns, the name of a row gets the room that it needs, and the others scroll. */
