@@ -45,6 +45,9 @@ import * as entryReports from './reports/books/entries'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as reports from './reports/reports.view'
+import * as favourites from './reports/saved/favourites.view'
+import * as savedReports from './reports/saved/savedreports.view'
+import * as statement from './reports/saved/statement.view'
 import * as godownReports from './reports/stock/godowns'
 import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
@@ -87,6 +90,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
+  ...[favourites, savedReports, statement],
   ...[reports, salesReports, ledgerReports],
   ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
   ...[chequeReports, auditReports],
