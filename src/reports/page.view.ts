@@ -15,7 +15,7 @@ import { repOptModal } from './options.view'
 import { repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, periodOf, RANGES, type Range } from './periods'
 import type { Report } from './report'
-import { buildReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
+import { buildReport, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
 import { narrowed } from './shaping'
 import { asListed, drawTable, moreRows, repMore } from './table.view'
 
@@ -128,6 +128,8 @@ function drawCharts({ chart, donut: parts, title }: Report): Html | false {
 const EMPTY = 'Nothing to show for these dates / filters. Try “All time” or clear the search.'
 
 export function drawPage(): ScreenView {
+  // By now it may be switched off, or closed to the user.
+  if (!hasReport(CO(), S.repTab ?? '')) S.repTab = reportMenu(CO())[0]?.reports[0]?.key
   const { kind, filter, report } = openReport()
   const group = reportMenu(CO()).find(({ title }) => title === kind.group)
   const { table, drawn } = drawTable(report)
