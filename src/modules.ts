@@ -1,3 +1,8 @@
+import * as books from './books/accounting/books.view'
+import * as chart from './books/accounting/chart.view'
+import * as ledger from './books/accounting/ledger.view'
+import * as ledgers from './books/accounting/ledgers.view'
+import * as vouchers from './books/accounting/vouchers.view'
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
 import * as docDashboard from './documents/dashboard.view'
@@ -74,6 +79,7 @@ const modules: { install(): void }[] = [
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries],
+  ...[books, ledgers, chart, vouchers, ledger],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[screenLooks, letters, sorting],

@@ -118,6 +118,15 @@ export function derived<Value>(make: (company: Company, before?: Value) => Value
   }
 }
 
+/** The same for a value that also follows from a day or a choice. Only that for the last ones is kept. */
+export function derivedFor<Args extends readonly unknown[], Value>(make: (company: Company, ...args: Args) => Value) {
+  let last: { args: Args; value: (company: Company) => Value } | undefined
+  return (company: Company, ...args: Args): Value => {
+    if (!last || !same(last.args, args)) last = { args, value: derived(company => make(company, ...args)) }
+    return last.value(company)
+  }
+}
+
 interface Kept<Value> {
   value: Value
   sources: readonly unknown[]
