@@ -41,6 +41,18 @@ export const r2 = (x: number) => Math.round(x * 100) / 100
 export const sum = (rows: readonly (readonly unknown[])[], column: number) =>
   rows.reduce((total, row) => total + num(row[column]), 0)
 
+/** Values that have a key in common, in the order in which the keys first come. */
+export function groupBy<Key, Value>(values: Iterable<Value>, keyOf: (value: Value) => Key): Map<Key, Value[]> {
+  const groups = new Map<Key, Value[]>()
+  for (const value of values) {
+    const key = keyOf(value)
+    const known = groups.get(key)
+    if (known) known.push(value)
+    else groups.set(key, [value])
+  }
+  return groups
+}
+
 /** Adds up amounts by key, the largest sum first. */
 export function sumsBy<Value>(
   values: readonly Value[],

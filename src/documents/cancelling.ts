@@ -6,15 +6,27 @@ import { allBy, put } from '../core/records'
 import { isPayable, isSale, T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
-import { docBalance, type Payment, paidFor, payCash, payDir, payFor, payOk } from '../core/trade/payments'
+import {
+  docBalance,
+  isFromOpening,
+  type Payment,
+  paidFor,
+  payCash,
+  payDir,
+  payFor,
+  payOk,
+} from '../core/trade/payments'
 import { gid, num } from '../core/values'
 import { isNote } from '../finance/crediting'
 import { partyOf } from './parties'
 
-/** What was paid on a document that is being cancelled. Credit notes taken off it moved no money. */
+/** Credit notes taken off a document moved no money. */
+const isMoney = (payment: Payment) => !payment.cnApp || isFromOpening(payment)
+
+/** What was paid on a document that is being cancelled. */
 const paidOn = ({ payments }: Company, { id, status }: Doc, previous?: Doc): Payment[] =>
   status === 'cancelled' && previous && previous.status !== 'cancelled'
-    ? allBy(payments, 'docId', id).filter(payment => payOk(payment) && !payment.cnApp)
+    ? allBy(payments, 'docId', id).filter(payment => payOk(payment) && isMoney(payment))
     : []
 
 /** What the payments of a document come to once they are money on account, in the company's currency. */
@@ -66,7 +78,7 @@ export function releaseExcess(company: Company, doc: Doc) {
   for (const payment of payFor(company, doc).reverse()) {
     if (!isOwed(company, over, doc.cur)) return
     const paid = num(payment.amount)
-    if (payment.cnApp || paid <= 0) continue
+    if (!isMoney(payment) || paid <= 0) continue
     const left = Math.max(paid - over, 0)
     const isPart = isOwed(company, left, doc.cur)
     const amount = isPart ? over : paid

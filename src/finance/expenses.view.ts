@@ -13,7 +13,7 @@ import {
   openExpenses,
 } from '../core/trade/expenses'
 import { datedIn } from '../core/trade/turnover'
-import { action, onClick, onOpen, ROW } from '../core/ui/actions'
+import { action, onClick, ROW } from '../core/ui/actions'
 import { openDialogs } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { inDates } from '../core/ui/list/filters'
@@ -101,7 +101,7 @@ const expenses = list<Expense>({
     },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delExp, ROW) },
   ],
-  open: onOpen(expModal, ROW),
+  open: 'edit',
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> expenses`,
   empty: 'No expenses yet. Add rent, salaries, bills, fuel and anything else you spend on.',
   files: false,

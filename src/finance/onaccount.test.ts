@@ -6,6 +6,7 @@ import { byId, choose, put, remove } from '../core/records'
 import { openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
 import { freeOnAccount } from '../core/trade/onaccount'
+import { custBalance } from '../core/trade/parties'
 import { docBalance } from '../core/trade/payments'
 import { r2 } from '../core/values'
 import { binDocument, restoreDocument } from '../documents/binning'
@@ -71,7 +72,10 @@ test.each<
   },
 )
 
-test('whatever becomes of the invoice, the money is there once', () => {
+test.each([
+  ['an advance', 0],
+  ['the credit that he started with', -500],
+])('whatever becomes of the invoice that %s paid, the money is there once', (_, openBal) => {
   const ways: Record<string, (invoice: Doc) => void> = {
     'payment deleted': ({ id }) => deletePayment(company, company.payments.find(({ docId }) => docId === id)?.id ?? ''),
     cancelled: invoice => storeDocument(company, { ...invoice, status: 'cancelled' }),
@@ -86,14 +90,17 @@ test('whatever becomes of the invoice, the money is there once', () => {
       restoreDocument(company, id)
     },
   }
-  advance('a', 500)
+  put(company, 'customers', { id: 'amal', name: 'amal', openBal })
+  if (!openBal) advance('a', 500)
+  const had = bank()
   choose(company, { lockDate: addDays(today(), -30) })
   for (const [way, leave] of Object.entries(ways)) {
     const invoice = make('TI', 120)
     pay(invoice)
-    expect(free(), way).toBe(380)
+    expect([free(), docBalance(company, invoice), custBalance(company, 'amal')], way).toEqual([380, 0, -380])
     leave(invoice)
-    expect([free(), bank()], way).toEqual([500, 500])
+    expect([free(), bank()], way).toEqual([500, had])
+    expect(custBalance(company, 'amal'), way).toBeCloseTo(balances(company).get('C:amal') ?? 0, 2)
     const stored = byId(company.docs, invoice.id)
     if (stored) expect(docBalance(company, stored), way).toBe(way === 'cancelled' ? 0 : 120)
     binDocument(company, invoice.id)

@@ -6,7 +6,7 @@ import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/m
 import { allBy, byId, put } from '../core/records'
 import { isPayable, isSale, partyList, type Side } from '../core/trade/doctypes'
 import { type Doc, rate } from '../core/trade/documents'
-import { freeOnAccount, onAccount } from '../core/trade/onaccount'
+import { freeOnAccount, onAccount, openingUsed } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
 import { gid, inOrder, num } from '../core/values'
 import { applied, creditLeft, hasCredit, sameCurrency } from './crediting'
@@ -40,9 +40,8 @@ export function fromAccount(
   const notes = allBy(company.docs, 'partyId', partyId)
     .filter(doc => isSale(doc) === (side === 'c') && hasCredit(company, doc))
     .map(note => ({ note, left: creditLeft(company, note) }))
-  const advances = onAccount(company, side, partyId)
-    .filter(({ amount }) => num(amount) > 0)
-    .sort((a, b) => inOrder(a.date, b.date))
+  const received = onAccount(company, side, partyId).filter(({ amount }) => num(amount) > 0)
+  const advances = [...fromOpening(company, { side, partyId }), ...received.sort((a, b) => inOrder(a.date, b.date))]
   let free = freeOnAccount(company, side, partyId)
   const payments: Payment[] = []
 
@@ -59,7 +58,7 @@ export function fromAccount(
     }
     while (advances[0] && isOwed(company, free) && isOwed(company, balance, doc?.cur)) {
       const { payment, used, rest } = take(company, advances[0], free, { ...item, balance })
-      payments.push(payment, ...rest)
+      payments.push(payment, ...rest.filter(({ id }) => id))
       advances.splice(0, 1, ...rest)
       free -= used
       balance -= num(payment.amount)
@@ -70,6 +69,17 @@ export function fromAccount(
   const items = open.map(pay)
   const used = open.reduce((sum, { worth }, at) => sum + worth - (items[at]?.worth ?? 0), 0)
   return { payments, items, used: moneyRound(used, curDec(company)) }
+}
+
+/**
+ * What is left of a credit with which a party started, as money on account that isn't stored: the opening balance stays
+ * what it was, and so do the books.
+ */
+function fromOpening(company: Company, party: PartyKey): Payment[] {
+  const { side, partyId } = party
+  const amount = -num(partyWith(company, party)?.openBal) - openingUsed(company, partyId)
+  const credit = { id: '', partyId, ptype: side, cnApp: partyId, date: today(), amount, method: 'Opening balance' }
+  return isOwed(company, amount) ? [credit] : []
 }
 
 /**
@@ -87,9 +97,10 @@ function take(company: Company, advance: Payment, free: number, { doc, expense, 
   const isAll = !isOwed(company, owed - used) && isOwed(company, Math.abs(balance - exact), doc?.cur)
   const amount = isAll ? balance : exact
   const own = isForeign(company, doc?.cur) && { rate: used / amount }
-  const payment: Payment = { ...advance, docId: doc?.id, expId: expense?.id, amount, ...own }
-  if (!isOwed(company, held - used)) return { payment, used, rest: [] }
-  return { payment: { ...payment, id: `pm${gid()}` }, used, rest: [{ ...advance, amount: held - used }] }
+  const rest = isOwed(company, held - used) ? [{ ...advance, amount: held - used }] : []
+  const id = (!rest.length && advance.id) || `pm${gid()}`
+  const payment: Payment = { ...advance, id, docId: doc?.id, expId: expense?.id, amount, ...own }
+  return { payment, used, rest }
 }
 
 export function storeFromAccount(company: Company, { payments, used }: FromAccount) {

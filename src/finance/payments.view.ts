@@ -9,7 +9,7 @@ import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../core/trade/figures'
 import { wasOnAccount } from '../core/trade/onaccount'
-import { type Payment, payCash, payDir } from '../core/trade/payments'
+import { isFromOpening, type Payment, payCash, payDir } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, askForGood } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
@@ -124,8 +124,10 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
   if (sure) deletePayment(company, id)
 })
 
-/** Credit notes taken off invoices moved no money. */
-const moneyMoved = derived((company: Company) => company.payments.filter(({ cnApp }) => !cnApp))
+/** Credit notes taken off invoices moved no money, and are taken back where they were used. */
+const moneyMoved = derived((company: Company) =>
+  company.payments.filter(payment => !payment.cnApp || isFromOpening(payment)),
+)
 
 /** What came in, below zero for what went out. */
 const cash = (payment: Payment) => payDir(CO(), payment) * payCash(CO(), payment)

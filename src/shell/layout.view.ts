@@ -3,7 +3,8 @@ import { LAYOUTS } from './order'
 
 /** The arrangement of the screens: what this computer's user chose, as far as the window has room for it. */
 export function LAY(): string {
-  if (innerWidth < 900) return 'classic'
+  // Counts may outlive the page of a test.
+  if (globalThis.innerWidth < 900) return 'classic'
   const { layout } = UIP()
   return LAYOUTS.find(({ key }) => key === layout)?.key ?? 'eb'
 }

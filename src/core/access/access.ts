@@ -93,12 +93,12 @@ export function refusal(access: Access): string | undefined {
   if (admin && !isAdmin()) return admin
   if (all && !seesAll())
     return 'All companies, salaries and passwords are in there: only for Admins and users who may see everything'
-  const edits = [edit ?? []].flat()
-  if (edits.length && !edits.some(module => can(module, 'edit')))
-    return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
   const views = [view ?? []].flat()
   if (views.length && !views.some(module => can(module, 'view')))
     return `You do not have access to ${called ?? moduleName(views[0])}`
+  const edits = [edit ?? []].flat()
+  if (edits.length && !edits.some(module => can(module, 'edit')))
+    return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
 }
 
 /** Stops whoever may not go on. */

@@ -14,8 +14,8 @@ import { docStatus, type Payment, paidFor } from './payments'
 export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { net, total, qty } = docTotals(company, doc)
-    return { net, total, qty, base: total * rate(company, doc) }
+    const { net, tax, total, qty } = docTotals(company, doc)
+    return { net, tax, total, qty, base: total * rate(company, doc) }
   },
 )
 

@@ -1,10 +1,10 @@
 import type { Company } from '../company'
 import { demandOpen } from '../lock'
 import { isOwed } from '../money/money'
-import { allBy, byId, put } from '../records'
+import { allBy, byId, put, remove } from '../records'
 import { num } from '../values'
 import { isSale, partyList, type Side } from './doctypes'
-import { amountOf, type Payment, payBase, payCash, payDir, payOk } from './payments'
+import { amountOf, isFromOpening, type Payment, payBase, payCash, payDir, payOk } from './payments'
 
 // Money on account: what a customer has paid us, or we a supplier, without a document.
 
@@ -13,9 +13,19 @@ export const onAccount = ({ payments }: Company, side: Side, partyId: string): P
     payment => payOk(payment) && !payment.docId && !payment.expId && (payment.ptype === 's') === (side === 's'),
   )
 
+/** What a party paid out of its opening balance, in the company's currency. */
+export const openingUsed = (company: Company, partyId: string) =>
+  allBy(company.payments, 'cnApp', partyId)
+    .filter(payOk)
+    .reduce((sum, payment) => sum + payBase(company, payment), 0)
+
+/** All that came on account of a party, less what it paid out of its opening balance: that one stays as it was. */
+export const heldOnAccount = (company: Company, side: Side, partyId: string) =>
+  amountOf(onAccount(company, side, partyId)) - openingUsed(company, partyId)
+
 /** What of it can be used or paid back. An opening balance is paid on account, too: only what goes beyond it is free. */
 export const freeOnAccount = (company: Company, side: Side, partyId: string) =>
-  amountOf(onAccount(company, side, partyId)) - num(byId(company[partyList(side)], partyId)?.openBal)
+  heldOnAccount(company, side, partyId) - num(byId(company[partyList(side)], partyId)?.openBal)
 
 /** Whether a document or an expense uses what was money on account. */
 export const wasOnAccount = ({ partyId, docId, expId }: Payment) => Boolean(partyId && (docId || expId))
@@ -25,8 +35,11 @@ export const wasOnAccount = ({ partyId, docId, expId }: Payment) => Boolean(part
  * the money was worth.
  */
 export function backOnAccount(company: Company, ...payments: Payment[]) {
-  if (!payments.length) return
-  const freed = payments.map((payment): Payment => {
+  // What comes from an opening balance is still there.
+  remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
+  const moved = payments.filter(payment => !isFromOpening(payment))
+  if (!moved.length) return
+  const freed = moved.map((payment): Payment => {
     const worth = payCash(company, payment)
     // With the document, an exchange difference leaves the books of that day. All else in them stays.
     if (isOwed(company, Math.abs(worth - payBase(company, payment)))) demandOpen(company, payment.date)

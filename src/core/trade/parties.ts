@@ -8,8 +8,8 @@ import { partyList, type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
 import { expPaid, expTotals, openExpenses } from './expenses'
 import { baseTotalOf, openAmount, openDocs } from './figures'
-import { onAccount } from './onaccount'
-import { amountOf, payBase, payDir, payFor } from './payments'
+import { heldOnAccount, openingUsed } from './onaccount'
+import { payBase, payDir, payFor } from './payments'
 
 /** A customer or a supplier. */
 export interface Party {
@@ -87,9 +87,11 @@ collection('salespersons', {
 })
 
 for (const side of ['customers', 'suppliers'] as const)
-  stays(side, (_, { openBal }) =>
-    num(openBal) ? `This ${inText(kindOf(side).one)} has an opening balance. Set it to 0 first.` : undefined,
-  )
+  stays(side, (company, { id, openBal }) => {
+    const who = `This ${inText(kindOf(side).one)}`
+    if (num(openBal)) return `${who} has an opening balance. Set it to 0 first.`
+    return openingUsed(company, id) ? `${who} paid with an opening balance. Delete these payments first.` : undefined
+  })
 
 /** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
 export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []
@@ -153,7 +155,7 @@ const owedBy = derivedById(touched, (company, id) => {
     const type = T[doc.type]
     if (type?.party === 'c') owed += posted(company, doc, type.sale) - received(company, doc)
   }
-  return owed - amountOf(onAccount(company, 'c', id))
+  return owed - heldOnAccount(company, 'c', id)
 })
 
 const owedTo = derivedById(touched, (company, id) => {
@@ -164,7 +166,7 @@ const owedTo = derivedById(touched, (company, id) => {
   }
   for (const expense of allBy(company.expenses, 'supplierId', id))
     owed += expTotals(company, expense).total - expPaid(company, expense)
-  return owed - amountOf(onAccount(company, 's', id))
+  return owed - heldOnAccount(company, 's', id)
 })
 
 const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotalOf(company, doc) : 0)

@@ -22,7 +22,10 @@ export interface Payment {
   method?: string
   accountId?: string
   note?: string
-  /** The credit note or return that was taken off an invoice or bill, or that invoice: no money moved. */
+  /**
+   * What paid, where no money moved: the credit note or return that was taken off an invoice or bill, or on the note that
+   * invoice. A party's own id stands for what it had with us before the first record.
+   */
   cnApp?: string
   chqNo?: string
   chqDate?: string
@@ -58,9 +61,12 @@ export function appliedTo({ docs }: Company, doc: Doc, { cnApp }: Payment): Doc 
   if (a && b && (a.sale * b.sale === -1 || a.buy * b.buy === -1)) return other
 }
 
+/** Whether a party paid with what it had with us before the first record. */
+export const isFromOpening = ({ partyId, cnApp }: Payment) => Boolean(cnApp) && cnApp === partyId
+
 /** Whether one of a document's payments counts. */
 export const paysFor = (company: Company, doc: Doc, payment: Payment) =>
-  payOk(payment) && (!payment.cnApp || appliedTo(company, doc, payment) !== undefined)
+  payOk(payment) && (!payment.cnApp || isFromOpening(payment) || appliedTo(company, doc, payment) !== undefined)
 
 /** A draft without an id has none: money on account isn't paid for it. */
 export const payFor = (company: Company, doc: Doc) =>

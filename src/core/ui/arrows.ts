@@ -44,18 +44,20 @@ function move(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** Among the tiles of a dialog, arrows lead to those around, and a letter to the next one that begins with it. */
+/** Among the tiles of a dialog, arrows lead to those around. There and in a menu, a letter leads to what begins with it. */
 function stroll(from: HTMLElement, key: string): boolean {
-  const tiles = [...(from.closest('dialog')?.querySelectorAll<HTMLElement>('.types .btn') ?? [])]
+  const isLetter = key.length === 1
+  const menu = isLetter && from.closest('.menu')
+  const buttons = menu ? menu.querySelectorAll('button') : from.closest('dialog')?.querySelectorAll('.types .btn')
+  const tiles = [...((buttons ?? []) as Iterable<HTMLElement>)].filter(({ hidden }) => !hidden)
   const at = tiles.indexOf(from)
   if (at < 0 && !from.matches('dialog')) return false
   const across = tiles.filter(({ offsetTop }) => offsetTop === tiles[0]?.offsetTop).length
   const isSame = ({ textContent }: HTMLElement) => textContent.trim().toLowerCase().startsWith(key.toLowerCase())
   const steps = { ArrowDown: across, ArrowUp: -across }[key] ?? (isForward(key) ? 1 : -1)
-  const next =
-    key.length === 1
-      ? [...tiles.slice(at + 1), ...tiles].find(isSame)
-      : key.startsWith('Arrow') && tiles[at < 0 ? 0 : at + steps]
+  const next = isLetter
+    ? [...tiles.slice(at + 1), ...tiles].find(isSame)
+    : key.startsWith('Arrow') && tiles[at < 0 ? 0 : at + steps]
   if (!next) return false
   next.focus()
   return true

@@ -94,7 +94,7 @@ function revising(id = ''): Access {
 
 export const editDoc = action(
   'editDoc',
-  (id: string) => ({ ...revising(id), ...viewing(id) }),
+  (id: string) => ({ ...revising(id), ...viewing(id), ...editing(id) }),
   async (id: string) => {
     if (S.draft?.id === id && docForm.isChanged()) return backToDraft()
     if (await getFor('edit', id)) await openDraft(() => getD(id))

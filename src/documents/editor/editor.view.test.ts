@@ -196,10 +196,11 @@ test('a document that was deleted while it was changed becomes one of its own', 
 test('whoever may only look at documents can change nothing in the editor', async () => {
   await newDoc('TI', 'c1')
   await saveDoc(false)
+  await editDoc(CO().docs[0]?.id ?? '')
   const user = { ...newUser('Sales'), id: 'u1', name: 'Sara', perms: { sales: 'view' as const } }
   chooseMeta({ login: true, users: [{ ...newUser('Admin'), id: 'u0', name: 'Admin' }, user] })
   signInAs('u1')
-  await editDoc(CO().docs[0]?.id ?? '')
+  render()
   expect(field('d-ref').matches('fieldset[disabled] *')).toBe(true)
   await expect(async () => saveDoc(false)).rejects.toThrow('You can only view Sales')
 })

@@ -52,10 +52,10 @@ const docMore = action('docMore', viewing, (id: string) => {
   const actions = () =>
     docs.actions.filter(({ on, when }) => mayClick(on, id) && (!when || attempt(() => when(getD(id)))))
   const body = () => html`
-    <div class="types">
+    <div class="types acts">
       ${actions().map(
         ({ key, label, full = label, icon: name }) =>
-          html`<button class="btn ${key === 'del' && 'del'}" ${onClick(docDo, id, key)}><span class="row">${icon(name)} ${full}</span></button>`,
+          html`<button class="btn ${key === 'del' && 'del'}" ${onClick(docDo, id, key)}>${icon(name)} ${full}</button>`,
       )}
     </div>`
   openModal(`${typeName(CO(), type)} ${number}`, body, { nofocus: true, footer: () => cancelButton('Close') })
@@ -172,5 +172,7 @@ export function install() {
   LETTERS.unshift(
     ...NEW_KEYS.map(([type, label]) => ({ code: type, label: `New ${label}`, on: onClick(newDoc, type) })),
   )
-  MENU_ITEMS.push({ key: 'newDoc', label: 'New document', on: onClick(newDocPick, 'sales') })
+  // Whoever may only write purchases gets those.
+  for (const side of ['sales', 'purch'] as const)
+    MENU_ITEMS.push({ key: 'newDoc', label: 'New document', on: onClick(newDocPick, side) })
 }

@@ -149,3 +149,21 @@ test('only those delete and restore who may, and nothing where the books are clo
   }
   expect([openDialogs(), CO().docs.length, CO().bin.length]).toEqual([[], 3, 1])
 })
+
+test('a row that is pressed twice opens the editor, or the preview for those who may only look', async () => {
+  const { id } = store('TI')
+  const users = ['edit', 'view'].map(sales => ({
+    ...newUser('Custom role'),
+    id: sales,
+    perms: { sales },
+    rights: { editSaved: 1 },
+  }))
+  chooseMeta({ login: true, users: [...users, { ...newUser('Admin'), id: 'a' }] as never })
+  signInAs('view')
+  await run('listOpen', 'docs', id)
+  expect([openDialogs().length, S.view]).toEqual([1, 'sales'])
+  closeAllModals()
+  signInAs('edit')
+  await run('listOpen', 'docs', id)
+  expect([openDialogs().length, S.view, S.draft?.id]).toEqual([0, 'edit', id])
+})

@@ -8,7 +8,7 @@ import { allBy, grouped } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
-import { action, onClick, onOpen, ROW } from '../../core/ui/actions'
+import { action, onClick, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { inDates } from '../../core/ui/list/filters'
@@ -143,7 +143,7 @@ export const docs = list<Doc>({
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delDoc, ROW) },
   ],
   buttons: ['view', 'print', 'edit', 'pay'],
-  open: onOpen(editDoc, ROW),
+  open: 'edit',
   color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',

@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { type Html, html } from '../../core/html'
 import { byId } from '../../core/records'
 import { BUY_TYPES, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
-import { action, mayClick, onClick } from '../../core/ui/actions'
+import { action, byKeys, mayClick, onClick } from '../../core/ui/actions'
 import { type IconName, icon } from '../../core/ui/icons'
 import { pickedIn } from '../../core/ui/list/state'
 import { CO, S } from '../../core/ui/state'
@@ -20,6 +20,8 @@ export interface DocTool {
   icon: IconName
   /** What it does: `onClick(…)`. What it needs must not follow from the selected document, or the others would move. */
   on: Html
+  /** The keys that press it. */
+  keys?: string
   when?: () => boolean
   /** Stands apart from those before it. */
   apart?: true
@@ -59,7 +61,7 @@ export const docTools: DocTool[] = [
     on: onClick(ebEdit),
     when: () => S.view !== 'edit',
   },
-  { key: 'print', label: 'Print', title: 'Print', icon: 'printer', on: onClick(ebPrint), apart: true },
+  { key: 'print', label: 'Print', title: 'Print', icon: 'printer', on: onClick(ebPrint), keys: 'Ctrl+P', apart: true },
   {
     key: 'duplicate',
     label: 'Print Duplicate',
@@ -96,8 +98,8 @@ export function drawDocTools(): Html {
     <div class="toolrow" role="toolbar" aria-label="Document">
       ${drawNew()}
       ${usable.map(
-        ({ label, title, icon: name, on, apart }) => html`
-          ${apart && html`<hr>`}<button class="tool" title="${title}" ${on}>${icon(name)}<span>${label}</span></button>`,
+        ({ label, title, icon: name, on, keys, apart }) => html`
+          ${apart && html`<hr>`}<button class="tool" ${keys ? byKeys(keys, title) : html`title="${title}"`} ${on}>${icon(name)}<span>${label}</span></button>`,
       )}
     </div>`
 }

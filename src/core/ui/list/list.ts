@@ -3,7 +3,7 @@ import type { Right } from '../../access/roles'
 import { type Html, html } from '../../html'
 import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
-import { action, byKeys, onClick, onEnd, onInput, VALUE } from '../actions'
+import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
 import { CO, wordsOf } from '../state'
 import { type Column, seenColumns } from './columns'
@@ -41,8 +41,8 @@ export type ListOptions<Row extends Any> = Sight & {
   buttons?: string[]
   /** What the button behind them opens in place of a menu: `onClick(…, ROW)`. */
   more?: Html
-  /** What a row does when it is pressed twice: `onOpen(…, ROW)`. Without it, the same as its first button. */
-  open?: Html
+  /** The key of what a row does when it is pressed twice, where that isn't its first button. */
+  open?: string
   /** States and notes behind the name. */
   badges?: ((row: Row) => Html | false)[]
   /** The colour with which the user marked a row. */
@@ -67,11 +67,15 @@ export type ListOptions<Row extends Any> = Sight & {
 export const recordActions: ((of: Name) => RowAction<Any>)[] = []
 
 /** The lists under their keys. */
-const lists = new Map<string, { view: Access['view']; excel(): Promise<void>; print(): Promise<unknown> }>()
+const lists = new Map<
+  string,
+  { view: Access['view']; excel(): Promise<void>; print(): Promise<unknown>; open(id: string): unknown }
+>()
 
 const taking = (right: Right) => (key: string) => ({ right, view: lists.get(key)?.view })
 const listExcel = action('listExcel', taking('export'), (key: string) => lists.get(key)?.excel())
 export const listPrint = action('listPrint', taking('print'), (key: string) => lists.get(key)?.print())
+const listOpen = action('listOpen', {}, (key: string, id: string) => lists.get(key)?.open(id))
 
 /** Records as a table that can be searched, sorted, printed and saved as a spreadsheet. Modules add to its parts. */
 export function list<Row extends Any>(options: ListOptions<Row>) {
@@ -92,7 +96,15 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const found = look()
     return printRows(title, found, limitsOf(found.filters, stateOf(key).sought), drawSummary(found.rows, found.all))
   }
-  lists.set(key, { view, excel: () => saveSheet(title, look()), print })
+  /** Does what a row is there for. Whoever may not do that sees the record. */
+  function open(id: string) {
+    const row = rows().find(row => row.id === id)
+    const all = row ? offered().filter(({ when }) => !when || when(row)) : []
+    const first = all.find(({ key }) => key === made.open) ?? all[0]
+    const chosen = [first, all.find(({ key }) => key === 'view')].find(action => action && mayClick(action.on, id))
+    return chosen && doClick(chosen.on, id)
+  }
+  lists.set(key, { view, excel: () => saveSheet(title, look()), print, open })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
@@ -160,7 +172,8 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
   function draw(head?: Html): Html {
     const { columns, filters, all, rows: found, sum } = look()
     const drawn = found.slice(0, Math.max(stateOf(key).drawn, firstRows()))
-    const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges }
+    const opens = onOpen(listOpen, key, ROW)
+    const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges, open: opens }
     return html`
       <section class="card" id="${key}" aria-label="${title}">
         ${head ?? (made.heading && html`<header><h3>${title}</h3></header>`)}

@@ -1,5 +1,6 @@
 import { today } from '../../dates'
 import { plainLetters, seeker, sortedBy } from '../../find'
+import { kept } from '../../kept'
 import { JV_VER } from '../../store'
 import { type Column, soughtIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
@@ -10,15 +11,6 @@ interface Entry<Row> {
   row: Row
   texts?: Record<string, string>
   figures?: number[]
-}
-
-/** Keeps an answer until something that it follows from is another. */
-function kept<Answer>() {
-  let last: { from: readonly unknown[]; answer: Answer } | undefined
-  return (from: readonly unknown[], compute: () => Answer): Answer => {
-    if (!last?.from.every((part, i) => part === from[i])) last = { from, answer: compute() }
-    return last.answer
-  }
 }
 
 /** Answers the list that it knows as long as the same records are in it. */

@@ -81,11 +81,6 @@ export const listPick = action('listPick', {}, (list: string, id: string) => {
   S.picked = { list, id }
 })
 
-/** Does what the first button of a row does. */
-export const listOpen = action('listOpen', {}, (key: string, id: string) =>
-  document.getElementById(`${key}-${id}`)?.querySelector<HTMLElement>('.rowacts .btn')?.click(),
-)
-
 export const listMenu = action('listMenu', {}, (list: string, id: string, point?: readonly [x: number, y: number]) => {
   if (point) listPick(list, id)
   S.rowMenu = { list, id, point }

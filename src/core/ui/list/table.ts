@@ -1,12 +1,12 @@
 import { isAdmin } from '../../access/access'
 import { type Html, html, isSame } from '../../html'
-import { mayClick, onClick, onMenu, onOpen, POINT, ROW } from '../actions'
+import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
 import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { widthOf } from './letters'
-import { listMenu, listOpen, listPick, listSort, stateOf } from './state'
+import { listMenu, listPick, listSort, stateOf } from './state'
 import { badgedOf, columnWidths } from './widths'
 
 export interface RowAction<Row> {
@@ -32,7 +32,8 @@ export interface Table<Row> {
   actions: readonly RowAction<Row>[]
   buttons?: readonly string[]
   more?: Html
-  open?: Html
+  /** What a row does when it is pressed twice. */
+  open: Html
   badges: readonly ((row: Row) => Html | false)[]
   color?: (row: Row) => string | undefined
 }
@@ -158,7 +159,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
     <table class="list" style="${style}">
       ${cols}
       <thead><tr>${heads}${room > 0 && html`<th class="rowacts">Actions</th>`}</tr></thead>
-      <tbody ${onClick(listPick, key, ROW)} ${table.open ?? onOpen(listOpen, key, ROW)} ${onMenu(listMenu, key, ROW, POINT)}>
+      <tbody ${onClick(listPick, key, ROW)} ${table.open} ${onMenu(listMenu, key, ROW, POINT)}>
         ${drawn}
       </tbody>
       ${rows.length > 1 && drawSums(table)}

@@ -1,0 +1,80 @@
+import { allLedgers } from '../books/ledgers'
+import type { Company } from '../core/company'
+import type { Name } from '../core/kinds/collections'
+import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { byId } from '../core/records'
+import { type Grouping, type Period, periodOf } from './periods'
+
+/** What a report is limited to. All reports share it, so that the next one shows the same customer and period. */
+export interface ReportFilter extends Period {
+  grp: Grouping
+  /** A customer. */
+  party?: string
+  supp?: string
+  item?: string
+  /** A bank or cash account. */
+  account?: string
+  emp?: string
+  /** A ledger. */
+  acc?: string
+  /** A cost centre. */
+  cc?: string
+}
+
+/** What a report may be about. Without a choice it is about the first one, or about all where `all` says so. */
+export interface ReportPick {
+  /** Where the filter keeps it. */
+  key: Exclude<keyof ReportFilter, keyof Period | 'grp'>
+  label: string
+  /** Chosen among records of a kind, */
+  of?: Name
+  only?(record: AnyRecord): boolean
+  /** or among other things: ids and names. */
+  options?(company: Company): readonly (readonly [id: string, name: string])[]
+  all?: string
+  feature?: string
+}
+
+export const CUSTOMER: ReportPick = { key: 'party', label: 'Customer', of: 'customers' }
+export const SUPPLIER: ReportPick = { key: 'supp', label: 'Supplier', of: 'suppliers' }
+export const ITEM: ReportPick = { key: 'item', label: 'Item', of: 'items', only: ({ track }) => Boolean(track) }
+export const ACCOUNT: ReportPick = { key: 'account', label: 'Bank / cash account', of: 'accounts' }
+export const EMPLOYEE: ReportPick = { key: 'emp', label: 'Employee', of: 'employees' }
+export const LEDGER: ReportPick = {
+  key: 'acc',
+  label: 'Ledger account',
+  options: company => allLedgers(company).map(({ id, name }) => [id, name]),
+}
+export const COST_CENTRE: ReportPick = {
+  key: 'cc',
+  label: 'Cost centre / project',
+  options: ({ settings }) => settings.costCentres.map(name => [name, name]),
+  all: 'All',
+  feature: 'cc',
+}
+
+/** The ids that can be chosen. */
+export const idsOf = (company: Company, { of, only, options }: ReportPick): string[] =>
+  options?.(company).map(([id]) => id) ??
+  (of ? recordsOf(company, of) : []).filter(record => only?.(record) ?? true).map(({ id }) => id)
+
+function chosenOf(company: Company, pick: ReportPick, chosen = ''): string {
+  const isKnown = pick.of ? byId(recordsOf(company, pick.of), chosen) : idsOf(company, pick).includes(chosen)
+  return isKnown ? chosen : pick.all ? '' : (idsOf(company, pick)[0] ?? '')
+}
+
+/** What a report is made for: this year so far, unless somebody chose something else. */
+export function filled(
+  company: Company,
+  chosen: Partial<ReportFilter>,
+  picks: readonly ReportPick[] = [],
+): ReportFilter {
+  const year = periodOf('year')
+  return {
+    ...chosen,
+    from: chosen.from || year.from,
+    to: chosen.to || year.to,
+    grp: chosen.grp ?? 'month',
+    ...Object.fromEntries(picks.map(pick => [pick.key, chosenOf(company, pick, chosen[pick.key])])),
+  }
+}

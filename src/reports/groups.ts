@@ -1,0 +1,48 @@
+/** The groups of the menu with their colours, and the order of their reports. What isn't named there comes last. */
+export const REPORT_GROUPS = [
+  {
+    title: 'Accounts',
+    color: '#0f766e',
+    keys: [
+      ...['pl', 'kpi', 'growth', 'pl_acc', 'bs', 'tb', 'gl', 'ledger_acc', 'journal', 'cf', 'ratios', 'budget'],
+      ...['ccpl', 'ct', 'fin', 'vat', 'cash', 'day', 'cashfc', 'fxreval', 'fxgl', 'alerts', 'docexp', 'leaserep'],
+      ...['deferrep', 'assetmoves'],
+    ],
+  },
+  {
+    title: 'Sales',
+    color: '#c2410c',
+    keys: [
+      ...['sales', 'bycust', 'itemsales', 'spperf', 'hist', 'openord', 'custprof', 'projpl', 'projtime', 'svcrep'],
+      ...['warrep', 'subsrep', 'custrisk', 'rentutil', 'giftrep', 'loyrep', 'tkrep'],
+    ],
+  },
+  { title: 'Receivables', color: '#e11d48', keys: ['recv', 'stmt', 'aging', 'payrep', 'progbill', 'balconf'] },
+  {
+    title: 'Purchases & payables',
+    color: '#7c3aed',
+    keys: [
+      ...['purch', 'payb', 'sstmt', 'paging', 'paymade', 'purchreg', 'expsupp', 'suppperf', 'retention', 'leadtime'],
+      ...['insprep', 'match3', 'ppv', 'reqrep'],
+    ],
+  },
+  { title: 'Expenses', color: '#db2777', keys: ['expcat', 'explist', 'fleetcost', 'maintrep'] },
+  {
+    title: 'Stock',
+    color: '#0e7490',
+    keys: [
+      ...['stock', 'ledger', 'low', 'itemprofit', 'bywh', 'batches', 'prodperf', 'wip', 'demand', 'ncrrep', 'fifo'],
+      ...['landrep', 'reserved'],
+    ],
+  },
+  {
+    title: 'Compliance & system',
+    color: '#475569',
+    keys: ['peppolready', 'pdcreg', 'auditlog', 'pendappr', 'taxsum'],
+  },
+  { title: 'More reports', color: '#0f766e', keys: [] },
+  { title: 'HR reports', color: '#c026d3', keys: [] },
+  { title: 'Payroll reports', color: '#0f766e', keys: [] },
+] as const satisfies readonly { title: string; color: string; keys: readonly string[] }[]
+
+export type Group = (typeof REPORT_GROUPS)[number]['title']

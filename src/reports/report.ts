@@ -1,0 +1,79 @@
+import type { EntrySource } from '../books/entries'
+import type { Right } from '../core/access/roles'
+import type { Name } from '../core/kinds/collections'
+import type { Part, Series } from '../printing/charts'
+import type { ReportFilter } from './filter'
+
+/** What a report says. Figures stay numbers and dates "YYYY-MM-DD": whoever shows them writes them as the company does. */
+export interface Report {
+  /** Where it says more than the name of the report: whose statement it is. */
+  title?: string
+  /** Lines under the title. */
+  sub?: string
+  cols: readonly ReportColumn[]
+  rows: readonly ReportRow[]
+  /** The totals, a cell for each column: `totals` makes it. */
+  foot?: readonly Cell[]
+  chart?: { labels: string[]; series: Series[] }
+  donut?: Part[]
+  /** Stands under the table. */
+  note?: string
+}
+
+export type Cell = string | number | undefined
+
+export interface ReportColumn {
+  label: string
+  /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
+  kind?: 'money' | 'number' | 'date' | 'state'
+  /** Others don't get to know what stands there. */
+  right?: Right
+}
+
+export interface ReportRow {
+  /** One for each column. Blanks before a name move it in. */
+  cells: readonly Cell[]
+  /** Headings and sums. They stay where rows without an amount are hidden. */
+  bold?: true
+  /** What the row is about: it opens with a click. */
+  link?: RowLink
+}
+
+/** A record, or another report with what is chosen there. */
+export type RowLink = { of: Name; id: string } | ({ rep: string } & Partial<ReportFilter>)
+
+const columns =
+  (kind?: ReportColumn['kind'], right?: Right) =>
+  (...labels: string[]): ReportColumn[] =>
+    labels.map(label => ({ label, kind, right }))
+
+export const texts = columns()
+export const dates = columns('date')
+export const amounts = columns('money')
+/** Quantities and counts. */
+export const numbers = columns('number')
+export const states = columns('state')
+/** What things cost the company, and what it earns by them: only for those who may know. */
+export const costs = columns('money', 'cost')
+
+/** The line below a report that adds up some of its columns, by their places. The word stands in column `at`. */
+export function totals(rows: readonly ReportRow[], places: readonly number[], at = 0, word = 'Total'): Cell[] {
+  const foot: Cell[] = Array(Math.max(at, ...places) + 1).fill(undefined)
+  foot[at] = word
+  for (const place of places) foot[place] = rows.reduce((sum, { cells }) => sum + (Number(cells[place]) || 0), 0)
+  return foot
+}
+
+/** The statement of a ledger for the same period. */
+export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
+
+const SOURCES: Record<string, Name> = {
+  ...{ doc: 'docs', exp: 'expenses', pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' },
+  ...{ adj: 'stockAdj', payrun: 'payruns' },
+}
+
+/** The record behind an entry in the books. */
+export function toSource(src: EntrySource | undefined): RowLink | undefined {
+  const of = SOURCES[src?.k ?? '']
+  return src && of && { of, id: src.id }
+}

@@ -1,0 +1,72 @@
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { mixedCompany } from '../../bench/mixed'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
+import { type Company, newCompany } from '../core/company'
+import { choose } from '../core/records'
+import { chooseMeta, openStore, storeWith } from '../core/store'
+import { turnover } from '../core/trade/turnover'
+import { install as ledgerReports } from './books/balances'
+import { amounts, costs, type Report, texts } from './report'
+import { buildReport, type ReportKind, report, reportMenu } from './reports'
+import { searched } from './shaping'
+import { install as salesReports } from './trade/sales'
+
+beforeAll(() => {
+  salesReports()
+  ledgerReports()
+})
+afterEach(() => signInAs(''))
+
+const YEAR = { from: '2025-01-01', to: '2025-12-31' }
+
+/** What a report adds up to in a column. */
+const total = ({ cols, foot }: Report, label: string) => foot?.[cols.findIndex(column => column.label === label)]
+
+/** Each report beside the same figure, made another way. */
+const SAME: [key: string, column: string, figure: (company: Company) => unknown][] = [
+  ['bycust', 'Gross sales', company => turnover(company, YEAR).value],
+  ['tb', 'Debit', company => total(buildReport(company, 'tb', YEAR), 'Credit')],
+]
+
+test.each(['AED', 'KWD', 'INR'] as const)('the reports of a company in %s agree with its figures', currency => {
+  const company = mixedCompany(currency)
+  openStore(storeWith(company))
+  for (const [key, column, figure] of SAME)
+    expect(total(buildReport(company, key, YEAR), column), key).toBeCloseTo(Number(figure(company)), 6)
+})
+
+const prices: ReportKind = {
+  key: 'prices',
+  group: 'Stock',
+  title: 'Prices',
+  description: '',
+  build: () => ({
+    cols: [...texts('Item'), ...costs('Cost'), ...amounts('Price')],
+    rows: [
+      { cells: ['Pen', 1, 2], link: { of: 'items', id: 'pen' } },
+      { cells: ['Ink', 3, 1200], link: { of: 'items', id: 'ink' } },
+    ],
+  }),
+}
+
+test('a report shows what its user may see and wants to see', () => {
+  const company = newCompany({ settings: { repOpt: { prices: { hide: [0, 2] } } } })
+  openStore(storeWith(company))
+  report({ ...prices, title: 'Old prices' })
+  report(prices)
+  const rows = () => buildReport(company, 'prices').rows.map(({ cells }) => cells.join(' '))
+  expect(buildReport(company, 'prices').title).toBe('Prices')
+  expect(rows()).toEqual(['Pen 1', 'Ink 3'])
+
+  // Whoever may not see costs gets none, in no report.
+  chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'huda', name: 'Huda' }] })
+  signInAs('huda')
+  expect(rows()).toEqual(['Pen', 'Ink'])
+  expect(() => buildReport(company, 'tb')).toThrow('Your user cannot see profit & cost reports')
+  expect(reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))).toEqual(['bycust', 'prices'])
+
+  choose(company, { repOpt: {} })
+  const found = searched(company, buildReport(company, 'prices'), '1200')
+  expect(found.rows).toEqual([{ cells: ['Ink', 1200], link: { of: 'items', id: 'ink' } }])
+})

@@ -1,0 +1,100 @@
+import { type Access, currentUser, Refusal, refusal, right } from '../core/access/access'
+import type { Company } from '../core/company'
+import { today } from '../core/dates'
+import { derived } from '../core/derived'
+import { repOpt } from '../core/docoptions'
+import { F } from '../core/features'
+import { kept } from '../core/kept'
+import { filled, type ReportFilter, type ReportPick } from './filter'
+import { type Group, REPORT_GROUPS } from './groups'
+import type { Report } from './report'
+import { shaped } from './shaping'
+
+declare module '../core/settings' {
+  interface Settings {
+    /** Keys of reports that the company doesn't want to see in the menu. */
+    repHide?: string[]
+  }
+}
+
+/** A kind of report. */
+export interface ReportKind extends Pick<Access, 'right' | 'view'> {
+  key: string
+  group: Group
+  title: string
+  /** Tells in the menu what it answers. */
+  description: string
+  /** Nobody sees it where the company switched this off. */
+  feature?: string
+  /** What has to be chosen for it. */
+  picks?: readonly ReportPick[]
+  /** It tells how things stood at the end of one day, `to`, and knows no `from`. */
+  asOf?: true
+  /** It adds up by the day, week, month or year that the user chooses: `grp`. */
+  grouped?: true
+  /**
+   * Follows from the records of the company, the filter and the day, and from nothing else: it is kept until one of
+   * these changes.
+   */
+  build(company: Company, filter: ReportFilter): Report
+}
+
+type TitledReport = Report & { title: string }
+
+const kinds = new Map<string, ReportKind>()
+
+/** Adds a report to the menu. It takes the place of an earlier one with its key. */
+export const report = (kind: ReportKind) => void kinds.set(kind.key, kind)
+
+/** What is chosen for a report in this company. */
+export const picksOf = (company: Company, { picks = [] }: ReportKind) =>
+  picks.filter(({ feature }) => !feature || F(company, feature))
+
+/** Why the user can't have a report, or nothing when he can. */
+function refused(company: Company, { title, feature, right: needed, view }: ReportKind): string | undefined {
+  if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
+  if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
+  return refusal({ view: 'rep' }) ?? refusal({ right: needed, view })
+}
+
+/** A report that the user may have. */
+export function reportKind(company: Company, key: string): ReportKind {
+  const kind = kinds.get(key)
+  const reason = kind ? refused(company, kind) : 'This report is no longer there'
+  if (!kind || reason) throw new Refusal(reason)
+  return kind
+}
+
+/** The groups of the menu with the reports that the user may have. */
+export const reportMenu = (company: Company) =>
+  REPORT_GROUPS.map(group => ({
+    ...group,
+    reports: [...kinds.values()]
+      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide?.includes(key))
+      .filter(kind => !refused(company, kind))
+      .sort((a, b) => placeIn(group.keys, a) - placeIn(group.keys, b)),
+  })).filter(({ reports }) => reports.length)
+
+/** What isn't named in the order comes last. */
+const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
+
+/** The last report: it is drawn at every key, and made anew when something has changed that it follows from. */
+let last: { call: string; kind: ReportKind; make: (company: Company) => TitledReport } | undefined
+
+/** A report with all its columns. Whoever shows it leaves out those that the user may not see. */
+export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
+  const kind = reportKind(company, key)
+  const filter = filled(company, chosen, picksOf(company, kind))
+  const call = JSON.stringify([key, filter, today()])
+  if (last?.call !== call || last.kind !== kind)
+    last = { call, kind, make: derived(company => ({ title: kind.title, ...kind.build(company, filter) })) }
+  return last.make(company)
+}
+
+const shown = kept<TitledReport>()
+
+/** A report as the user wants it, and without what he may not know. */
+export function buildReport(company: Company, key: string, chosen: Partial<ReportFilter> = {}) {
+  const whole = wholeReport(company, key, chosen)
+  return shown([whole, company.settings.repOpt[key], currentUser()], () => shaped(whole, repOpt(company, key)))
+}
