@@ -37,6 +37,8 @@ export interface DashAlert {
   text: () => Html | false | readonly Html[]
   /** The screen where it is settled. Until that exists, the alert only tells. */
   place: string
+  /** What leads to a part of it: `onClick(…)`. */
+  on?: Html
   /** Higher ones come first. */
   priority: number
   color: string
@@ -74,13 +76,13 @@ function drawAlerts(): Html | false {
   let places = RECORD_ALERTS
   const shown = dashAlerts
     .toSorted((a, b) => b.priority - a.priority)
-    .flatMap(({ when, text, place, color }) => {
+    .flatMap(({ when, text, place, on, color }) => {
       const told = mayView(place) && when?.() !== false && attempt(text)
       const texts = Array.isArray(told) ? told.slice(0, places) : [told || []].flat()
       if (Array.isArray(told)) places -= texts.length
       return texts.map(text =>
         mayOpen(place)
-          ? html`<button class="alert" style="--c: ${color}" ${onClick(go, place)}>${text}</button>`
+          ? html`<button class="alert" style="--c: ${color}" ${on ?? onClick(go, place)}>${text}</button>`
           : html`<span class="alert" style="--c: ${color}">${text}</span>`,
       )
     })

@@ -34,10 +34,10 @@ const showTab = action('booksTab', {}, (key: string) => {
 })
 
 /** Opens the accountant's screen on a tab. */
-export function goToBooks(key: string) {
+export const goToBooks = action('goToBooks', { view: 'books' }, (key: string) => {
   go('books')
   showTab(key)
-}
+})
 
 export function install() {
   NAV.push({
