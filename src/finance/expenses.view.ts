@@ -207,6 +207,7 @@ export function install() {
     f: 'exp',
     sub: 'What you spent, on what, with whom and when',
     count: () => openExpenses(CO()).filter(({ expense: { due } }) => due && due < today()).length,
+    counted: 'overdue expenses',
   })
   VIEWS.exp = () => ({
     fill: true,

@@ -157,6 +157,7 @@ export function install() {
     f: 'stock',
     sub: 'Quantity on hand by godown, value, batches and every movement',
     count: () => lowItems(CO()),
+    counted: 'items low',
   })
   VIEWS.stock = () => ({
     fill: true,

@@ -10,7 +10,8 @@ let waiting: Record<string, number> = {}
 let counting: ReturnType<typeof setTimeout> | undefined
 
 function countWaiting() {
-  if (gateCard() || !isPrepared(CO())) return
+  // The page of a test may be gone by now.
+  if (!globalThis.document || gateCard() || !isPrepared(CO())) return
   const entries = shownEntries()
   const now = Object.fromEntries(entries.map(({ k, count }) => [k, (count && attempt(count)) || 0]))
   if (entries.every(({ k }) => now[k] === waiting[k])) return
