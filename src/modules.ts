@@ -43,6 +43,7 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as ledgerReports from './reports/books/balances'
+import * as reports from './reports/reports.view'
 import * as salesReports from './reports/trade/sales'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
@@ -84,7 +85,7 @@ const modules: { install(): void }[] = [
   ...[books, ledgers, chart, vouchers, ledger],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[salesReports, ledgerReports],
+  ...[reports, salesReports, ledgerReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]
