@@ -42,8 +42,16 @@ import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
+import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
+import * as cashReports from './reports/books/cashflow'
+import * as chequeReports from './reports/books/cheques'
+import * as entryReports from './reports/books/entries'
+import * as planReports from './reports/books/plans'
+import * as statementReports from './reports/books/statements'
 import * as reports from './reports/reports.view'
+import * as godownReports from './reports/stock/godowns'
+import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
@@ -86,6 +94,8 @@ const modules: { install(): void }[] = [
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[reports, salesReports, ledgerReports],
+  ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
+  ...[chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

@@ -2,7 +2,7 @@ import type { Company } from '../company'
 import { derived, derivedFrom } from '../derived'
 import { allBy, byId } from '../records'
 import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
-import { inOrder, num } from '../values'
+import { firstWhere, inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
 import {
@@ -60,8 +60,9 @@ interface CostEvent extends StockCause {
   addV?: number
   /** Nobody else books it. */
   unbooked?: boolean
-  /** What one unit cost in the end. */
+  /** What one unit cost in the end, and what the stock was worth then. */
   cost?: number
+  value?: number
 }
 
 export interface StockSummaryRow {
@@ -86,6 +87,7 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
   const now = replay(company, item, events, (event, cost, value) => {
     const { date, q, addV, unbooked, docId, adjId } = event
     event.cost = cost
+    event.value = value
     if (!unbooked) booked += addV ?? q * cost
     const amount = value - booked
     if (Math.abs(amount) <= 1e-6) return
@@ -135,6 +137,12 @@ export function adjustedValue(company: Company, { id, itemId, qty, cost }: Stock
 }
 
 export const avgCost = (company: Company, itemId: string) => costTimeline(company, itemId).avg
+
+/** What an item in stock was worth at the end of a day: as much as the books say. */
+export function stockWorth(company: Company, itemId: string, date: string): number {
+  const { events } = costTimeline(company, itemId)
+  return events[firstWhere(events, event => event.date > date) - 1]?.value ?? 0
+}
 
 /** What the goods on a line of a document are worth in stock. */
 export function lineStockCost(company: Company, line: DocLine, doc: Doc): number {
