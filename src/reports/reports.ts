@@ -85,7 +85,8 @@ let last: { call: string; kind: ReportKind; make: (company: Company) => TitledRe
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filled(company, chosen, picksOf(company, kind))
-  const call = JSON.stringify([key, filter, today()])
+  // Budgets change cell by cell: nothing else follows from them, and `derived` passes them by.
+  const call = JSON.stringify([key, filter, today(), company.settings.budgets])
   if (last?.call !== call || last.kind !== kind)
     last = { call, kind, make: derived(company => ({ title: kind.title, ...kind.build(company, filter) })) }
   return last.make(company)

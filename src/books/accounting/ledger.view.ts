@@ -7,8 +7,9 @@ import { choose } from '../../core/ui/choose'
 import { dayField } from '../../core/ui/day'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
-import { CO, S } from '../../core/ui/state'
+import { CO, fdate, S } from '../../core/ui/state'
 import { OPENING } from '../entries'
+import { ledgerInfo } from '../ledgers'
 import { type LedgerRow, ledgerRows } from '../statements'
 import { BOOK_TABS, goToBooks } from './books.view'
 
@@ -61,7 +62,10 @@ function limits(): Html {
 
 const statement = list<Row>({
   key: 'ledger',
-  title: 'Ledger',
+  title() {
+    const { acc, from, to } = shown()
+    return `${ledgerInfo(CO(), acc).name} · ${fdate(from)} to ${fdate(to)}`
+  },
   view: 'books',
   rows() {
     const { acc, from, to } = shown()
