@@ -90,8 +90,11 @@ export const bankLines = (company: Company, accountId: string, from: string, to:
 
 const MARKED: Record<string, Name> = { pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' }
 
+/** The list of such records. */
+export const markedIn = (src: EntrySource | undefined): Name | undefined => MARKED[src?.k ?? '']
+
 /** The record behind an entry that moved money: it remembers when the bank did so. */
 export function srcRec(company: Company, src: EntrySource | undefined): AnyRecord | undefined {
-  const name = MARKED[src?.k ?? '']
+  const name = markedIn(src)
   return name && byId(recordsOf(company, name), src?.id)
 }

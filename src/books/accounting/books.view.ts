@@ -1,8 +1,11 @@
 import { type Html, html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
-import { F, S } from '../../core/ui/state'
+import { CO, F, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
-import { go, NAV, VIEWS } from '../../shell/menu.view'
+import type { ReportFilter } from '../../reports/filter'
+import { openRep } from '../../reports/open.view'
+import { hasReport } from '../../reports/reports'
+import { type Act, go, NAV, VIEWS } from '../../shell/menu.view'
 import { voucherDialog } from './vouchers.view'
 
 declare module '../../core/ui/state' {
@@ -33,6 +36,16 @@ const showTab = action('booksTab', {}, (key: string) => {
   S.booksTab = key
 })
 
+/** A button that opens a report, for whoever may have it. */
+export const toReport = (label: string, key: string, filter: Partial<ReportFilter> = {}): Act | false =>
+  hasReport(CO(), key) && { label, on: onClick(openRep, key, filter) }
+
+/** The same on a tab. */
+export function drawToReport(...report: Parameters<typeof toReport>): Html | false {
+  const act = toReport(...report)
+  return act && html`<button class="btn" ${act.on}>${act.label}</button>`
+}
+
 /** Opens the accountant's screen on a tab. */
 export const goToBooks = action('goToBooks', { view: 'books' }, (key: string) => {
   go('books')
@@ -52,7 +65,12 @@ export function install() {
     const tabs = BOOK_TABS.filter(({ feature }) => !feature || F(feature))
     const open = tabs.find(({ key }) => key === S.booksTab) ?? tabs[0]
     return {
-      acts: [{ label: '+ Journal voucher', look: 'pri', keys: 'Alt+J', on: onClick(voucherDialog.open, '', 'JV') }],
+      acts: [
+        { label: '+ Journal voucher', look: 'pri', keys: 'Alt+J', on: onClick(voucherDialog.open, '', 'JV') },
+        toReport('Trial balance', 'tb'),
+        toReport('Balance sheet', 'bs'),
+        toReport('Profit & loss', 'pl_acc'),
+      ],
       html: html`${open?.draw(drawTabs(tabs, open.key, showTab))}`,
       fill: open?.fill,
     }

@@ -7,10 +7,11 @@ import { choose } from '../../core/ui/choose'
 import { dayField } from '../../core/ui/day'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
-import { CO, S } from '../../core/ui/state'
+import { CO, fdate, S } from '../../core/ui/state'
 import { OPENING } from '../entries'
+import { ledgerInfo } from '../ledgers'
 import { type LedgerRow, ledgerRows } from '../statements'
-import { BOOK_TABS, goToBooks } from './books.view'
+import { BOOK_TABS, drawToReport, goToBooks } from './books.view'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -56,12 +57,16 @@ function limits(): Html {
     <label><span class="${isNarrow() && 'said'}">${label}</span> ${dayField(setLed, [key])(`led-${key}`, day)}</label>`
   return html`
     ${choose({ id: 'led-acc', of: ['ledger'], chosen: acc, label: 'Ledger' }, setLed, 'acc')}
-    ${drawDay('from', 'From', from)} ${drawDay('to', 'To', to)}`
+    ${drawDay('from', 'From', from)} ${drawDay('to', 'To', to)}
+    ${!isNarrow() && drawToReport('Open as report (PDF / Excel)', 'ledger_acc', { acc, from, to })}`
 }
 
 const statement = list<Row>({
   key: 'ledger',
-  title: 'Ledger',
+  title() {
+    const { acc, from, to } = shown()
+    return `${ledgerInfo(CO(), acc).name} · ${fdate(from)} to ${fdate(to)}`
+  },
   view: 'books',
   rows() {
     const { acc, from, to } = shown()

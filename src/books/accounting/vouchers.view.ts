@@ -11,6 +11,7 @@ import { orNone } from '../../core/ui/options'
 import { recordDialog } from '../../core/ui/records'
 import { CO, F, SET } from '../../core/ui/state'
 import { num } from '../../core/values'
+import { bandActs } from '../../shell/window.view'
 import { ledgerInfo } from '../ledgers'
 import { newLine, newVoucher, storeVoucher, VOUCHER_TYPES, voucherTotals } from '../vouchers'
 import { BOOK_TABS } from './books.view'
@@ -140,4 +141,8 @@ export const vouchers = list<Voucher>({
 
 export function install() {
   BOOK_TABS.push({ key: 'vch', title: 'Vouchers', draw: vouchers.draw, fill: true })
+  bandActs.push({
+    view: 'acc',
+    act: () => F('acct') && { label: '+ Other income', on: onClick(voucherDialog.open, '', 'RCV') },
+  })
 }
