@@ -11,7 +11,9 @@ import { journal, usedLedgers } from './journal'
 /** The balances of all ledgers that entries of a period touch, or of those with a cost centre. */
 export function balances(company: Company, from?: string, to?: string, cc?: string): Map<string, number> {
   const found = new Map<string, number>()
-  if (!from && !to && !cc) {
+  // Up to today, that is usually all there is.
+  const isAll = !to || (journal(company).at(-1)?.date ?? '') <= to
+  if (!from && !cc && isAll) {
     for (const [id, { balance }] of usedLedgers(company)) found.set(id, balance)
     return found
   }

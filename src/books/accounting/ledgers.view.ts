@@ -1,4 +1,5 @@
 import type { UserLedger } from '../../core/money/ledgers'
+import { byId } from '../../core/records'
 import { type OtherChoices, otherChoices } from '../../core/ui/choose'
 import { recordDialog } from '../../core/ui/records'
 import { gid } from '../../core/values'
@@ -32,7 +33,11 @@ export const ledgerDialog = recordDialog('ledgers', {
     { key: 'code', label: 'Account code (optional)', hint: 'e.g. 5-03-010' },
     { key: 'note', label: 'Note', width: 'wide' },
   ],
-  store: (company, draft) => void storeLedger(company, draft),
+  store(company, draft, changes) {
+    const stored = byId(company.ledgers, draft.id)
+    storeLedger(company, stored ? { ...stored, ...changes } : draft)
+    return undefined
+  },
 })
 
 export function install() {

@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { daysBetween, xDate } from '../../core/dates'
+import { derivedFor } from '../../core/derived'
 import { curDec, moneyRound } from '../../core/money/money'
 import type { ReadSheet } from '../../core/output/sheets'
 import { num } from '../../core/values'
@@ -9,7 +10,7 @@ import { OPENING } from '../entries'
 import { clearedOn, setCleared } from './clearing'
 
 /** What the books say of an account up to a day, and what of it the bank has moved, too. */
-export function reconciled(company: Company, account: string, to: string) {
+export const reconciled = derivedFor((company: Company, account: string, to: string) => {
   const decimals = curDec(company)
   let [books, cleared] = [0, 0]
   for (const line of bankLines(company, account, OPENING, to)) {
@@ -17,7 +18,7 @@ export function reconciled(company: Company, account: string, to: string) {
     if (line.type === 'Opening' || clearedOn(company, account, line)) cleared += line.amt
   }
   return { books: moneyRound(books, decimals), cleared: moneyRound(cleared, decimals) }
-}
+})
 
 /** What can be ticked: openings are there from the start, and some entries have no record that could hold a tick. */
 export const tickable = (company: Company, account: string, from: string, to: string): BankLine[] =>

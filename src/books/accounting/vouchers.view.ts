@@ -38,8 +38,7 @@ const lineTable = tableOf<VoucherLine, Voucher>(draft => ({
 
 const reverseVch = action('reverseVch', {}, (on: boolean) => {
   const draft = voucherDialog.draft()
-  if (on) draft.revDate = addDays(draft.date, 1)
-  else delete draft.revDate
+  draft.revDate = on ? addDays(draft.date, 1) : undefined
 })
 
 const fields: Field<Voucher>[] = [
@@ -105,7 +104,11 @@ export const voucherDialog = recordDialog('vouchers', {
   draw: form => html`${form.draw()}${drawTotals(form.draft())}${form.draw('more')}`,
   start: 'date',
   save: 'Save voucher',
-  store: (company, draft) => void storeVoucher(company, draft),
+  store(company, draft, changes) {
+    const stored = byId(company.vouchers, draft.id)
+    storeVoucher(company, stored ? { ...stored, ...changes } : draft)
+    return undefined
+  },
 })
 
 const sideOf = ({ acc, dr }: VoucherLine) => `${ledgerInfo(CO(), acc).name} ${num(dr) ? 'Dr' : 'Cr'}`
