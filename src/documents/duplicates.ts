@@ -9,7 +9,7 @@ const TYPES = ['PB', 'TI', 'INV']
 
 /** Tells of another document that says the same. */
 export function checkDuplicate(company: Company, doc: Doc): string | undefined {
-  if (!TYPES.includes(doc.type) || !doc.partyName) return
+  if (!TYPES.includes(doc.type) || !doc.partyName || !live(doc)) return
   const ref = doc.ref?.trim()
   const totalOf = (one: Doc) => moneyRound(docTotals(company, one).total, curDec(company, one.cur))
   const hasRef = (other: Doc) => Boolean(ref) && other.ref?.trim() === ref
