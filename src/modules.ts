@@ -56,6 +56,9 @@ import * as entryReports from './reports/books/entries'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as reports from './reports/reports.view'
+import * as favourites from './reports/saved/favourites.view'
+import * as savedReports from './reports/saved/savedreports.view'
+import * as statement from './reports/saved/statement.view'
 import * as godownReports from './reports/stock/godowns'
 import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
@@ -99,6 +102,7 @@ const modules: { install(): void }[] = [
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
+  ...[favourites, savedReports, statement],
   ...[reports, salesReports, ledgerReports],
   ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
   ...[chequeReports, auditReports],

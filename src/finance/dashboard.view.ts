@@ -22,6 +22,7 @@ import { num } from '../core/values'
 import { amountIn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
 import { barChart, short } from '../printing/charts'
+import { onReport, reportAct } from '../reports/open.view'
 import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
 import { go, mayView } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
@@ -155,6 +156,7 @@ export function install() {
         value: money(period().profit),
         note: `${margin()}% margin · after cost of goods`,
         color: period().profit < 0 ? '#dc2626' : '#15803d',
+        on: onReport('pl'),
       }),
     },
     {
@@ -175,7 +177,7 @@ export function install() {
         value: money(receivable(CO())),
         note: `receivable · ${qfmt(CO(), overdueSales(CO(), today()).length)} overdue`,
         color: '#e11d48',
-        on: onClick(go, 'cust'),
+        on: onReport('recv') || onClick(go, 'cust'),
       }),
     },
     {
@@ -186,7 +188,7 @@ export function install() {
         value: money(payable(CO())),
         note: 'payable to suppliers & bills',
         color: '#7c3aed',
-        on: onClick(go, 'supp'),
+        on: onReport('payb') || onClick(go, 'supp'),
       }),
     },
     {
@@ -208,6 +210,7 @@ export function install() {
       cost: true,
       width: 8,
       title: 'Sales, expenses & profit · last 12 months',
+      more: () => reportAct('Profit & loss', 'pl'),
       draw: drawYear,
     },
     { key: 'position', of: 'acc', title: 'Money position', draw: drawPosition },
@@ -217,7 +220,13 @@ export function install() {
       title: () => `Where money went · ${dashRange().lbl.toLowerCase()}`,
       draw: () => drawShares('Expenses'),
     },
-    { key: 'ages', of: 'cust', title: 'Customers owe you · by age', draw: drawAges },
+    {
+      key: 'ages',
+      of: 'cust',
+      title: 'Customers owe you · by age',
+      more: () => reportAct('Aging report', 'aging'),
+      draw: drawAges,
+    },
   )
   addAfter(
     dashCards,
@@ -244,7 +253,7 @@ export function install() {
             html`Cheque <b>${payment.chqNo}</b> for ${money(payCash(CO(), payment))} due ${fdate(payDate(payment))}`,
         ),
       place: 'books',
-      on: onClick(goToBooks, 'pdc'),
+      on: () => onClick(goToBooks, 'pdc'),
       priority: 40,
       color: '#7c3aed',
     },
@@ -263,7 +272,7 @@ export function install() {
       when: () => F('lock') && SET().lockDate !== '',
       text: () => [html`Books locked up to <b>${fdate(SET().lockDate)}</b>`],
       place: 'books',
-      on: onClick(goToBooks, 'lock'),
+      on: () => onClick(goToBooks, 'lock'),
       priority: 10,
       color: '#475569',
     },
