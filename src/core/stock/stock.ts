@@ -245,6 +245,32 @@ const held = derivedFrom(stockSources, (company, itemId) => {
   return quantities
 })
 
+/** What came of an item and went, day by day. */
+const flows = derivedFrom(stockSources, (company, itemId) => {
+  const days: { date: string; came: number; went: number }[] = []
+  for (const { date, qty } of stockMoves(company, itemId)) {
+    let day = days.at(-1)
+    if (day?.date !== date) days.push((day = { date, came: 0, went: 0 }))
+    if (qty > 0) day.came += qty
+    else day.went -= qty
+  }
+  return days
+})
+
+/** What there was of an item before a period, what came and went in it, and what was left. */
+export function stockFlow(company: Company, itemId: string, { from, to }: { from: string; to: string }) {
+  let [opening, came, went] = [0, 0, 0]
+  for (const day of flows(company, itemId)) {
+    if (day.date > to) break
+    if (day.date < from) opening += day.came - day.went
+    else {
+      came += day.came
+      went += day.went
+    }
+  }
+  return { opening: sumOf([opening]), came, went, closing: sumOf([opening, came, -went]) }
+}
+
 /** What is there of an item: at the end of a day, in a warehouse, or altogether. */
 export function stockQty(company: Company, itemId: string, upto?: string, wh?: string): number {
   if (upto)
