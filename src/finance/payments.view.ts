@@ -129,6 +129,9 @@ const moneyMoved = derived((company: Company) =>
   company.payments.filter(payment => !payment.cnApp || isFromOpening(payment)),
 )
 
+/** What a party had with us before came into no account now. */
+const isMoney = (payment: Payment) => !isFromOpening(payment)
+
 /** What came in, below zero for what went out. */
 const cash = (payment: Payment) => payDir(CO(), payment) * payCash(CO(), payment)
 const isIn = (payment: Payment) => cash(payment) > 0
@@ -153,7 +156,12 @@ const all = list<Payment>({
     { key: 'kind', label: 'Kind', value: payment => purposeOf(CO(), payment).kind, behind: 'document' },
     { key: 'party', label: 'Party', value: payment => purposeOf(CO(), payment).party },
     { key: 'method', label: 'Method', kind: 'code', value: ({ method }) => method, extra: true },
-    { key: 'account', label: 'Account', value: ({ accountId }) => accountOf(CO(), accountId)?.name, extra: true },
+    {
+      key: 'account',
+      label: 'Account',
+      value: payment => (isMoney(payment) ? accountOf(CO(), payment.accountId)?.name : ''),
+      extra: true,
+    },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: cash },
   ],
@@ -165,7 +173,7 @@ const all = list<Payment>({
       label: 'Receipt',
       icon: 'receipt',
       on: onClick(receiptFrom, ROW),
-      when: payment => isIn(payment) && byId(CO().docs, payment.docId) !== undefined,
+      when: payment => isMoney(payment) && isIn(payment) && byId(CO().docs, payment.docId) !== undefined,
     },
     {
       key: 'refund',
@@ -174,7 +182,7 @@ const all = list<Payment>({
       on: onClick(refundPay, ROW),
       when: payment => refundOf(CO(), payment) !== undefined,
     },
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'payments', ROW) },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'payments', ROW), when: isMoney },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delPay, ROW) },
   ],
   empty: 'No payments yet',

@@ -2,7 +2,7 @@ import { ahead } from '../core/ahead'
 import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
-import { avgCost, isLow } from '../core/stock/costing'
+import { avgCost, isLow, lowItems } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { onClick } from '../core/ui/actions'
@@ -13,6 +13,7 @@ import { CO, F, money } from '../core/ui/state'
 import { colorFor, num } from '../core/values'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
+import { ebOn } from '../shell/layout.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { ebDef } from '../shell/sorting.view'
@@ -119,6 +120,9 @@ export function install() {
     ic: '▣',
     c: '#0369a1',
     sub: 'Products and services with prices, cost, photos, batches and kits',
+    counted: 'items low',
+    // In the long menu, Stock tells it.
+    count: () => (ebOn() ? lowItems(CO()) : 0),
   })
   VIEWS.items = () => ({
     fill: true,

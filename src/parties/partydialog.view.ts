@@ -8,6 +8,7 @@ import { choicesOf, orNone } from '../core/ui/options'
 import { render } from '../core/ui/page'
 import { recordDialog } from '../core/ui/records'
 import { CO, F, money, S, SET } from '../core/ui/state'
+import { goToLines } from '../documents/editor/draft.view'
 import { docForm } from '../documents/editor/fields.view'
 import { partyOf, typedParty } from '../documents/parties'
 import { newParty } from './parties'
@@ -79,7 +80,7 @@ function takeOver(id: string) {
   forgetTyped(PARTY_FIELD)
   docForm.set('partyId', id)
   render()
-  document.getElementById('scanBox')?.focus()
+  goToLines()
 }
 
 /** What somebody should know before he deletes a party. */

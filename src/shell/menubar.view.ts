@@ -30,13 +30,16 @@ const look = action('look', { signedOut: true }, (change: WindowLook) => globalT
 const createShortcut = action('createShortcut', {}, () => globalThis.desktop?.createShortcut())
 const installHere = action('installHere', {}, () => globalThis.desktop?.install())
 
-const isUsable = ({ always, on, when }: MenuItem) => (always || !gateCard()) && mayClick(on) && when?.() !== false
+/** What the user may choose now. */
+function usableItems(): MenuItem[] {
+  const isIn = !gateCard()
+  return MENU_ITEMS.filter(({ always, on, when }) => (always || isIn) && mayClick(on) && when?.() !== false)
+}
 
 const drawItem = ({ key, label, keys, on }: MenuItem, isFirst: boolean) => html`
   <button id="menu-${key}" role="menuitem" ${isFirst && 'autofocus'} ${on}>${label}${keys && html` <kbd>${keys}</kbd>`}</button>`
 
-function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number) {
-  const items = MENU_ITEMS.filter(isUsable)
+function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number, items: readonly MenuItem[]) {
   const shown = groups
     .map(keys => keys.flatMap(key => items.find(item => item.key === key) ?? []))
     .filter(group => group.length)
@@ -50,7 +53,10 @@ function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number) {
   )
 }
 
-export const drawMenuBar = () => html`<div class="menubar" id="menuBar" role="menubar">${MENU_BAR.map(drawMenu)}</div>`
+export function drawMenuBar() {
+  const items = usableItems()
+  return html`<div class="menubar" id="menuBar" role="menubar">${MENU_BAR.map((menu, at) => drawMenu(menu, at, items))}</div>`
+}
 
 /** Whether the user asked for the menu bar with the Alt key. In the Tools Box layout it is there anyway. */
 let asked = false

@@ -33,7 +33,6 @@ export const EB_HIDE = ['sales', 'purch']
 
 /** What tiles say and show where that isn't what the menu does. */
 export const TILES: Record<string, { n?: string; ic: string }> = {
-  ebdocs: { ic: '🗂' },
   cust: { ic: '👤' },
   sp: { ic: '⭐' },
   crm: { ic: '📞' },
@@ -61,7 +60,6 @@ export const TILES: Record<string, { n?: string; ic: string }> = {
   cal: { ic: '📅' },
   dash: { ic: '🏠' },
   support: { ic: '🎧' },
-  bin: { ic: '🗑' },
   privacy: { ic: '🛡' },
   set: { ic: '⚙' },
 }

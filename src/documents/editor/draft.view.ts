@@ -60,12 +60,20 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
   return true
 }
 
+/** To the first line that is still empty. */
+export function goToLines() {
+  const rows = document.querySelectorAll('#screen-edit .lines tbody tr')
+  const row = rows[S.draft?.lines.findIndex(isBlank) ?? 0] ?? rows[0]
+  row?.querySelector<HTMLElement>('[role="combobox"]')?.focus()
+}
+
 /** Leads to the first thing to do. */
 function focusDraft(doc: Doc) {
   render()
-  const isEmpty = isNew(doc) && !doc.partyName
+  if (isNew(doc) && !doc.partyName) document.getElementById('d-partyId')?.focus()
+  else if (isNew(doc) && doc.lines.some(isBlank)) goToLines()
   // A document that is there already is seen from its top.
-  document.getElementById(isEmpty ? 'd-partyId' : 'scanBox')?.focus({ preventScroll: !isEmpty })
+  else document.getElementById('scanBox')?.focus({ preventScroll: true })
 }
 
 export const newDoc = action(

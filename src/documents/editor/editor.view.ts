@@ -14,13 +14,12 @@ import { num } from '../../core/values'
 import { SHORTCUTS } from '../../shell/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
 import { moduleOf } from '../access.view'
-import { isBlank } from '../lines'
 import { drawDocTools } from '../lists/tools.view'
 import { defSale } from '../making'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
-import { closeDraft, newDoc, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
+import { closeDraft, goToLines, newDoc, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawSavedNotes, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
@@ -116,13 +115,6 @@ function drawEditor(doc: Doc): Html {
 
 const isHeaderField = (field: Element) =>
   !openDialogs().length && field.matches('#screen-edit .form :is(input, select)')
-
-/** To the first line that is still empty. */
-function goToLines() {
-  const rows = document.querySelectorAll('#screen-edit .lines tbody tr')
-  const row = rows[S.draft?.lines.findIndex(isBlank) ?? 0] ?? rows[0]
-  row?.querySelector<HTMLElement>('[role="combobox"]')?.focus()
-}
 
 export function install() {
   KEPT.push('folds')

@@ -36,7 +36,7 @@ export function selectedDoc(): string {
 
 const SIDES = ['sales', 'purch']
 
-const ebEdit = action('ebEdit', { right: 'editSaved', view: SIDES }, () => editDoc(selectedDoc()))
+const ebEdit = action('ebEdit', { right: 'editSaved', edit: SIDES }, () => editDoc(selectedDoc()))
 
 const ebPrint = action('ebPrint', { right: 'print', view: SIDES }, (duplicate = false) => {
   const id = selectedDoc()
