@@ -38,7 +38,19 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as ledgerReports from './reports/books/balances'
+import * as cashBook from './reports/books/cash'
+import * as taxReturn from './reports/books/taxreturn'
+import * as stockReports from './reports/stock/stock'
+import * as ageing from './reports/trade/ageing'
+import * as partyBalances from './reports/trade/balances'
+import * as dayBook from './reports/trade/daybook'
+import * as expenseReports from './reports/trade/expenses'
+import * as itemReports from './reports/trade/items'
+import * as paymentReports from './reports/trade/payments'
+import * as profitReports from './reports/trade/profit'
+import * as purchaseReports from './reports/trade/purchases'
 import * as salesReports from './reports/trade/sales'
+import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -78,7 +90,8 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[salesReports, ledgerReports],
+  ...[profitReports, taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing],
+  ...[paymentReports, purchaseReports, expenseReports, stockReports, ledgerReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

@@ -49,7 +49,10 @@ export function monthsOf(period: Period, records: readonly Dated[]): { months: s
   const first = records.reduce((first, { date }) => (date >= period.from && date < first ? date : first), period.to)
   const months = monthsIn({ from: first, to: period.to })
   const isCut = months.at(-1) !== period.to.slice(0, 7)
-  return { months, note: isCut ? `These are ${MOST_MONTHS} months. Choose a later start to see the others.` : undefined }
+  return {
+    months,
+    note: isCut ? `These are ${MOST_MONTHS} months. Choose a later start to see the others.` : undefined,
+  }
 }
 
 /** The periods that are one click away, in their order. */

@@ -155,8 +155,7 @@ export function lineStockCost(company: Company, line: DocLine, doc: Doc): number
 export function stockWorth(company: Company, itemId: string, upto: string): number {
   const { events, gaps } = costTimeline(company, itemId)
   let worth = 0
-  for (const { date, q, cost = 0, addV, unbooked } of events)
-    if (date <= upto && !unbooked) worth += addV ?? q * cost
+  for (const { date, q, cost = 0, addV, unbooked } of events) if (date <= upto && !unbooked) worth += addV ?? q * cost
   for (const { date, amount } of gaps) if (date <= upto) worth += amount
   return worth
 }

@@ -247,14 +247,14 @@ const held = derivedFrom(stockSources, (company, itemId) => {
 
 /** What came of an item and went, day by day. */
 const flows = derivedFrom(stockSources, (company, itemId) => {
-  const days: { date: string; came: number; went: number }[] = []
+  const days = new Map<string, { date: string; came: number; went: number }>()
   for (const { date, qty } of stockMoves(company, itemId)) {
-    let day = days.at(-1)
-    if (day?.date !== date) days.push((day = { date, came: 0, went: 0 }))
+    const day = days.get(date) ?? { date, came: 0, went: 0 }
     if (qty > 0) day.came += qty
     else day.went -= qty
+    days.set(date, day)
   }
-  return days
+  return [...days.values()]
 })
 
 /** What there was of an item before a period, what came and went in it, and what was left. */

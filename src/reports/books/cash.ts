@@ -29,11 +29,7 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
   }
   return {
     title: `${account.name} – Book`,
-    cols: [
-      ...dates('Date'),
-      ...texts('Ref', 'Party', 'Details'),
-      ...amounts('Money in', 'Money out', 'Balance'),
-    ],
+    cols: [...dates('Date'), ...texts('Ref', 'Party', 'Details'), ...amounts('Money in', 'Money out', 'Balance')],
     rows,
     foot: [...totals(rows, [4, 5], 3, 'Closing'), balance],
   }

@@ -33,11 +33,7 @@ function byItem(company: Company, filter: ReportFilter): Report {
   if (Math.abs(shipping) > 1e-6) rows.push({ cells: ['Shipping', '', undefined, undefined, undefined, shipping] })
   return {
     title: 'Sales by Item',
-    cols: [
-      ...texts('Item', 'Unit'),
-      ...numbers('Qty sold', 'Docs'),
-      ...amounts('Avg price', 'Sales (excl. tax)'),
-    ],
+    cols: [...texts('Item', 'Unit'), ...numbers('Qty sold', 'Docs'), ...amounts('Avg price', 'Sales (excl. tax)')],
     rows,
     foot: totals(rows, [2, 5]),
     chart: sold.length ? chart : undefined,
@@ -48,8 +44,7 @@ function byItem(company: Company, filter: ReportFilter): Report {
 function costsOf(company: Company, filter: ReportFilter): Map<string | undefined, number> {
   const found = new Map<string | undefined, number>()
   for (const doc of turnover(company, filter).sales)
-    for (const line of doc.lines)
-      found.set(line.itemId, (found.get(line.itemId) ?? 0) + lineCogs(company, doc, line))
+    for (const line of doc.lines) found.set(line.itemId, (found.get(line.itemId) ?? 0) + lineCogs(company, doc, line))
   return found
 }
 

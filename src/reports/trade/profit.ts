@@ -30,9 +30,7 @@ function profit(company: Company, filter: ReportFilter): Report {
   const { months, note } = monthsOf(filter, [...company.docs, ...company.expenses, ...company.stockAdj])
   const periods = months.map(month => within(filter, month))
   const figures = periods.map(period => turnover(company, period))
-  const returns = figures.map(({ sales }) =>
-    sales.reduce((sum, doc) => sum + Math.max(-salesNet(company, doc), 0), 0),
-  )
+  const returns = figures.map(({ sales }) => sales.reduce((sum, doc) => sum + Math.max(-salesNet(company, doc), 0), 0))
   const net = figures.map(({ net }) => net)
   const cogs = figures.map(({ cogs }) => cogs)
   const gross = add(net, minus(cogs))
