@@ -40,6 +40,7 @@ import * as payQR from './printing/settings/payqr.view'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as taxReturn from './reports/books/taxreturn'
+import * as reports from './reports/reports.view'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
@@ -90,8 +91,8 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
-  ...[profitReports, taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing],
-  ...[paymentReports, purchaseReports, expenseReports, stockReports, ledgerReports],
+  ...[reports, profitReports, taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements],
+  ...[ageing, paymentReports, purchaseReports, expenseReports, stockReports, ledgerReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

@@ -65,6 +65,12 @@ export function reportKind(company: Company, key: string): ReportKind {
   return kind
 }
 
+/** Whether the user can have a report: whoever leads to it asks first. */
+export const hasReport = (company: Company, key: string) => {
+  const kind = kinds.get(key)
+  return kind !== undefined && !refused(company, kind)
+}
+
 /** The groups of the menu with the reports that the user may have. */
 export const reportMenu = (company: Company) =>
   REPORT_GROUPS.map(group => ({

@@ -34,7 +34,9 @@ export function shaped<R extends Report>(report: R, { chart, zero, totals, hide 
 /** What people read in a cell. */
 export function textIn(company: Company, { kind }: ReportColumn, cell: Cell): string {
   if (typeof cell === 'number') return (kind === 'money' ? plain : qfmt)(company, cell)
-  return kind === 'date' ? fdate(company, cell) : (cell ?? '')
+  if (kind === 'date') return fdate(company, cell)
+  // Blanks that move a name in would be left out on a page.
+  return (cell ?? '').replace(/^ +/, blanks => '\u00a0'.repeat(blanks.length))
 }
 
 const texts = new WeakMap<readonly ReportRow[], string[]>()

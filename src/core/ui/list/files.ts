@@ -13,25 +13,29 @@ import { type Column, isFigure, isName, sumsOf, textIn, valueIn } from './column
 import { widthOf } from './letters'
 
 /** A figure is a number in the sheet, a date is a date, and a code stays text with its zeros. */
-function cellIn<Row>(column: Column<Row>, row: Row): Cell {
-  const value = valueIn(column, row)
-  if (column.kind === 'money') return value === undefined ? null : moneyRound(value, curDec(CO()))
-  if (column.kind !== 'date') return value
+export function sheetCell(kind: string | undefined, value: string | number | undefined): Cell {
+  if (kind === 'money') return typeof value === 'number' ? moneyRound(value, curDec(CO())) : value
+  if (kind !== 'date' || !value) return value
   // Sheets know no time zones: midnight at Greenwich is the day that was meant.
   const day = new Date(`${value}T00:00Z`)
   // Nor do they know earlier centuries; and what is no date stays as it was typed.
   return day.getUTCFullYear() > 1900 ? day : value
 }
 
-/** What a list shows, drawn or not. */
-interface Found<Row> {
+interface Rows<Row> {
   columns: readonly Column<Row>[]
   rows: readonly Row[]
+  /** Whether a row is a heading of others, or adds them up. */
+  isHead?: (row: Row) => boolean
+}
+
+/** What a list shows, drawn or not. */
+interface Found<Row> extends Rows<Row> {
   sum: (column: Column<Row>) => number
 }
 
 /** The rows one after another, while the user goes on. In another company they would say something else. */
-function* eachOf<Row>(rows: readonly Row[]): Generator<Row> {
+export function* eachOf<Row>(rows: readonly Row[]): Generator<Row> {
   const company = CO()
   for (const row of rows) {
     if (CO() !== company) throw new Refusal('Another company was opened meanwhile')
@@ -42,7 +46,7 @@ function* eachOf<Row>(rows: readonly Row[]): Generator<Row> {
 export async function saveSheet<Row>(title: string, { columns, rows }: Found<Row>) {
   function* cells() {
     yield columns.map(({ label }) => wordsOf(label))
-    for (const row of eachOf(rows)) yield columns.map(column => cellIn(column, row))
+    for (const row of eachOf(rows)) yield columns.map(column => sheetCell(column.kind, valueIn(column, row)))
   }
   const sheet = await xlsxBlob([[title, cells()]]).catch(error => {
     throw new Refusal(`Excel not available: ${error.message}`)
@@ -56,11 +60,11 @@ type Note = Html | string | false | undefined
 const lookOf = <Row>(column: Column<Row>) =>
   isName(column) ? html`dir="auto"` : html`class="${isFigure(column) ? 'n' : 'whole'}"`
 
-const drawRow = (looks: readonly Html[], texts: readonly string[]) =>
-  html`<tr>${texts.map((text, at) => html`<td ${looks[at]}>${text}</td>`)}</tr>`
+const drawRow = (looks: readonly Html[], texts: readonly string[], isHead = false) =>
+  html`<tr class="${isHead && 'heading'}">${texts.map((text, at) => html`<td ${looks[at]}>${text}</td>`)}</tr>`
 
 /** All rows, and those that need most room in one of the columns. */
-async function drawRows<Row>({ columns, rows }: Found<Row>): Promise<{ all: Html[]; widest: Html[] }> {
+async function drawRows<Row>({ columns, rows, isHead }: Rows<Row>): Promise<{ all: Html[]; widest: Html[] }> {
   const looks = columns.map(lookOf)
   const all: Html[] = []
   const most = columns.map(() => ({ width: -1, at: 0 }))
@@ -70,7 +74,7 @@ async function drawRows<Row>({ columns, rows }: Found<Row>): Promise<{ all: Html
       const width = widthOf(text)
       if (width > (most[column]?.width ?? 0)) most[column] = { width, at: all.length }
     }
-    all.push(drawRow(looks, texts))
+    all.push(drawRow(looks, texts, isHead?.(row)))
   }
   return { all, widest: [...new Set(most.map(({ at }) => at))].flatMap(at => all[at] ?? []) }
 }
@@ -100,13 +104,20 @@ const MANY = 5000
 /** More rows than that are laid out one after another. */
 const LONG = 200
 
-/** The notes tell what the user limited the list to, and what it comes to. */
-export async function printRows<Row>(title: string, found: Found<Row>, ...notes: Note[]) {
+/**
+ * The rows of a printed table. Of many, only those that need most room stand on the paper while it is laid out, and
+ * `rows` holds all. Nothing when the user would rather have fewer.
+ */
+export async function paperRows<Row>(found: Rows<Row>) {
   const question = `Print all ${qfmt(CO(), found.rows.length)} rows? You can also search first, and print what you find.`
   if (found.rows.length > MANY && !(await askConfirm(question, 'Print all'))) return
+  const { all, widest } = await drawRows(found)
+  return all.length > LONG ? { drawn: widest, rows: all } : { drawn: all, rows: [] }
+}
+
+/** The notes tell what the user limited the list to, and what it comes to. */
+export async function printRows<Row>(title: string, found: Found<Row>, ...notes: Note[]) {
   const printed = { ...found, columns: found.columns.filter(({ hidden }) => !hidden) }
-  const { all, widest } = await drawRows(printed)
-  const isLong = all.length > LONG
-  const sheet = paper(title, printed, notes, isLong ? widest : all)
-  await printHTML(sheet, title, { landscape: true }, isLong ? all : [])
+  const laid = await paperRows(printed)
+  if (laid) await printHTML(paper(title, printed, notes, laid.drawn), title, { landscape: true }, laid.rows)
 }

@@ -7,13 +7,15 @@ import { paperSize } from '../../output/pages'
 import { fdate } from '../state'
 import { htmlToCanvasPages, NO_MEMORY, type Stamp } from './canvas'
 import { openPapers } from './paper'
-import { fitPages } from './print'
+import { fillTable, fitPages } from './print'
 
 export interface PdfRequest extends PrintRequest {
   /** Numbers the pages, and writes today's date beside the number. */
   pageNums?: boolean
   /** Stands beside the number, too. */
   footLeft?: string
+  /** Those of a table that is too long to be laid out at once, as for `printHTML`. Only the desktop program takes them. */
+  rows?: readonly Html[]
 }
 
 /** Draws papers as the pages of a PDF. */
@@ -21,16 +23,22 @@ export async function drawPages(papers: readonly Html[], request: PdfRequest): P
   const { PDFDocument } = await import('@cantoo/pdf-lib')
   const { desktop } = globalThis
   if (!desktop) return drawPictures(await PDFDocument.create(), papers, request)
-  const pdf = await PDFDocument.load(await drawText(desktop, papers, request))
+  const pdf = await PDFDocument.load(await drawText(desktop, papers, request, request.rows))
   if (request.pageNums && !request.receipt) await addFeet(desktop, pdf, request)
   return pdf
 }
 
 /** The desktop program draws text that can be searched and is sharp at any size. */
-async function drawText(desktop: DesktopBridge, papers: readonly Html[], request: PrintRequest) {
+async function drawText(
+  desktop: DesktopBridge,
+  papers: readonly Html[],
+  request: PrintRequest,
+  rows: readonly Html[] = [],
+) {
   const { frame, page } = await openPapers(papers, '', request)
   try {
     fitPages(page, request)
+    await fillTable(page, rows)
     return await desktop.pdf(`<!doctype html>${page.documentElement.outerHTML}`)
   } finally {
     frame.remove()

@@ -18,7 +18,7 @@ export async function printHTML(
 ): Promise<'desktop' | 'browser'> {
   const { frame, page } = await openPapers([papers], title, request)
   fitPages(page, request)
-  if (rows.length) await fillTable(page.querySelector('table') as HTMLTableElement, rows)
+  await fillTable(page, rows)
   // Some browsers go on reading it after the dialog has closed.
   setTimeout(() => frame.remove(), 60_000)
   const { title: name } = document
@@ -37,7 +37,9 @@ export async function printHTML(
 const PIECE = 100
 
 /** Fills a long table while the user goes on. Only the printer sees it: to lay it out for the screen would take long. */
-async function fillTable(table: HTMLTableElement, rows: readonly Html[]) {
+export async function fillTable(page: Document, rows: readonly Html[]) {
+  const table = page.querySelector('table')
+  if (!table || !rows.length) return
   keepColumns(table)
   table.classList.add('long')
   const [body] = table.tBodies

@@ -1,0 +1,111 @@
+import { action } from '../core/ui/actions'
+import { forgetTyped } from '../core/ui/choose'
+import { CO, S } from '../core/ui/state'
+import { go } from '../shell/menu.view'
+import { filled, idsOf, type ReportFilter } from './filter'
+import { periodOf, type Range } from './periods'
+import { picksOf, reportKind } from './reports'
+
+interface Place {
+  key: string
+  filter: Partial<ReportFilter>
+}
+
+declare module '../core/ui/state' {
+  interface ScreenState {
+    /** The report that is open, or was open last. */
+    repTab?: string
+    /** Whether it is shown, and not the menu. */
+    repOpen?: boolean
+    /** What all reports are limited to. */
+    rep?: Partial<ReportFilter>
+    /** What is sought in the open report, and in the menu. */
+    repQ?: string
+    repFind?: string
+    /** The last ones, the newest first. */
+    repRecent?: string[]
+    /** The reports whose links led to the open one. */
+    repBack?: Place[]
+    /** How many of its rows are drawn. */
+    repRows?: number
+  }
+}
+
+const RECENT = 6
+
+/** Shows a report from its top. One that the user can't have leaves everything as it is. */
+function show(key: string, filter: Partial<ReportFilter> = {}) {
+  reportKind(CO(), key)
+  forgetTyped('rep-')
+  Object.assign(S, { repTab: key, repOpen: true, repQ: '', repRows: undefined, rep: { ...S.rep, ...filter } })
+  for (const box of ['main', 'rep-rows']) document.getElementById(box)?.scrollTo(0, 0)
+}
+
+/** Opens a report of the menu. */
+export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
+  show(key)
+  S.repBack = []
+  S.repRecent = [key, ...(S.repRecent ?? []).filter(other => other !== key)].slice(0, RECENT)
+})
+
+/**
+ * Opens a report from any other screen, about what the filter names. `hasReport` tells whether there is one to open. The
+ * period stays what the user chose last, but profit begins with the year.
+ */
+export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: Partial<ReportFilter> = {}) => {
+  reportKind(CO(), key)
+  go('rep')
+  show(key, key === 'pl' ? { ...periodOf('year'), ...filter } : filter)
+  S.repBack = []
+})
+
+/** Follows a row into another report, and remembers the way back. */
+export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: Partial<ReportFilter>) => {
+  const from = { key: S.repTab ?? '', filter: { ...S.rep } }
+  show(key, filter)
+  S.repBack = [...(S.repBack ?? []), from]
+})
+
+export const repBack = action('repBack', { view: 'rep' }, () => {
+  const before = S.repBack?.at(-1)
+  if (!before) return
+  show(before.key, before.filter)
+  S.repBack = S.repBack?.slice(0, -1)
+})
+
+export const repHome = action('repHome', { view: 'rep' }, () => {
+  S.repOpen = false
+})
+
+/** What is limited otherwise begins at its first row. */
+function limit(changes: Partial<ReportFilter>) {
+  S.rep = { ...S.rep, ...changes }
+  S.repRows = undefined
+}
+
+export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter, value: string) =>
+  limit({ [key]: value }),
+)
+
+export const repRange = action('repRange', { view: 'rep' }, (range: Range) => {
+  forgetTyped('rep-')
+  limit(periodOf(range))
+})
+
+/** Goes on to the next one that can be chosen, or back. Behind the last comes the first. */
+export const repPickStep = action('repPickStep', { view: 'rep' }, (key: string, step: 1 | -1) => {
+  const company = CO()
+  const picks = picksOf(company, reportKind(company, S.repTab ?? ''))
+  const pick = picks.find(pick => pick.key === key)
+  if (!pick) return
+  const ids = idsOf(company, pick)
+  const at = ids.indexOf(filled(company, S.rep ?? {}, picks)[pick.key] ?? '')
+  forgetTyped(`rep-${key}`)
+  limit({ [key]: ids[(at + step + ids.length) % ids.length] })
+})
+
+export const repSeek = action('repSeek', { view: 'rep' }, (text: string) => {
+  S.repQ = text
+  S.repRows = undefined
+  document.getElementById('rep-rows')?.scrollTo(0, 0)
+})

@@ -1,0 +1,163 @@
+import { type Html, html } from '../core/html'
+import { qfmt } from '../core/money/money'
+import { onChange, onClick, onInput, VALUE } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
+import { choose } from '../core/ui/choose'
+import { dayField } from '../core/ui/day'
+import { CO, S } from '../core/ui/state'
+import { barChart, donut } from '../printing/charts'
+import type { Act, ScreenView } from '../shell/menu.view'
+import { filled, type ReportFilter, type ReportPick } from './filter'
+import { repBack, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
+import { repOptModal } from './options.view'
+import { repPDF, repPrint, repXLS } from './output.view'
+import { type Grouping, periodOf, RANGES, type Range } from './periods'
+import type { Report } from './report'
+import { buildReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
+import { searched } from './shaping'
+import { drawTable, moreRows, repMore } from './table.view'
+
+declare module './reports' {
+  interface ReportKind {
+    /** Buttons that only this report has, before those of all. Registered in a view, where actions are. */
+    actions?(): Act[]
+  }
+}
+
+/** The open report as it is on the screen, on paper and in files. */
+export function openReport() {
+  const company = CO()
+  const kind = reportKind(company, S.repTab ?? '')
+  const filter = filled(company, S.rep ?? {}, picksOf(company, kind))
+  return { kind, filter, report: searched(company, buildReport(company, kind.key, filter), S.repQ ?? '') }
+}
+
+const GROUPINGS: Record<Grouping, string> = { day: 'Day', week: 'Week', month: 'Month', year: 'Year' }
+
+const drawOptions = (choices: readonly (readonly [string, string])[], chosen = '') =>
+  choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)
+
+function drawPick(pick: ReportPick, filter: ReportFilter): Html {
+  const { key, label, of, only, options, all } = pick
+  const id = `rep-${key}`
+  const chosen = filter[key]
+  const offered = options?.(CO()) ?? []
+  const field = of
+    ? choose({ id, of: [of], only, chosen, label }, repSet, key)
+    : html`
+      <select id="${id}" aria-label="${label}" title="${label}" ${onChange(repSet, key, VALUE)}>
+        ${drawOptions(all ? [['', `${label}: ${all}`], ...offered] : offered, chosen)}
+      </select>`
+  const step = (by: 1 | -1, name: string, sign: string) =>
+    html`<button class="btn quiet icon" title="${name}" aria-label="${name}" ${onClick(repPickStep, key, by)}>${sign}</button>`
+  return html`<span class="row picked">${step(-1, 'Previous', '‹')}${field}${step(1, 'Next', '›')}</span>`
+}
+
+const drawDay = (key: 'from' | 'to', label: string, filter: ReportFilter) =>
+  html`<label>${label} ${dayField(repSet, [key])(`rep-${key}`, filter[key])}</label>`
+
+const drawGrouping = (chosen: Grouping) => html`
+  <select id="rep-grp" aria-label="Group by" ${onChange(repSet, 'grp', VALUE)}>
+    ${drawOptions(
+      Object.entries(GROUPINGS).map(([key, name]) => [key, `By ${name.toLowerCase()}`]),
+      chosen,
+    )}
+  </select>`
+
+/** The days from which and to which it tells, and periods that are one click away. */
+function drawPeriod({ grouped }: ReportKind, filter: ReportFilter): Html {
+  const isChosen = (range: Range) => {
+    const { from, to } = periodOf(range)
+    return filter.from === from && filter.to === to
+  }
+  return html`
+    <div class="listline">
+      ${drawDay('from', 'From', filter)} ${drawDay('to', 'To', filter)} ${grouped && drawGrouping(filter.grp)}
+      ${(Object.entries(RANGES) as [Range, string][]).map(
+        ([range, name]) =>
+          html`<button class="chip" aria-pressed="${String(isChosen(range))}" ${onClick(repRange, range)}>${name}</button>`,
+      )}
+    </div>`
+}
+
+/** What the report is, what it is about, and what is sought in it. */
+function drawHead(kind: ReportKind, filter: ReportFilter): Html {
+  const before = S.repBack?.at(-1)
+  const back = before && attempt(() => reportKind(CO(), before.key).title)
+  return html`
+    <div class="listline">
+      <button class="btn quiet" ${onClick(repHome)}>← All reports</button>
+      ${back && html`<button class="btn quiet" ${onClick(repBack)}>← Back to ${back}</button>`}
+      <select id="rep-tab" aria-label="Report" ${onChange(repTab, VALUE)}>
+        ${reportMenu(CO()).map(
+          ({ title, reports }) =>
+            html`<optgroup label="${title}">${drawOptions(
+              reports.map(({ key, title }) => [key, title]),
+              kind.key,
+            )}</optgroup>`,
+        )}
+      </select>
+      ${picksOf(CO(), kind).map(pick => drawPick(pick, filter))}
+      ${kind.asOf && drawDay('to', 'As of', filter)}
+      <input class="search push" type="search" id="rep-seek" value="${S.repQ}" aria-label="Search in this report"
+        placeholder="Search in this report" ${onInput(repSeek, VALUE)}>
+    </div>`
+}
+
+function drawCharts({ chart, donut: parts, title }: Report): Html | false {
+  const hasBars = chart !== undefined && chart.labels.length > 0
+  return (
+    (hasBars || parts !== undefined) &&
+    html`
+      <div class="halves charts">
+        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { h: 200, w: parts ? 640 : 1000, label: title })}</div>`}
+        ${parts && html`<div>${donut(CO(), parts, { label: title })}</div>`}
+      </div>`
+  )
+}
+
+const EMPTY = 'Nothing to show for these dates / filters. Try “All time” or clear the search.'
+
+export function drawPage(): ScreenView {
+  const { kind, filter, report } = openReport()
+  const group = reportMenu(CO()).find(({ title }) => title === kind.group)
+  const { table, drawn } = drawTable(report)
+  const all = report.rows.length
+  return {
+    title: report.title,
+    sub: `${kind.group} · ${kind.description}`,
+    color: group?.color,
+    fill: true,
+    acts: [
+      { label: 'Download PDF', look: 'pri', on: onClick(repPDF) },
+      ...(kind.actions?.() ?? []),
+      { label: 'Export Excel', on: onClick(repXLS) },
+      { label: 'Print', on: onClick(repPrint), keys: 'Ctrl+P' },
+      { label: '⚙ Columns', on: onClick(repOptModal) },
+    ],
+    html: html`
+      <section class="card" id="rep" aria-label="${report.title}">
+        ${drawHead(kind, filter)}${!kind.asOf && drawPeriod(kind, filter)}
+        <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
+          ${report.sub && html`<p class="muted in lead" dir="auto">${report.sub}</p>`}
+          ${drawCharts(report)}
+          ${all ? table : html`<div class="empty"><p>${EMPTY}</p></div>`}
+        </div>
+        ${
+          (drawn < all || report.note) &&
+          html`
+          <div class="listfoot row">
+            <span>${report.note}</span>
+            ${
+              drawn < all &&
+              html`
+              <span class="push">
+                Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), all)}</b>
+                <button class="btn low" ${onClick(repMore)}>Show more</button>
+              </span>`
+            }
+          </div>`
+        }
+      </section>`,
+  }
+}

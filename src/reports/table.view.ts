@@ -1,0 +1,95 @@
+import { type Html, html } from '../core/html'
+import { kindOf } from '../core/kinds/collections'
+import { action, mayClick, onClick, onEnd } from '../core/ui/actions'
+import { type Column, isFigure } from '../core/ui/list/columns'
+import { firstRows, stateOf } from '../core/ui/list/state'
+import { columnWidths } from '../core/ui/list/widths'
+import { stPill } from '../core/ui/pills'
+import { CO, S } from '../core/ui/state'
+import { preview } from '../documents/output/preview.view'
+import { rxView } from '../shell/records.view'
+import { repInto } from './open.view'
+import type { Cell, Report, ReportColumn, ReportRow, RowLink } from './report'
+import { hasReport } from './reports'
+import { textIn } from './shaping'
+
+const MORE = 200
+
+export const repMore = action('repMore', { view: 'rep' }, () => {
+  S.repRows = (S.repRows ?? firstRows()) + MORE
+})
+
+/** What a link does, if the user may do it. */
+function followed(link: RowLink): Html | undefined {
+  if ('rep' in link) {
+    const { rep, ...filter } = link
+    return hasReport(CO(), rep) ? onClick(repInto, rep, filter) : undefined
+  }
+  if (link.of !== 'docs' && kindOf(link.of).apart) return
+  const on = link.of === 'docs' ? onClick(preview, link.id) : onClick(rxView, link.of, link.id)
+  return mayClick(on) ? on : undefined
+}
+
+/** Columns of a report as those of a list: the kinds have the same looks and need the same room. */
+export const asListed = ({ cols, rows, foot }: Report): Column<ReportRow>[] =>
+  cols.map((column, at) => ({
+    key: String(at),
+    label: column.label,
+    kind: column.kind === 'state' || !column.kind ? 'name' : column.kind,
+    value: ({ cells }) => cells[at],
+    text: ({ cells }) => textIn(CO(), column, cells[at]),
+    total: typeof foot?.[at] === 'number' || undefined,
+    // Bold letters need more room.
+    draw: rows.some(({ bold }) => bold) ? text => html`<b>${text}</b>` : undefined,
+  }))
+
+const STATES = ['paid', 'unpaid', 'partial', 'overdue', 'low']
+
+const isState = ({ kind }: ReportColumn, text: string) => kind === 'state' && STATES.includes(text.toLowerCase())
+
+function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Html): Html {
+  const text = textIn(CO(), column, cell)
+  const isNumber = column.kind === 'money' || column.kind === 'number'
+  const look = isNumber ? html`class="n${typeof cell === 'number' && cell < 0 && ' bad'}"` : html`dir="auto"`
+  const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold ? html`<b>${text}</b>` : text
+  return html`
+    <td ${look} title="${!isNumber && text.length > 12 && text}">${on ? html`<button class="link" ${on}>${shown}</button>` : shown}</td>`
+}
+
+/** The cell that names what the row is about: the first with a text. */
+const namedIn = (cols: readonly ReportColumn[], { cells }: ReportRow) =>
+  cols.findIndex(({ kind }, at) => !kind && cells[at])
+
+function drawRow(cols: readonly ReportColumn[], row: ReportRow, at: number): Html {
+  const on = row.link && followed(row.link)
+  const named = on ? namedIn(cols, row) : -1
+  return html`
+    <tr id="rep-row${at}" class="${row.bold && 'head'}">${cols.map((column, place) => drawCell(column, row.cells[place], row, place === named ? on : undefined))}</tr>`
+}
+
+/** As many rows as the window shows. More come while somebody scrolls. */
+export function drawTable(report: Report): { table: Html; drawn: number } {
+  const { cols, foot } = report
+  const rows = report.rows.slice(0, S.repRows ?? firstRows())
+  const columns = asListed(report)
+  const key = `rep-${S.repTab}`
+  // Nothing moves while somebody searches.
+  if (!S.repQ) stateOf(key).widths = {}
+  const sum = ({ key }: Column<ReportRow>) => Number(foot?.[Number(key)])
+  const shown = { key, columns, rows: rows as never[], sum, actions: [], badges: [] }
+  const widths = columnWidths(shown as never, columns as never[], [], 0)
+  const look = (at: number) => html`class="${isFigure(columns[at] ?? {}) && 'n'}"`
+  const table = html`
+    <table class="list" style="${widths.style}">
+      ${widths.cols}
+      <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)} title="${label}">${label}</th>`)}</tr></thead>
+      <tbody>${rows.map((row, at) => drawRow(cols, row, at))}</tbody>
+      ${
+        foot &&
+        html`<tfoot><tr>${cols.map((column, at) => html`<td ${look(at)}>${textIn(CO(), column, foot[at])}</td>`)}</tr></tfoot>`
+      }
+    </table>`
+  return { table, drawn: rows.length }
+}
+
+export const moreRows = (isCut: boolean) => isCut && onEnd(repMore)
