@@ -23,6 +23,34 @@ export function balances(company: Company, from?: string, to?: string, cc?: stri
   return found
 }
 
+/** What moved a ledger in a period, after the balance that it began with. */
+export interface LedgerMoves {
+  opening: number
+  dr: number
+  cr: number
+}
+
+/** The ledgers that entries touch until the end of a period. */
+export function ledgerMoves(company: Company, from: string, to: string): Map<string, LedgerMoves> {
+  const found = new Map<string, LedgerMoves>()
+  for (const { date, lines } of journal(company)) {
+    if (date > to) break
+    for (const { a, dr, cr } of lines) {
+      let moves = found.get(a)
+      if (!moves) {
+        moves = { opening: 0, dr: 0, cr: 0 }
+        found.set(a, moves)
+      }
+      if (date < from) moves.opening += dr - cr
+      else {
+        moves.dr += dr
+        moves.cr += cr
+      }
+    }
+  }
+  return found
+}
+
 export const entriesOf = (company: Company, ledger: string): readonly JournalEntry[] =>
   usedLedgers(company).get(ledger)?.entries ?? []
 

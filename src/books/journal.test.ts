@@ -235,8 +235,26 @@ test('balances and statements of a period', () => {
   })
   expect(ledgerRows(company, 'C:cu', '2026-02-01', '2026-02-28')).toEqual([
     { date: '2026-02-01', ref: '', type: 'Opening balance', particulars: '', dr: 0, cr: 0, balance: 100 },
-    { date: '2026-02-01', ref: 'b', type: 'Tax Invoice', particulars: 'Amal → Sales', dr: 30, cr: 0, balance: 130 },
-    { date: '2026-02-01', ref: 'a', type: 'Receipt', particulars: 'Amal → Bank', dr: 0, cr: 63, balance: 67 },
+    {
+      date: '2026-02-01',
+      ref: 'b',
+      type: 'Tax Invoice',
+      particulars: 'Amal → Sales',
+      dr: 30,
+      cr: 0,
+      balance: 130,
+      src: { k: 'doc', id: 'b' },
+    },
+    {
+      date: '2026-02-01',
+      ref: 'a',
+      type: 'Receipt',
+      particulars: 'Amal → Bank',
+      dr: 0,
+      cr: 63,
+      balance: 67,
+      src: { k: 'pay', id: 'p' },
+    },
   ])
   expect(ledgerRows(company, 'C:cu', '2026-03-01', '2026-03-31')).toMatchObject([{ balance: 67 }])
   expect(balances(company, '2026-02-01', '2026-02-01')).toEqual(

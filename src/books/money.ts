@@ -5,7 +5,16 @@ import { allBy, byId } from '../core/records'
 import { isPayable, typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
-import { appliedTo, type Payment, payBase, payCash, payDate, payDir, payOk } from '../core/trade/payments'
+import {
+  appliedTo,
+  isFromOpening,
+  type Payment,
+  payBase,
+  payCash,
+  payDate,
+  payDir,
+  payOk,
+} from '../core/trade/payments'
 import { num } from '../core/values'
 import { credit, debit, type JournalEntry, type JournalSource, withAmounts } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
@@ -45,23 +54,23 @@ function* touched(company: Company, before: Company) {
 
 const entryOf = derivedById(touched, (company, id): JournalEntry | null => {
   const payment = byId(company.payments, id)
-  if (!payment || !payOk(payment) || payment.cnApp) return null
+  if (!payment || !payOk(payment) || (payment.cnApp && !isFromOpening(payment))) return null
   const settled = settles(company, payment)
   if (!settled) return null
   const way = payDir(company, payment)
   const moved = way * payCash(company, payment)
   // The party's debt was worth what the document's rate says.
   const owed = way * payBase(company, payment)
+  // Out of an opening balance nothing moves but an exchange difference.
+  const paid = isFromOpening(payment)
+    ? [debit(settled.ledger, moved - owed)]
+    : [debit(moneyLedger(company, payment.accountId), moved), credit(settled.ledger, owed)]
   return {
     date: payDate(payment),
     ref: settled.ref,
     type: moved < 0 ? 'Payment' : 'Receipt',
     narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
-    lines: withAmounts([
-      debit(moneyLedger(company, payment.accountId), moved),
-      credit(settled.ledger, owed),
-      credit('FX', moved - owed),
-    ]),
+    lines: withAmounts([...paid, credit('FX', moved - owed)]),
     src: { k: 'pay', id: payment.id },
   }
 })

@@ -1,6 +1,7 @@
 import type { Company } from '../core/company'
 import { curDec } from '../core/money/money'
 import { balances, entriesOf } from './balances'
+import type { EntrySource } from './entries'
 import { GROUPS, GRP, ledgerInfo } from './ledgers'
 
 export interface LedgerRow {
@@ -13,6 +14,7 @@ export interface LedgerRow {
   cr: number
   /** Of the ledger after the row. */
   balance: number
+  src?: EntrySource
 }
 
 /** The statement of a ledger for a period, after a row with what it begins with. */
@@ -20,7 +22,7 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
   const rows: LedgerRow[] = []
   let balance = 0
   let opening = 0
-  for (const { date, ref, type, narr, lines } of entriesOf(company, ledger)) {
+  for (const { date, ref, type, narr, lines, src } of entriesOf(company, ledger)) {
     if (date > to) break
     const others = [...new Set(lines.map(({ a }) => a))].filter(id => id !== ledger).slice(0, 2)
     const names = others.map(id => ledgerInfo(company, id).name).join(', ')
@@ -28,7 +30,7 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
       if (a !== ledger) continue
       balance += dr - cr
       if (date < from) opening = balance
-      else rows.push({ date, ref, type, particulars: narr + (names && ` → ${names}`), dr, cr, balance })
+      else rows.push({ date, ref, type, particulars: narr + (names && ` → ${names}`), dr, cr, balance, src })
     }
   }
   return [{ date: from, ref: '', type: 'Opening balance', particulars: '', dr: 0, cr: 0, balance: opening }, ...rows]

@@ -107,6 +107,15 @@ test.each([
   }
 })
 
+test('an opening balance that paid a foreign invoice was worth what it was, whatever its rate becomes', () => {
+  put(company, 'customers', { id: 'amal', name: 'amal', openBal: -1000 })
+  const invoice = make('TI', 500, { cur: 'USD' })
+  pay(invoice, docBalance(company, invoice) - 1000 / RATES.USD)
+  storeDocument(company, { ...invoice, rate: 3.7 })
+  const left = [docBalance(company, invoice), free(), custBalance(company, 'amal'), balances(company).get('C:amal')]
+  for (const amount of left) expect(amount).toBeCloseTo(0, 2)
+})
+
 test('what a customer has with us is taken off what he is asked for, once', () => {
   const [first, second] = [make('TI', 100), make('TI', 200)]
   advance('a', 130)
@@ -174,7 +183,8 @@ test('a purchase return pays a bill, and an advance an expense, until that is de
   const bill = make('PB', 100, dana)
   applyCredit(company, make('PR', 30, dana), bill)
   expect(docBalance(company, bill)).toBe(70)
-  put(company, 'payments', { id: 'a', partyId: 'dana', ptype: 's', date: lastYear, amount: 200 })
+  put(company, 'suppliers', { id: 'dana', name: 'dana', openBal: -20 })
+  put(company, 'payments', { id: 'a', partyId: 'dana', ptype: 's', date: lastYear, amount: 180 })
   const rent = { ...newExpense(company), supplierId: 'dana', lines: [{ price: 50 }] }
   storeExpense(company, rent)
   payExpense(company, rent.id, nothing(), { fromAccount: true })

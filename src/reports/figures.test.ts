@@ -26,12 +26,13 @@ import { install as items } from './trade/items'
 import { install as payments } from './trade/payments'
 import { install as profit } from './trade/profit'
 import { install as purchases } from './trade/purchases'
+import { install as registers } from './trade/registers'
 import { install as sales } from './trade/sales'
 import { install as statements } from './trade/statements'
 
 const installs = [installTaxes, cash, tax, stock, ageing, partyBalances, expenses, items, payments, profit]
 beforeAll(() => {
-  for (const install of [...installs, purchases, sales, statements]) install()
+  for (const install of [...installs, purchases, registers, sales, statements]) install()
 })
 
 /** A year in which cheques bounced, credit notes were taken off invoices, and advances were used later. */
@@ -95,6 +96,11 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
     )
     compare('cost of goods', turnover(company, period).cogs, total(made('itemprofit', period), 'Cost'))
     compare('expenses', total(made('expcat', period), 'Total'), total(made('explist', period), 'Net'))
+    compare(
+      'purchases and expenses',
+      total(suppliers, 'Net') + total(made('explist', period), 'Net'),
+      total(made('purchreg', period), 'Net'),
+    )
     compare('stock', ledgerBal(company, 'STOCK', period.to), total(made('stock', period), 'Value'))
     for (const { id } of company.accounts)
       compare(id, accBalance(company, id, period.to), total(made('cash', { ...period, account: id }), 'Balance'))

@@ -1,5 +1,8 @@
-import { allLedgers } from '../books/ledgers'
+import { costCentres } from '../books/costcentres'
+import { usedLedgers } from '../books/journal'
+import { allLedgers, ledgerInfo } from '../books/ledgers'
 import type { Company } from '../core/company'
+import { derived } from '../core/derived'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records'
@@ -32,6 +35,8 @@ export interface ReportPick {
   /** or among other things: ids and names. */
   options?(company: Company): readonly (readonly [id: string, name: string])[]
   all?: string
+  /** The one that comes first, if it isn't the first in the list. */
+  first?(company: Company): string | undefined
   feature?: string
 }
 
@@ -40,15 +45,25 @@ export const SUPPLIER: ReportPick = { key: 'supp', label: 'Supplier', of: 'suppl
 export const ITEM: ReportPick = { key: 'item', label: 'Item', of: 'items', only: ({ track }) => Boolean(track) }
 export const ACCOUNT: ReportPick = { key: 'account', label: 'Bank / cash account', of: 'accounts' }
 export const EMPLOYEE: ReportPick = { key: 'emp', label: 'Employee', of: 'employees' }
+
+/** Those that can be chosen, and what was booked under others before. */
+const ledgers = derived((company: Company) => {
+  const offered = allLedgers(company)
+  const known = new Set(offered.map(({ id }) => id))
+  const others = [...usedLedgers(company).keys()].filter(id => !known.has(id))
+  return [...offered, ...others.map(id => ledgerInfo(company, id))]
+})
+
 export const LEDGER: ReportPick = {
   key: 'acc',
   label: 'Ledger account',
-  options: company => allLedgers(company).map(({ id, name }) => [id, name]),
+  options: company => ledgers(company).map(({ id, name }) => [id, name]),
+  first: ({ accounts: [account] }) => account && `A:${account.id}`,
 }
 export const COST_CENTRE: ReportPick = {
   key: 'cc',
   label: 'Cost centre / project',
-  options: ({ settings }) => settings.costCentres.map(name => [name, name]),
+  options: company => costCentres(company).map(name => [name, name]),
   all: 'All',
   feature: 'cc',
 }
@@ -60,7 +75,8 @@ export const idsOf = (company: Company, { of, only, options }: ReportPick): stri
 
 function chosenOf(company: Company, pick: ReportPick, chosen = ''): string {
   const isKnown = pick.of ? byId(recordsOf(company, pick.of), chosen) : idsOf(company, pick).includes(chosen)
-  return isKnown ? chosen : pick.all ? '' : (idsOf(company, pick)[0] ?? '')
+  if (isKnown) return chosen
+  return pick.all ? '' : (pick.first?.(company) ?? idsOf(company, pick)[0] ?? '')
 }
 
 /** What a report is made for: this year so far, unless somebody chose something else. */

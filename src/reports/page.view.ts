@@ -4,6 +4,8 @@ import { onChange, onClick, onInput, VALUE } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { choose } from '../core/ui/choose'
 import { dayField } from '../core/ui/day'
+import { rowFinder } from '../core/ui/list/rows'
+import { stateOf } from '../core/ui/list/state'
 import { CO, S } from '../core/ui/state'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu.view'
@@ -14,8 +16,8 @@ import { repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, periodOf, RANGES, type Range } from './periods'
 import type { Report } from './report'
 import { buildReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
-import { searched } from './shaping'
-import { drawTable, moreRows, repMore } from './table.view'
+import { narrowed } from './shaping'
+import { asListed, drawTable, moreRows, repMore } from './table.view'
 
 declare module './reports' {
   interface ReportKind {
@@ -24,12 +26,19 @@ declare module './reports' {
   }
 }
 
+/** What is sought in: the open report as a list, so that a long one is found through as fast. */
+let sought: Report
+const find = rowFinder(() => sought.rows)
+
 /** The open report as it is on the screen, on paper and in files. */
 export function openReport() {
-  const company = CO()
+  const [company, typed = ''] = [CO(), S.repQ]
   const kind = reportKind(company, S.repTab ?? '')
   const filter = filled(company, S.rep ?? {}, picksOf(company, kind))
-  return { kind, filter, report: searched(company, buildReport(company, kind.key, filter), S.repQ ?? '') }
+  const report = buildReport(company, kind.key, filter)
+  sought = report
+  const { rows } = find(asListed(report), [], { ...stateOf('rep'), sought: typed })
+  return { kind, filter, report: typed.trim() ? narrowed(company, report, rows, typed) : report }
 }
 
 const GROUPINGS: Record<Grouping, string> = { day: 'Day', week: 'Week', month: 'Month', year: 'Year' }

@@ -3,13 +3,11 @@ import { mixedCompany } from '../../bench/mixed'
 import { signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
-import { choose } from '../core/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import { turnover } from '../core/trade/turnover'
 import { install as ledgerReports } from './books/balances'
 import { amounts, costs, type Report, texts } from './report'
 import { buildReport, type ReportKind, report, reportMenu } from './reports'
-import { searched } from './shaping'
 import { install as salesReports } from './trade/sales'
 
 beforeAll(() => {
@@ -66,8 +64,4 @@ test('a report shows what its user may see and wants to see', () => {
   expect(() => buildReport(company, 'tb')).toThrow('Your user cannot see profit & cost reports')
   const offered = reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))
   expect(['tb', 'bycust', 'prices'].filter(key => offered.includes(key))).toEqual(['bycust', 'prices'])
-
-  choose(company, { repOpt: {} })
-  const found = searched(company, buildReport(company, 'prices'), '1200')
-  expect(found.rows).toEqual([{ cells: ['Ink', 1200], link: { of: 'items', id: 'ink' } }])
 })

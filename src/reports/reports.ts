@@ -5,6 +5,7 @@ import { derived } from '../core/derived'
 import { repOpt } from '../core/docoptions'
 import { F } from '../core/features'
 import { kept } from '../core/kept'
+import type { Settings } from '../core/settings'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
 import type { Report } from './report'
@@ -84,16 +85,20 @@ export const reportMenu = (company: Company) =>
 /** What isn't named in the order comes last. */
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
 
-/** The last report: it is drawn at every key, and made anew when something has changed that it follows from. */
-let last: { call: string; kind: ReportKind; make: (company: Company) => TitledReport } | undefined
+/**
+ * The last report: it is drawn at every key, and made anew when something has changed that it follows from. It may name
+ * things as the settings do, also where no figure follows from them.
+ */
+let last: { call: string; kind: ReportKind; settings: Settings; make: (company: Company) => TitledReport } | undefined
 
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filled(company, chosen, picksOf(company, kind))
   const call = JSON.stringify([key, filter, today()])
-  if (last?.call !== call || last.kind !== kind)
-    last = { call, kind, make: derived(company => ({ title: kind.title, ...kind.build(company, filter) })) }
+  const { settings } = company
+  if (last?.call !== call || last.kind !== kind || last.settings !== settings)
+    last = { call, kind, settings, make: derived(company => ({ title: kind.title, ...kind.build(company, filter) })) }
   return last.make(company)
 }
 

@@ -2,7 +2,6 @@ import { refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { fdate } from '../core/dates'
 import type { ReportOptions } from '../core/docoptions'
-import { plainLetters, seeker } from '../core/find'
 import { plain, qfmt } from '../core/money/money'
 import type { Cell, Report, ReportColumn, ReportRow } from './report'
 
@@ -39,32 +38,8 @@ export function textIn(company: Company, { kind }: ReportColumn, cell: Cell): st
   return (cell ?? '').replace(/^ +/, blanks => '\u00a0'.repeat(blanks.length))
 }
 
-const texts = new WeakMap<readonly ReportRow[], string[]>()
-
-/** What can be sought in each row: 1200 also finds 1,200.00. */
-function textsOf(company: Company, { cols, rows }: Report): string[] {
-  const known = texts.get(rows)
-  if (known) return known
-  const made = rows.map(({ cells }) =>
-    plainLetters(
-      cells
-        .map((cell, at) => {
-          const text = textIn(company, cols[at] as ReportColumn, cell)
-          return typeof cell === 'number' ? `${text} ${cell.toFixed(2)}` : text
-        })
-        .join('\n'),
-    ),
-  )
-  texts.set(rows, made)
-  return made
-}
-
-/** Only the rows in which somebody finds what he typed. What the others were needed for goes with them. */
-export function searched<R extends Report>(company: Company, report: R, typed: string): R {
-  if (!typed.trim()) return report
-  const fits = seeker(typed)
-  const found = textsOf(company, report)
-  const rows = report.rows.filter((_, at) => fits(found[at] ?? ''))
+/** A report with only the rows in which somebody found what he typed. What the others were needed for goes with them. */
+export function narrowed<R extends Report>(company: Company, report: R, rows: readonly ReportRow[], typed: string): R {
   const told = `Showing ${qfmt(company, rows.length)} of ${qfmt(company, report.rows.length)} rows matching “${typed}”`
   return {
     ...report,

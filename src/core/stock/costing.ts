@@ -3,7 +3,7 @@ import { derived, derivedFrom } from '../derived'
 import { allBy, byId } from '../records'
 import type { Doc, DocLine } from '../trade/documents'
 import { lineNet } from '../trade/figures'
-import { inOrder, num } from '../values'
+import { firstWhere, inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
 import {
@@ -61,8 +61,9 @@ interface CostEvent extends StockCause {
   addV?: number
   /** Nobody else books it. */
   unbooked?: boolean
-  /** What one unit cost in the end. */
+  /** What one unit cost in the end, and what the stock was worth then. */
   cost?: number
+  value?: number
 }
 
 export interface StockSummaryRow {
@@ -87,6 +88,7 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
   const now = replay(company, item, events, (event, cost, value) => {
     const { date, q, addV, unbooked, docId, adjId } = event
     event.cost = cost
+    event.value = value
     if (!unbooked) booked += addV ?? q * cost
     const amount = value - booked
     if (Math.abs(amount) <= 1e-6) return
@@ -137,6 +139,12 @@ export function adjustedValue(company: Company, { id, itemId, qty, cost }: Stock
 
 export const avgCost = (company: Company, itemId: string) => costTimeline(company, itemId).avg
 
+/** What an item in stock was worth at the end of a day: as much as the books say. */
+export function stockWorth(company: Company, itemId: string, date: string): number {
+  const { events } = costTimeline(company, itemId)
+  return events[firstWhere(events, event => event.date > date) - 1]?.value ?? 0
+}
+
 /** What the goods on a line of a document are worth in stock. */
 export function lineStockCost(company: Company, line: DocLine, doc: Doc): number {
   const item = byId(company.items, line.itemId)
@@ -149,15 +157,6 @@ export function lineStockCost(company: Company, line: DocLine, doc: Doc): number
       return part ? total + num(qty) * costOf(part) : total
     }, 0) ?? costOf(item)
   return num(line.qty) * uomF(line) * cost
-}
-
-/** What the stock of an item was worth at the end of a day: what the books say. */
-export function stockWorth(company: Company, itemId: string, upto: string): number {
-  const { events, gaps } = costTimeline(company, itemId)
-  let worth = 0
-  for (const { date, q, cost = 0, addV, unbooked } of events) if (date <= upto && !unbooked) worth += addV ?? q * cost
-  for (const { date, amount } of gaps) if (date <= upto) worth += amount
-  return worth
 }
 
 /** What is in stock, in one warehouse or altogether. */

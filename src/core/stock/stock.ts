@@ -238,12 +238,24 @@ export const stockSources = (company: Company, itemId: string) => [
   ...kitParents(company, itemId).flatMap(kit => [kit, linesWith(company.docs, kit.id)]),
 ]
 
-/** What is there of an item now, by warehouse. */
+/** What is there of an item, by warehouse: now, and after the day of its last move. */
 const held = derivedFrom(stockSources, (company, itemId) => {
-  const quantities = new Map<string, number>()
-  for (const { wh, qty } of stockMoves(company, itemId)) quantities.set(wh, (quantities.get(wh) ?? 0) + qty)
-  return quantities
+  const moves = stockMoves(company, itemId)
+  return { last: moves.at(-1)?.date ?? '', quantities: byWarehouse(moves) }
 })
+
+function byWarehouse(moves: readonly StockMove[]): ReadonlyMap<string, number> {
+  const quantities = new Map<string, number>()
+  for (const { wh, qty } of moves) quantities.set(wh, (quantities.get(wh) ?? 0) + qty)
+  return quantities
+}
+
+/** What is there of an item in each warehouse: at the end of a day, or altogether. */
+export function stockByWarehouse(company: Company, itemId: string, upto?: string): ReadonlyMap<string, number> {
+  const { last, quantities } = held(company, itemId)
+  if (!upto || last <= upto) return quantities
+  return byWarehouse(stockMoves(company, itemId).filter(({ date }) => date <= upto))
+}
 
 /** What came of an item and went, day by day. */
 const flows = derivedFrom(stockSources, (company, itemId) => {
@@ -273,13 +285,7 @@ export function stockFlow(company: Company, itemId: string, { from, to }: { from
 
 /** What is there of an item: at the end of a day, in a warehouse, or altogether. */
 export function stockQty(company: Company, itemId: string, upto?: string, wh?: string): number {
-  if (upto)
-    return sumOf(
-      stockMoves(company, itemId)
-        .filter(move => move.date <= upto && (!wh || move.wh === wh))
-        .map(({ qty }) => qty),
-    )
-  const quantities = held(company, itemId)
+  const quantities = stockByWarehouse(company, itemId, upto)
   return sumOf(wh ? [quantities.get(wh) ?? 0] : [...quantities.values()])
 }
 

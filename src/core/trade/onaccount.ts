@@ -17,7 +17,7 @@ export const onAccount = ({ payments }: Company, side: Side, partyId: string): P
 export const openingUsed = (company: Company, partyId: string) =>
   allBy(company.payments, 'cnApp', partyId)
     .filter(payOk)
-    .reduce((sum, payment) => sum + payBase(company, payment), 0)
+    .reduce((sum, payment) => sum + payCash(company, payment), 0)
 
 /** All that came on account of a party, less what it paid out of its opening balance: that one stays as it was. */
 export const heldOnAccount = (company: Company, side: Side, partyId: string) =>
@@ -35,18 +35,19 @@ export const wasOnAccount = ({ partyId, docId, expId }: Payment) => Boolean(part
  * the money was worth.
  */
 export function backOnAccount(company: Company, ...payments: Payment[]) {
-  // What comes from an opening balance is still there.
-  remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
-  const moved = payments.filter(payment => !isFromOpening(payment))
-  if (!moved.length) return
-  const freed = moved.map((payment): Payment => {
+  if (!payments.length) return
+  const freed = payments.flatMap((payment): Payment[] => {
     const worth = payCash(company, payment)
     // With the document, an exchange difference leaves the books of that day. All else in them stays.
     if (isOwed(company, Math.abs(worth - payBase(company, payment)))) demandOpen(company, payment.date)
+    // An opening balance was never taken away from.
+    if (isFromOpening(payment)) return []
     const doc = byId(company.docs, payment.docId)
     // A refund is money that the other side owes now.
     const way = doc && isSale(doc) ? 1 : -1
-    return { ...payment, amount: way * payDir(company, payment) * worth, rate: undefined, docId: '', expId: undefined }
+    const amount = way * payDir(company, payment) * worth
+    return [{ ...payment, amount, rate: undefined, docId: '', expId: undefined }]
   })
-  put(company, 'payments', ...freed)
+  remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
+  if (freed.length) put(company, 'payments', ...freed)
 }

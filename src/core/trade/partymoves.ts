@@ -6,7 +6,7 @@ import { type Doc, live } from './documents'
 import { type Expense, expTotals, payForExp } from './expenses'
 import { baseTotalOf } from './figures'
 import { onAccount } from './onaccount'
-import { type Payment, payBase, payDir, payFor, payOk } from './payments'
+import { type Payment, payBase, payCash, payDir, payFor, payOk } from './payments'
 
 /** Something that changed what is open between the company and a party. */
 export interface PartyMove {
@@ -46,7 +46,7 @@ export function* partyMoves(company: Company, side: Side, id: string): Iterable<
     yield { date: payment.date, amount: -num(payment.amount), payment }
   // What pays out of an opening balance leaves the party's balance as it was.
   for (const payment of allBy(payments, 'cnApp', id).filter(payOk))
-    yield { date: payment.date, amount: payBase(company, payment), payment }
+    yield { date: payment.date, amount: payCash(company, payment), payment }
 }
 
 /** The same of documents and expenses whose party isn't on record: sold over the counter, for one. */

@@ -1,21 +1,23 @@
-import { balances } from '../../books/balances'
-import { GROUPS, ledgerInfo } from '../../books/ledgers'
+import { balances, ledgerMoves } from '../../books/balances'
+import { GROUPS, GRP, ledgerInfo } from '../../books/ledgers'
 import type { Company } from '../../core/company'
 import { fdate } from '../../core/dates'
 import { curDec } from '../../core/money/money'
-import { groupBy } from '../../core/values'
+import { groupBy, inOrder } from '../../core/values'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
+
+/** Less would be shown as 0. It counts in totals all the same: they would differ without it. */
+const least = (company: Company) => 0.5 / 10 ** curDec(company)
 
 /** A balance on its own side. */
 const sides = (balance: number) => (balance > 0 ? [balance, undefined] : [undefined, -balance])
 
 function trialBalance(company: Company, { to }: ReportFilter): Report {
-  // Less would be shown as 0.
-  const least = 0.5 / 10 ** curDec(company)
-  const ledgers = [...balances(company, undefined, to)]
-    .filter(([, balance]) => Math.abs(balance) >= least)
+  const all = balances(company, undefined, to)
+  const ledgers = [...all]
+    .filter(([, balance]) => Math.abs(balance) >= least(company))
     .map(([id, balance]) => ({ ...ledgerInfo(company, id), balance }))
   const grouped = groupBy(ledgers, ({ group }) => group)
   const rows = GROUPS.flatMap(({ id: group, n }): ReportRow[] => {
@@ -28,16 +30,37 @@ function trialBalance(company: Company, { to }: ReportFilter): Report {
         ]
       : []
   })
-  const foot = totals(rows, [1, 2])
-  const isEven = Math.abs(Number(foot[1]) - Number(foot[2])) < 0.05
+  const sum = (side: 1 | -1) => [...all.values()].reduce((total, balance) => total + Math.max(0, side * balance), 0)
+  const [debits, credits] = [sum(1), sum(-1)]
+  const isEven = Math.abs(debits - credits) < least(company)
   return {
     title: `Trial Balance as of ${fdate(company, to)}`,
     cols: [...texts('Ledger'), ...amounts('Debit', 'Credit')],
     rows,
-    foot,
+    foot: ['Total', debits, credits],
     note: isEven ? 'Debits equal credits ✓' : 'Debits and credits differ – check Suspense.',
   }
 }
+
+function ledgerSummary(company: Company, { from, to }: ReportFilter): Report {
+  const ledgers = [...ledgerMoves(company, from, to)]
+    .filter(([, { opening, dr, cr }]) => dr || cr || Math.abs(opening) >= least(company))
+    .map(([id, moves]) => ({ ...ledgerInfo(company, id), ...moves }))
+    .map(ledger => ({ ...ledger, group: GRP.get(ledger.group)?.n ?? '' }))
+    .sort((a, b) => inOrder(a.group, b.group) || compare(a.name, b.name))
+  const rows = ledgers.map(({ id, name, group, opening, dr, cr }) => ({
+    cells: [name, group, opening, dr, cr, opening + dr - cr],
+    link: toLedger(id),
+  }))
+  return {
+    title: 'Ledger Summary',
+    cols: [...texts('Ledger', 'Group'), ...amounts('Opening (Dr+)', 'Debits', 'Credits', 'Closing (Dr+)')],
+    rows,
+    foot: totals(rows, [3, 4]),
+  }
+}
+
+const { compare } = new Intl.Collator()
 
 export function install() {
   report({
@@ -49,5 +72,14 @@ export function install() {
     right: 'cost',
     asOf: true,
     build: trialBalance,
+  })
+  report({
+    key: 'gl',
+    group: 'Accounts',
+    title: 'Ledger summary (general ledger)',
+    description: 'Opening, movements and closing of every ledger',
+    feature: 'acct',
+    right: 'cost',
+    build: ledgerSummary,
   })
 }

@@ -1,0 +1,49 @@
+import type { Company } from '../../core/company'
+import { payCash, payDate, payDir } from '../../core/trade/payments'
+import { inOrder } from '../../core/values'
+import { chequeState, isCheque } from '../../finance/cheques'
+import { purposeOf } from '../../finance/payments'
+import type { ReportFilter } from '../filter'
+import { inRange } from '../periods'
+import { amounts, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { report } from '../reports'
+
+function chequeRegister(company: Company, filter: ReportFilter): Report {
+  const cheques = company.payments.filter(payment => isCheque(payment) && inRange(payDate(payment), filter))
+  const rows = cheques
+    .sort((a, b) => inOrder(payDate(a), payDate(b)))
+    .map((cheque): ReportRow => {
+      const { id, chqNo, bank } = cheque
+      const state = chequeState(cheque)
+      // What is paid back goes the other way.
+      const amount = payDir(company, cheque) * payCash(company, cheque)
+      return {
+        cells: [
+          ...[payDate(cheque), chqNo, bank, amount > 0 ? 'Received' : 'Issued', purposeOf(company, cheque).party],
+          ...[state.charAt(0).toUpperCase() + state.slice(1), Math.abs(amount)],
+        ],
+        link: { of: 'payments', id },
+      }
+    })
+  return {
+    title: 'Cheque Register',
+    cols: [
+      ...dates('Cheque date'),
+      ...texts('Cheque no.', 'Bank', 'Direction', 'Party', 'Status'),
+      ...amounts('Amount'),
+    ],
+    rows,
+    foot: totals(rows, [6], 5),
+  }
+}
+
+export function install() {
+  report({
+    key: 'pdcreg',
+    group: 'Compliance & system',
+    title: 'Cheque register (PDC)',
+    description: 'Post-dated cheques',
+    feature: 'pdc',
+    build: chequeRegister,
+  })
+}

@@ -1,0 +1,76 @@
+import { OPENING } from '../../books/entries'
+import { journal, usedLedgers } from '../../books/journal'
+import { ledgerInfo } from '../../books/ledgers'
+import { ledgerRows } from '../../books/statements'
+import type { Company } from '../../core/company'
+import { LEDGER, type ReportFilter } from '../filter'
+import { amounts, dates, type Report, type ReportRow, texts, toSource, totals } from '../report'
+import { report } from '../reports'
+
+/** What was there before the first record has no day. */
+const dayOf = (date: string) => (date === OPENING ? 'Opening' : date)
+
+function ledgerStatement(company: Company, { acc = '', from, to }: ReportFilter): Report {
+  const [opening, ...lines] = ledgerRows(company, acc, from, to)
+  const rows: ReportRow[] = lines.map(({ date, ref, type, particulars, dr, cr, balance, src }) => ({
+    cells: [dayOf(date), ref, type, particulars, dr || undefined, cr || undefined, balance],
+    link: toSource(src),
+  }))
+  const first = ['', 'Opening balance', '', undefined, undefined, opening?.balance ?? 0]
+  const foot = totals(rows, [4, 5], 3)
+  return {
+    title: `Ledger – ${ledgerInfo(company, acc).name}`,
+    cols: [...dates('Date'), ...texts('Ref', 'Type', 'Particulars'), ...amounts('Debit', 'Credit', 'Balance (Dr+)')],
+    rows: [{ cells: [dayOf(from), ...first] }, ...rows],
+    foot: [...foot, (lines.at(-1) ?? opening)?.balance],
+  }
+}
+
+function entries(company: Company, { from, to }: ReportFilter): Report {
+  const names = new Map([...usedLedgers(company).keys()].map(id => [id, ledgerInfo(company, id).name]))
+  const rows: ReportRow[] = []
+  let [debits, credits] = [0, 0]
+  for (const { date, ref, type, narr, lines, src } of journal(company)) {
+    if (date < from) continue
+    if (date > to) break
+    const link = toSource(src)
+    let isFirst = true
+    // Ten years have hundreds of thousands of lines.
+    for (const { a, dr, cr } of lines) {
+      const name = names.get(a)
+      const cells = isFirst
+        ? [dayOf(date), ref, type, name, dr || undefined, cr || undefined, narr]
+        : ['', '', '', `   ${name}`, dr || undefined, cr || undefined, '']
+      rows.push({ cells, link })
+      isFirst = false
+      debits += dr
+      credits += cr
+    }
+  }
+  return {
+    title: 'Journal',
+    cols: [...dates('Date'), ...texts('Ref', 'Type', 'Ledger'), ...amounts('Debit', 'Credit'), ...texts('Narration')],
+    rows,
+    foot: ['', '', '', 'Total', debits, credits],
+  }
+}
+
+export function install() {
+  report({
+    key: 'ledger_acc',
+    group: 'Accounts',
+    title: 'Ledger statement',
+    description: 'Every entry of one ledger with its balance',
+    feature: 'acct',
+    picks: [LEDGER],
+    build: ledgerStatement,
+  })
+  report({
+    key: 'journal',
+    group: 'Accounts',
+    title: 'Journal / day book (entries)',
+    description: 'Every entry with its debits and credits',
+    feature: 'acct',
+    build: entries,
+  })
+}

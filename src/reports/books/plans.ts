@@ -1,0 +1,70 @@
+import { budgetLines } from '../../books/budgets'
+import { centreProfits } from '../../books/costcentres'
+import type { Company } from '../../core/company'
+import type { ReportFilter } from '../filter'
+import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import { report } from '../reports'
+
+function budget(company: Company, { from, to }: ReportFilter): Report {
+  const lines = budgetLines(company, from, to).filter(({ budget, actual }) => budget || actual)
+  const shown = lines.slice(0, 10)
+  return {
+    title: `Budget vs Actual ${from.slice(0, 4)}`,
+    cols: [...texts('Account'), ...amounts('Budget', 'Actual', 'Difference'), ...texts('Diff %')],
+    rows: lines.map(({ id, name, budget, actual }) => {
+      const difference = actual - budget
+      const percent = budget ? `${((difference / budget) * 100).toFixed(1)}%` : ''
+      return { cells: [name, budget, actual, difference, percent], link: toLedger(id) }
+    }),
+    chart: {
+      labels: shown.map(({ name }) => name.slice(0, 9)),
+      series: [
+        { n: 'Budget', v: shown.map(({ budget }) => budget), c: '#a16207' },
+        { n: 'Actual', v: shown.map(({ actual }) => actual), c: '#0f766e' },
+      ],
+    },
+  }
+}
+
+function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
+  const centres = centreProfits(company, from, to)
+  const rows = centres.map(
+    ({ name, income, costs }): ReportRow => ({
+      cells: [name || '(not tagged)', income, costs, income - costs],
+      link: name ? { rep: 'pl_acc', cc: name } : undefined,
+    }),
+  )
+  return {
+    title: 'Profit by Cost Centre / Project',
+    cols: [...texts('Cost centre'), ...amounts('Income', 'Costs & expenses', 'Profit')],
+    rows,
+    foot: totals(rows, [1, 2, 3]),
+    chart: {
+      labels: centres.map(({ name }) => (name || '(not tagged)').slice(0, 10)),
+      series: [
+        { n: 'Income', v: centres.map(({ income }) => income), c: '#15803d' },
+        { n: 'Costs', v: centres.map(({ costs }) => costs), c: '#e11d48' },
+      ],
+    },
+  }
+}
+
+export function install() {
+  report({
+    key: 'budget',
+    group: 'Accounts',
+    title: 'Budget vs actual',
+    description: 'What was planned and what came of it',
+    feature: 'budget',
+    build: budget,
+  })
+  report({
+    key: 'ccpl',
+    group: 'Accounts',
+    title: 'Profit by cost centre',
+    description: 'Income, costs and profit of each project',
+    feature: 'cc',
+    right: 'cost',
+    build: byCostCentre,
+  })
+}

@@ -1,0 +1,80 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { freshState } from '../core/sample/sample'
+import { openStore } from '../core/store'
+import { listen, render, trigger } from '../core/ui/page'
+import { CO, forgetScreen, S } from '../core/ui/state'
+import { install } from '../modules'
+import { openRep } from './open.view'
+import { openReport } from './page.view'
+import { amounts, texts } from './report'
+import { report } from './reports'
+
+install()
+
+beforeAll(() => {
+  listen()
+  report({
+    key: 'prices',
+    group: 'Stock',
+    title: 'Prices',
+    description: 'What things cost',
+    build: ({ items }) => ({
+      cols: [...texts('Item'), ...amounts('Price')],
+      rows: [
+        { cells: ['GOODS'], bold: true },
+        ...items.map(({ id, name, price }) => ({
+          cells: [`   ${name}`, Number(price)],
+          link: { of: 'items' as const, id },
+        })),
+      ],
+    }),
+  })
+})
+beforeEach(() => {
+  openStore(freshState())
+  forgetScreen([])
+  openRep('prices')
+  render()
+})
+
+const cells = () => [...document.querySelectorAll('#rep-rows tbody tr')].map(row => row.textContent?.trim())
+function type(selector: string, value: string) {
+  const field = document.querySelector(selector) as HTMLInputElement
+  field.value = value
+  trigger('input', field)
+}
+const click = (selector: string) => trigger('click', document.querySelector(selector) as Element)
+
+test('a row that was sought leads to its record', () => {
+  const item = CO().items.at(-1)
+  expect(cells()[0]).toBe('GOODS')
+  type('#rep-seek', item?.name ?? '')
+  expect(openReport().report.sub).toContain(`Showing 1 of ${CO().items.length + 1} rows`)
+  expect(cells()).toHaveLength(1)
+  click('#rep-rows .link')
+  expect(document.querySelector('dialog')?.textContent).toContain(item?.name)
+})
+
+test('a report that was refused leaves the open one as it is', () => {
+  expect(() => openRep('gone')).toThrow('This report is no longer there')
+  expect([S.view, S.repTab]).toEqual(['rep', 'prices'])
+})
+
+test('a row leads into another report, and back to where it was', () => {
+  S.rep = { to: '2026-01-31' }
+  openRep('tb')
+  report({
+    key: 'ledger_acc',
+    group: 'Accounts',
+    title: 'Ledger statement',
+    description: '',
+    build: (_, { acc }) => ({ title: `Ledger – ${acc}`, cols: texts('Date'), rows: [] }),
+  })
+  render()
+  const name = document.querySelector('#rep-rows .link')?.textContent?.trim()
+  click('#rep-rows .link')
+  expect(document.querySelector('h1')?.textContent).toMatch(/^Ledger – /)
+  click('[data-onclick*="repBack"]')
+  expect(document.querySelector('#rep-rows .link')?.textContent?.trim()).toBe(name)
+  expect(S.rep?.to).toBe('2026-01-31')
+})
