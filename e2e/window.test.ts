@@ -80,6 +80,17 @@ test('Alt alone leads to the menu, which reloads and quits without losing a chan
   for (const keys of ['Control+Alt', 'Alt+Shift']) await page.keyboard.press(keys)
   expect(await inMenu()).toBe(false)
 
+  // In other layouts it comes and goes with the key.
+  await page.evaluate(() => localStorage.setItem('ql-ui', '{"layout":"classic"}'))
+  for (const [key, count] of [
+    ['Alt', 1],
+    ['Escape', 0],
+  ] as const) {
+    await page.keyboard.press(key)
+    expect(await menu.count()).toBe(count)
+  }
+  await page.evaluate(() => localStorage.removeItem('ql-ui'))
+
   await company.selectOption('Bashir')
   await page.keyboard.press('Alt')
   expect(await inMenu()).toBe(true)

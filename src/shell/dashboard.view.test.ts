@@ -124,7 +124,7 @@ test.each<[string, User['perms'], string[]]>([
   render()
   expect(texts('.kpi > :first-child')).toEqual(figures)
   expect(titles().filter(title => /profit|Stock value/.test(title ?? ''))).toEqual([])
-  expect(document.querySelectorAll('#main .btn:not([hidden])')).toHaveLength(0)
+  expect(document.querySelectorAll(':is(.band, .body) .btn:not([hidden])')).toHaveLength(0)
 })
 
 test('an Admin sees what a new company still needs, until he hides it there', async () => {

@@ -46,7 +46,7 @@ function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number, item
   return (
     shown.length > 0 &&
     html`
-      <button role="menuitem" aria-haspopup="menu" popovertarget="menu${at}">${title}</button>
+      <button class="btn quiet" role="menuitem" aria-haspopup="menu" popovertarget="menu${at}">${title}</button>
       <div class="menu" id="menu${at}" role="menu" aria-label="${title}" popover>
         ${shown.map((group, part) => html`${part > 0 && html`<hr>`}${group.map((item, i) => drawItem(item, !part && !i))}`)}
       </div>`
