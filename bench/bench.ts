@@ -14,6 +14,11 @@ import type { Payment } from '../src/core/trade/payments'
 import { binDocument } from '../src/documents/binning'
 import { storeDocument } from '../src/documents/storing'
 import { newSalesperson } from '../src/parties/salespersons'
+import { install as entries } from '../src/reports/books/entries'
+import { install as statements } from '../src/reports/books/statements'
+import { periodOf } from '../src/reports/periods'
+import { buildReport } from '../src/reports/reports'
+import { install as items } from '../src/reports/trade/items'
 import { tradingCompany } from './company'
 
 // How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
@@ -68,6 +73,22 @@ const LINES: Line[] = [
     before: change,
     run: company => [stockQty(company, item(company)), avgCost(company, item(company))],
   },
+  {
+    name: 'Journal of all years, after a change',
+    before: change,
+    run: company => buildReport(company, 'journal', periodOf('all')),
+  },
+  {
+    name: 'Statement of all sales, after a change',
+    before: change,
+    run: company => buildReport(company, 'ledger_acc', { ...periodOf('all'), acc: 'SALES' }),
+  },
+  {
+    name: 'Profit of all items, after a change',
+    before: change,
+    run: company => buildReport(company, 'itemprofit', periodOf('all')),
+  },
+  { name: 'Ratios, after a change', before: change, run: company => buildReport(company, 'ratios') },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
   {
     name: 'Delete a document, and look up another',
@@ -123,6 +144,9 @@ const load = (text: string): Store => {
 }
 const open = (store: Store) => store.cos[store.meta.current] as Company
 
+entries()
+items()
+statements()
 const results: number[][] = []
 for (const size of SIZES) {
   const text = JSON.stringify(storeWith(tradingCompany(size)))

@@ -47,6 +47,9 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as reports from './reports/reports.view'
+import * as favourites from './reports/saved/favourites.view'
+import * as savedReports from './reports/saved/savedreports.view'
+import * as statement from './reports/saved/statement.view'
 import * as godownReports from './reports/stock/godowns'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
@@ -99,6 +102,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
+  ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],

@@ -15,6 +15,8 @@ import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
 import { recordDialog } from '../core/ui/records'
 import { CO, fdate, money } from '../core/ui/state'
+import { repAbout, reportAct } from '../reports/open.view'
+import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer } from './accounts'
 import { editRec, entryEditor } from './entries.view'
@@ -120,7 +122,10 @@ function drawAccount({ id, name, type, number }: CashAccount): Html {
       <div class="in">
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
-          <span class="push">${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}</span>
+          <span class="push">
+            ${hasReport(CO(), 'cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
+            ${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}
+          </span>
         </div>
         ${drawPayments(`A:${id}`)}
       </div>
@@ -138,6 +143,7 @@ export function install() {
       acts: [
         { label: '+ Add account', look: 'pri', on: onClick(dialog.open) },
         { label: 'Transfer money', on: onClick(trfModal) },
+        reportAct('Cash book', 'cash'),
       ],
       html: html`
         ${drawFigures([{ label: 'Total cash & bank', value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }])}

@@ -21,6 +21,7 @@ import { num } from '../core/values'
 import { amountIn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
 import { barChart, short } from '../printing/charts'
+import { onReport, reportAct } from '../reports/open.view'
 import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
 import { go, mayView } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
@@ -154,6 +155,7 @@ export function install() {
         value: money(period().profit),
         note: `${margin()}% margin · after cost of goods`,
         color: period().profit < 0 ? '#dc2626' : '#15803d',
+        on: onReport('pl'),
       }),
     },
     {
@@ -174,7 +176,7 @@ export function install() {
         value: money(receivable(CO())),
         note: `receivable · ${qfmt(CO(), overdueSales(CO(), today()).length)} overdue`,
         color: '#e11d48',
-        on: onClick(go, 'cust'),
+        on: onReport('recv') || onClick(go, 'cust'),
       }),
     },
     {
@@ -185,7 +187,7 @@ export function install() {
         value: money(payable(CO())),
         note: 'payable to suppliers & bills',
         color: '#7c3aed',
-        on: onClick(go, 'supp'),
+        on: onReport('payb') || onClick(go, 'supp'),
       }),
     },
     {
@@ -207,6 +209,7 @@ export function install() {
       cost: true,
       width: 8,
       title: 'Sales, expenses & profit · last 12 months',
+      more: () => reportAct('Profit & loss', 'pl'),
       draw: drawYear,
     },
     { key: 'position', of: 'acc', title: 'Money position', draw: drawPosition },
@@ -216,7 +219,13 @@ export function install() {
       title: () => `Where money went · ${dashRange().lbl.toLowerCase()}`,
       draw: () => drawShares('Expenses'),
     },
-    { key: 'ages', of: 'cust', title: 'Customers owe you · by age', draw: drawAges },
+    {
+      key: 'ages',
+      of: 'cust',
+      title: 'Customers owe you · by age',
+      more: () => reportAct('Aging report', 'aging'),
+      draw: drawAges,
+    },
   )
   addAfter(
     dashCards,

@@ -33,6 +33,8 @@ const editors = new Map<Name, EntryEditor<AnyRecord>>()
 export const entryEditor = <N extends Name>(name: N, editor: EntryEditor<Collections[N]>) =>
   editors.set(name, editor as never)
 
+export const hasEditor = (name: Name) => editors.has(name)
+
 function findEntry(name: Name, id: string) {
   const editor = editors.get(name)
   const entry = editor && byId(recordsOf(CO(), name), id)

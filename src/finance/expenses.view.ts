@@ -26,6 +26,7 @@ import { stPill } from '../core/ui/pills'
 import { CO, F, money, SET } from '../core/ui/state'
 import { num, sumsBy } from '../core/values'
 import { barChart, CAT_COLORS, donut } from '../printing/charts'
+import { reportAct } from '../reports/open.view'
 import { SHORTCUTS } from '../shell/keys.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
@@ -213,6 +214,7 @@ export function install() {
     fill: true,
     acts: [
       { label: '+ Add expense', look: 'pri', keys: 'Alt+E', on: onClick(expModal) },
+      reportAct('Expense report', 'expcat'),
       ...fileActs('expenses', onClick(exportExp)),
     ],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,

@@ -4,6 +4,7 @@ import type { Collections, Company } from '../core/company'
 import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
+import { recordsOf } from '../core/kinds/references'
 import { demandOpen } from '../core/lock'
 import type { CashAccount } from '../core/money/accounts'
 import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
@@ -220,4 +221,11 @@ export function purposeOf(company: Company, { docId, expId, partyId, ptype, from
   const party = byId(company[partyList(ptype ?? 'c')], partyId)
   if (partyId && !docId) return { number: 'On account', kind: fromDoc ?? '', party: party?.name ?? '(deleted)' }
   return { number: '(deleted)', kind: '', party: '' }
+}
+
+/** The record that a payment leads to: what it paid, or else whose money it is. */
+export function purposeRecord(company: Company, { docId, expId, partyId, ptype }: Payment) {
+  const places = [['docs', docId] as const, ['expenses', expId] as const, [partyList(ptype ?? 'c'), partyId] as const]
+  const [of, id] = places.find(([, id]) => id) ?? []
+  return of && id && byId(recordsOf(company, of), id) ? { of, id } : undefined
 }

@@ -7,6 +7,7 @@ import { onClick } from '../core/ui/actions'
 import { linked } from '../core/ui/figures'
 import { CO, F, fdate, money } from '../core/ui/state'
 import { newDoc } from '../documents/editor/draft.view'
+import { onReport } from '../reports/open.view'
 import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
 import { go } from '../shell/menu.view'
 import { bandActs } from '../shell/window.view'
@@ -58,6 +59,7 @@ export function install() {
           html`Batch <b>${batch}</b> of ${item.name} ${exp < today() ? 'expired' : `expires ${fdate(exp)}`}`,
       ),
     place: 'stock',
+    on: () => onReport('batches'),
     priority: 30,
     color: '#e11d48',
   })

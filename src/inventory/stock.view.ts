@@ -13,6 +13,8 @@ import { CO, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { editRec } from '../finance/entries.view'
+import { repAbout, reportAct } from '../reports/open.view'
+import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godowns, shownGodown, whereabouts, whModal } from './godowns.view'
@@ -83,6 +85,13 @@ const onHand = list<StockSummaryRow>({
   actions: [
     { key: 'in', label: '+ In', icon: 'plus', on: onClick(adjModal, ROW, 1) },
     { key: 'out', label: '− Out', icon: 'minus', on: onClick(adjModal, ROW, -1) },
+    {
+      key: 'ledger',
+      label: 'Ledger',
+      icon: 'notebook-text',
+      on: onClick(repAbout, 'ledger', 'item', ROW),
+      when: () => hasReport(CO(), 'ledger'),
+    },
   ],
   empty: 'No stock items. Open an item and tick “Track stock”.',
 })
@@ -168,6 +177,7 @@ export function install() {
       F('wh') && { label: 'Godowns', on: onClick(whModal) },
       F('bom') && { label: 'Assemble kits', on: onClick(bomModal) },
       F('purch') && { label: '+ Purchase bill (stock in)', on: onClick(newDoc, 'PB') },
+      reportAct('Stock report', 'stock'),
     ],
     html: html`${drawSums()}${drawListTabs('stock', stockTabs)}`,
   })

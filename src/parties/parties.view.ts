@@ -14,6 +14,8 @@ import { paySuppModal, receiveModal } from '../finance/allocating.view'
 import { refundParty } from '../finance/refund.view'
 import { refundable } from '../finance/refunds'
 import { exportList, importModal } from '../imports/importing.view'
+import { repAbout } from '../reports/open.view'
+import { hasReport } from '../reports/reports'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
@@ -62,6 +64,13 @@ function listFor(side: Side) {
     summary: (_, all) => html`
       <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
     actions: [
+      {
+        key: 'stmt',
+        label: 'Statement',
+        icon: 'notebook-text',
+        on: selling ? onClick(repAbout, 'stmt', 'party', ROW) : onClick(repAbout, 'sstmt', 'supp', ROW),
+        when: () => hasReport(CO(), selling ? 'stmt' : 'sstmt'),
+      },
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
       {
         key: 'pay',

@@ -1,10 +1,11 @@
-import { action } from '../core/ui/actions'
+import type { Html } from '../core/html'
+import { action, onClick } from '../core/ui/actions'
 import { forgetTyped } from '../core/ui/choose'
 import { CO, S } from '../core/ui/state'
-import { go } from '../shell/menu.view'
-import { filled, idsOf, type ReportFilter } from './filter'
+import { type Act, go } from '../shell/menu.view'
+import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
 import { periodOf, type Range } from './periods'
-import { picksOf, reportKind } from './reports'
+import { hasReport, picksOf, reportKind } from './reports'
 
 interface Place {
   key: string
@@ -17,6 +18,8 @@ declare module '../core/ui/state' {
     repTab?: string
     /** Whether it is shown, and not the menu. */
     repOpen?: boolean
+    /** The tab that is shown while none is open. */
+    repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
     /** What is sought in the open report, and in the menu. */
@@ -59,6 +62,20 @@ export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: 
   S.repBack = []
 })
 
+/** A click on another screen that opens a report; nothing where there is none for the user. */
+export const onReport = (key: string): Html | false => hasReport(CO(), key) && onClick(openRep, key)
+
+/** The same as a button of a screen. */
+export function reportAct(label: string, key: string): Act | false {
+  const on = onReport(key)
+  return on && { label, on }
+}
+
+/** Opens what a report says of one customer, item or account this year. For rows of lists that know only its id. */
+export const repAbout = action('repAbout', { view: 'rep' }, (key: string, pick: ReportPick['key'], id: string) =>
+  openRep(key, { ...periodOf('year'), [pick]: id }),
+)
+
 /** Follows a row into another report, and remembers the way back. */
 export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: Partial<ReportFilter>) => {
   const from = { key: S.repTab ?? '', filter: { ...S.rep } }
@@ -73,8 +90,10 @@ export const repBack = action('repBack', { view: 'rep' }, () => {
   S.repBack = S.repBack?.slice(0, -1)
 })
 
-export const repHome = action('repHome', { view: 'rep' }, () => {
+/** Leaves the open report for a part of the screen: the menu where none is named. */
+export const repHome = action('repHome', { view: 'rep' }, (tab = 'all') => {
   S.repOpen = false
+  S.repHome = tab
 })
 
 /** What is limited otherwise begins at its first row. */

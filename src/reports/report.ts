@@ -1,8 +1,6 @@
 import type { EntrySource } from '../books/entries'
 import type { Right } from '../core/access/roles'
 import type { Name } from '../core/kinds/collections'
-import { partyList } from '../core/trade/doctypes'
-import type { Payment } from '../core/trade/payments'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
 
@@ -71,13 +69,6 @@ export const hint = (text: string): Report => ({ cols: texts('Info'), rows: [{ c
 
 /** The statement of a ledger for the same period. */
 export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
-
-/** What a payment was for: the document or the expense, or else who has the money with us. */
-export function toPaid({ docId, expId, partyId, ptype }: Payment): RowLink | undefined {
-  if (docId) return { of: 'docs', id: docId }
-  if (expId) return { of: 'expenses', id: expId }
-  return partyId ? { of: partyList(ptype ?? 'c'), id: partyId } : undefined
-}
 
 const SOURCES: Record<string, Name> = {
   ...{ doc: 'docs', exp: 'expenses', pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' },

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { freshState } from '../core/sample/sample'
 import { openStore } from '../core/store'
+import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { install } from '../modules'
@@ -58,6 +59,21 @@ test('a row that was sought leads to its record', () => {
 test('a report that was refused leaves the open one as it is', () => {
   expect(() => openRep('gone')).toThrow('This report is no longer there')
   expect([S.view, S.repTab]).toEqual(['rep', 'prices'])
+})
+
+test('an entry leads to what it was made from, and a payment to what it paid', () => {
+  closeAllModals()
+  S.rep = { from: '2000-01-01', acc: 'A:acCash' }
+  openRep('ledger_acc')
+  render()
+  const seen = [/^TI-/, /^EXP-/, /^TRF/].map(ref => {
+    const links = [...document.querySelectorAll('#rep-rows .link')]
+    click(`#${links.find(({ textContent }) => ref.test(textContent ?? ''))?.closest('tr')?.id} .link`)
+    const said = document.querySelector('dialog h2')?.textContent
+    closeAllModals()
+    return said
+  })
+  expect(seen).toEqual([expect.stringContaining('TI-'), 'Expense – details', 'Edit money transfer'])
 })
 
 test('a row leads into another report, and back to where it was', () => {

@@ -1,11 +1,34 @@
 import { plainLetters, seeker } from '../core/find'
 import { type Html, html } from '../core/html'
 import { action, onClick, onInput, VALUE } from '../core/ui/actions'
+import { attempt } from '../core/ui/attempt'
 import { CO, S } from '../core/ui/state'
-import { NAV, REDIRECTS, type ScreenView, VIEWS } from '../shell/menu.view'
-import { repTab } from './open.view'
+import { drawTabs } from '../core/ui/tabs'
+import { mayOpen, NAV, REDIRECTS, type ScreenView, VIEWS } from '../shell/menu.view'
+import { repHome, repTab } from './open.view'
 import { drawPage } from './page.view'
 import { type ReportKind, reportMenu } from './reports'
+
+/** Stand above the groups of the menu: ways to what somebody opens often. */
+export const menuRows: (() => Html | false)[] = []
+
+/** A screen that stands beside the menu, as a part of the Reports screen. */
+interface HomeTab {
+  key: string
+  title: string
+  view: string
+}
+
+const homeTabs: HomeTab[] = []
+
+/** Whatever leads to the screen leads to its tab. */
+export function homeTab(tab: HomeTab) {
+  homeTabs.push(tab)
+  REDIRECTS[tab.view] = () => {
+    repHome(tab.key)
+    return 'rep'
+  }
+}
 
 const repFind = action('repFind', { view: 'rep' }, (text: string) => {
   S.repFind = text
@@ -39,6 +62,7 @@ function drawMenu(): ScreenView {
             html`<button class="chip" ${onClick(repTab, key)}><span class="kind" style="--c: ${color}">${title}</span></button>`,
         )}
       </div>
+      ${menuRows.map(attempt)}
       ${
         groups.length
           ? html`
@@ -56,6 +80,19 @@ function drawMenu(): ScreenView {
   }
 }
 
+function drawHome(): ScreenView {
+  const tabs = homeTabs.filter(({ view }) => mayOpen(view))
+  const open = tabs.find(({ key }) => key === S.repHome)
+  const shown = (open && VIEWS[open.view]?.()) ?? drawMenu()
+  const all = [{ key: 'all', title: 'All reports' }, ...tabs]
+  return {
+    ...shown,
+    title: undefined,
+    sub: undefined,
+    html: html`${drawTabs(all, open?.key ?? 'all', repHome)}${shown.html}`,
+  }
+}
+
 export function install() {
   NAV.push({
     k: 'rep',
@@ -64,7 +101,7 @@ export function install() {
     c: '#0f766e',
     sub: 'Every figure of the company, on screen, paper and in Excel',
   })
-  VIEWS.rep = () => (S.repOpen ? drawPage() : drawMenu())
+  VIEWS.rep = () => (S.repOpen ? drawPage() : drawHome())
   // The menu of the window leads to that of the reports.
   REDIRECTS.rep = () => {
     S.repOpen = false

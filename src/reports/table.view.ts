@@ -1,12 +1,16 @@
 import { type Html, html } from '../core/html'
-import { kindOf } from '../core/kinds/collections'
+import { kindOf, type Name } from '../core/kinds/collections'
+import { byId } from '../core/records'
 import { action, mayClick, onClick, onEnd } from '../core/ui/actions'
 import { type Column, isFigure } from '../core/ui/list/columns'
 import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
+import { recordEditors } from '../core/ui/records'
 import { CO, S } from '../core/ui/state'
 import { preview } from '../documents/output/preview.view'
+import { editRec, hasEditor } from '../finance/entries.view'
+import { purposeRecord } from '../finance/payments'
 import { rxView } from '../shell/records.view'
 import { repInto } from './open.view'
 import type { Cell, Report, ReportColumn, ReportRow, RowLink } from './report'
@@ -25,9 +29,20 @@ function followed(link: RowLink): Html | undefined {
     const { rep, ...filter } = link
     return hasReport(CO(), rep) ? onClick(repInto, rep, filter) : undefined
   }
-  if (link.of !== 'docs' && kindOf(link.of).apart) return
-  const on = link.of === 'docs' ? onClick(preview, link.id) : onClick(rxView, link.of, link.id)
-  return mayClick(on) ? on : undefined
+  const on = opened(link.of, link.id)
+  return on && mayClick(on) ? on : undefined
+}
+
+/** What is no record of its own has a dialog at best, and a payment leads to what it paid. */
+function opened(of: Name, id: string): Html | undefined {
+  if (of === 'docs') return onClick(preview, id)
+  if (!kindOf(of).apart) return onClick(rxView, of, id)
+  const payment = of === 'payments' ? byId(CO().payments, id) : undefined
+  const purpose = payment && purposeRecord(CO(), payment)
+  if (purpose) return opened(purpose.of, purpose.id)
+  const own = recordEditors.get(of)?.open
+  if (own) return onClick(own, id)
+  return hasEditor(of) ? onClick(editRec, of, id) : undefined
 }
 
 /** Columns of a report as those of a list: the kinds have the same looks and need the same room. */

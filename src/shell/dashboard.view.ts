@@ -24,6 +24,8 @@ export interface DashTile extends DashPart {
 
 export interface DashCard extends DashPart {
   title: string | (() => string)
+  /** Stands in its head: where there is more of it. */
+  more?: () => Act | false
   /** Of the twelve columns of the screen; 4 when missing. */
   width?: 8
   /** Nothing where the card isn't needed. */
@@ -37,6 +39,8 @@ export interface DashAlert {
   text: () => Html | false | readonly Html[]
   /** The screen where it is settled. Until that exists, the alert only tells. */
   place: string
+  /** Where a click leads, if that isn't the screen itself: `onClick(…)`. */
+  on?: () => Html | false
   /** Higher ones come first. */
   priority: number
   color: string
@@ -74,26 +78,31 @@ function drawAlerts(): Html | false {
   let places = RECORD_ALERTS
   const shown = dashAlerts
     .toSorted((a, b) => b.priority - a.priority)
-    .flatMap(({ when, text, place, color }) => {
+    .flatMap(({ when, text, place, on, color }) => {
       const told = mayView(place) && when?.() !== false && attempt(text)
       const texts = Array.isArray(told) ? told.slice(0, places) : [told || []].flat()
       if (Array.isArray(told)) places -= texts.length
+      const leads = on?.() || (mayOpen(place) && onClick(go, place))
       return texts.map(text =>
-        mayOpen(place)
-          ? html`<button class="alert" style="--c: ${color}" ${onClick(go, place)}>${text}</button>`
+        leads
+          ? html`<button class="alert" style="--c: ${color}" ${leads}>${text}</button>`
           : html`<span class="alert" style="--c: ${color}">${text}</span>`,
       )
     })
   return shown.length > 0 && html`<div class="alerts">${shown}</div>`
 }
 
-function drawCard({ key, title, width, draw }: DashCard): Html | false | undefined {
+function drawCard({ key, title, more, width, draw }: DashCard): Html | false | undefined {
   const body = attempt(draw)
+  const act = more?.()
   return (
     body &&
     html`
       <section class="card ${width && `w${width}`}" id="dash-${key}">
-        <header><h3>${typeof title === 'function' ? title() : title}</h3></header>
+        <header>
+          <h3>${typeof title === 'function' ? title() : title}</h3>
+          ${act && html`<button class="btn quiet low push" ${act.on}>${act.label}</button>`}
+        </header>
         <div class="in">${body}</div>
       </section>`
   )

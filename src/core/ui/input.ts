@@ -17,7 +17,7 @@ type TextList = 'list'
 export interface Input<Row> {
   key: keyof Row & string
   label: string | (() => string)
-  kind?: 'text' | 'number' | 'money' | 'date' | 'checkbox' | 'password' | 'area' | TextList
+  kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'checkbox' | 'password' | 'area' | TextList
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */

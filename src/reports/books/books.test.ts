@@ -99,6 +99,10 @@ test.each<[string, () => Company]>([
     return [2025, 2026, 2027].reduce((before, year) => agree(company, year, before), { profit: 0, cash: opening }).cash
   }
   const cash = check()
+  // Also on a day on which goods moved.
+  const { date: to } = company.docs.find(({ type, status }) => type === 'PB' && status === 'sent') ?? {}
+  const stock = byLedger(buildReport(company, 'tb', { to }), ([, dr = 0, cr = 0]) => dr - cr).get('STOCK') ?? 0
+  expect(buildReport(company, 'bywh', { to }).foot?.at(-1)).toBeCloseTo(stock, 5)
   const cheque = company.payments.find(payment => payment.docId?.startsWith('d') && payOk(payment))
   if (!cheque) throw new Error('No cheque')
   put(company, 'payments', { ...cheque, status: 'bounced' })
@@ -111,11 +115,11 @@ test('a budget stands beside what the same months brought', () => {
   const months = (amount: number) => Array<number>(12).fill(amount)
   choose(company, { budgets: { 2025: { SALES: months(100), 'X:Rent': months(10), 'X:Fuel': months(0) } } })
   const quarter = { from: '2025-04-10', to: '2025-06-30' }
-  const { rows } = buildReport(company, 'budget', quarter)
   const profit = byLedger(
     buildReport(company, 'pl_acc', { ...quarter, from: '2025-04-01' }),
     ([, amount = 0]) => amount,
   )
+  const { rows } = buildReport(company, 'budget', quarter)
   expect(rows.map(({ cells }) => cells.slice(0, 3))).toEqual([
     ['Sales', 300, profit.get('SALES')],
     ['Rent', 30, profit.get('X:Rent')],

@@ -3,7 +3,7 @@ import type { Company } from '../../core/company'
 import { addDays } from '../../core/dates'
 import { byId } from '../../core/records'
 import { ACCOUNT, type ReportFilter } from '../filter'
-import { amounts, dates, hint, type Report, type ReportRow, texts, toPaid, toSource, totals } from '../report'
+import { amounts, dates, hint, type Report, type ReportRow, texts, toSource, totals } from '../report'
 import { report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
@@ -15,11 +15,6 @@ function told(company: Company, { src, narr, type, amt }: BankLine): string[] {
   return [other ? `${amt < 0 ? 'To' : 'From'} ${other}` : narr, details]
 }
 
-function linkOf({ payments }: Company, { src }: BankLine) {
-  const payment = src?.k === 'pay' && byId(payments, src.id)
-  return payment ? toPaid(payment) : toSource(src)
-}
-
 /** Everything that the books say of an account, so that it ends at the account's balance. */
 function cashBook(company: Company, { account: id, from, to }: ReportFilter): Report {
   const account = byId(company.accounts, id)
@@ -27,10 +22,10 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
   let balance = ledgerBal(company, `A:${account.id}`, addDays(from, -1))
   const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', '', undefined, undefined, balance] }]
   for (const line of bankLines(company, account.id, from, to)) {
-    const { date, ref, amt } = line
+    const { date, ref, src, amt } = line
     balance += amt
     const sides = amt > 0 ? [amt, undefined] : [undefined, -amt]
-    rows.push({ cells: [date, ref, ...told(company, line), ...sides, balance], link: linkOf(company, line) })
+    rows.push({ cells: [date, ref, ...told(company, line), ...sides, balance], link: toSource(src) })
   }
   return {
     title: `${account.name} – Book`,

@@ -4,7 +4,7 @@ import { ledgerInfo } from '../../books/ledgers'
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
-import { amounts, dates, type Report, type ReportRow, texts, toSource, totals } from '../report'
+import { amounts, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
 import { report } from '../reports'
 
 /** What was there before the first record has no day. */
@@ -27,7 +27,9 @@ function ledgerStatement(company: Company, { acc = '', from, to }: ReportFilter)
 }
 
 function entries(company: Company, { from, to }: ReportFilter): Report {
-  const names = new Map([...usedLedgers(company).keys()].map(id => [id, ledgerInfo(company, id).name]))
+  const ledgers = new Map(
+    [...usedLedgers(company).keys()].map(id => [id, { name: ledgerInfo(company, id).name, link: toLedger(id) }]),
+  )
   const rows: ReportRow[] = []
   let [debits, credits] = [0, 0]
   for (const { date, ref, type, narr, lines, src } of journal(company)) {
@@ -37,11 +39,11 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     let isFirst = true
     // Ten years have hundreds of thousands of lines.
     for (const { a, dr, cr } of lines) {
-      const name = names.get(a)
+      const ledger = ledgers.get(a)
       const cells = isFirst
-        ? [dayOf(date), ref, type, name, dr || undefined, cr || undefined, narr]
-        : ['', '', '', `   ${name}`, dr || undefined, cr || undefined, '']
-      rows.push({ cells, link })
+        ? [dayOf(date), ref, type, ledger?.name, dr || undefined, cr || undefined, narr]
+        : ['', '', '', `   ${ledger?.name}`, dr || undefined, cr || undefined, '']
+      rows.push({ cells, link: isFirst ? link : ledger?.link })
       isFirst = false
       debits += dr
       credits += cr

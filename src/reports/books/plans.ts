@@ -17,7 +17,7 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
       return { cells: [name, budget, actual, difference, percent], link: toLedger(id) }
     }),
     chart: {
-      labels: shown.map(({ name }) => name.slice(0, 9)),
+      labels: shown.map(({ name }) => name),
       series: [
         { n: 'Budget', v: shown.map(({ budget }) => budget), c: '#a16207' },
         { n: 'Actual', v: shown.map(({ actual }) => actual), c: '#0f766e' },
@@ -26,11 +26,13 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
   }
 }
 
+const UNTAGGED = '(not tagged)'
+
 function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
   const centres = centreProfits(company, from, to)
   const rows = centres.map(
     ({ name, income, costs }): ReportRow => ({
-      cells: [name || '(not tagged)', income, costs, income - costs],
+      cells: [name || UNTAGGED, income, costs, income - costs],
       link: name ? { rep: 'pl_acc', cc: name } : undefined,
     }),
   )
@@ -40,7 +42,7 @@ function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
     rows,
     foot: totals(rows, [1, 2, 3]),
     chart: {
-      labels: centres.map(({ name }) => (name || '(not tagged)').slice(0, 10)),
+      labels: centres.map(({ name }) => name || UNTAGGED),
       series: [
         { n: 'Income', v: centres.map(({ income }) => income), c: '#15803d' },
         { n: 'Costs', v: centres.map(({ costs }) => costs), c: '#e11d48' },

@@ -9,7 +9,7 @@ import { datedIn } from '../../core/trade/turnover'
 import { inOrder, num } from '../../core/values'
 import { moneyMoved, purposeOf } from '../../finance/payments'
 import type { ReportFilter } from '../filter'
-import { amounts, dates, type Report, type ReportRow, texts, toPaid } from '../report'
+import { amounts, dates, type Report, type ReportRow, texts } from '../report'
 import { report } from '../reports'
 
 /** All that was done on each day. */
@@ -32,7 +32,7 @@ function dayBook(company: Company, filter: ReportFilter): Report {
     const entry = amount > 0 ? 'Payment received' : 'Payment made'
     return {
       cells: [payment.date, number, entry, party, Math.abs(amount)],
-      link: toPaid(payment),
+      link: { of: 'payments', id: payment.id },
     }
   })
   const adjustments = datedIn(company.stockAdj, from, to).map(({ id, date, qty, itemId }): ReportRow => {

@@ -3,7 +3,7 @@ import { accountOf } from '../../core/money/accounts'
 import { inOrder } from '../../core/values'
 import { moneyMoved, purposeOf } from '../../finance/payments'
 import type { ReportFilter } from '../filter'
-import { amounts, dates, type Report, type ReportRow, texts, toPaid, totals } from '../report'
+import { amounts, dates, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 /** Money that came in (1) or went out (-1). */
@@ -12,10 +12,10 @@ function payments(company: Company, filter: ReportFilter, way: 1 | -1): Report {
     .filter(({ amount }) => amount * way > 0)
     .sort((a, b) => inOrder(a.payment.date, b.payment.date))
     .map(({ payment, amount }): ReportRow => {
-      const { date, method, accountId, note } = payment
+      const { id, date, method, accountId, note } = payment
       const { party, number } = purposeOf(company, payment)
       const account = accountOf(company, accountId)?.name
-      return { cells: [date, party, number, method, account, note, amount * way], link: toPaid(payment) }
+      return { cells: [date, party, number, method, account, note, amount * way], link: { of: 'payments', id } }
     })
   return {
     title: way > 0 ? 'Payments Received' : 'Payments Made',

@@ -5,7 +5,7 @@ import { partyList, type Side, typeName } from '../../core/trade/doctypes'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
-import { amounts, dates, hint, type Report, type ReportRow, texts, toPaid, totals } from '../report'
+import { amounts, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 interface StatementLine extends PartyMove {
@@ -47,7 +47,7 @@ function linesOf(company: Company, side: Side, id: string): StatementLine[] {
 const linkOf = ({ doc, expense, payment }: PartyMove): ReportRow['link'] => {
   if (doc) return { of: 'docs', id: doc.id }
   if (expense) return { of: 'expenses', id: expense.id }
-  return payment && toPaid(payment)
+  return payment && { of: 'payments', id: payment.id }
 }
 
 function statement(company: Company, side: Side, id: string | undefined, { from, to }: ReportFilter): Report {

@@ -60,7 +60,8 @@ export function columnWidths<Row>(
 ) {
   const widths = widen(table, placed, badges)
   const need = ({ key }: Column<Row>) => widths[key] ?? 0
-  const padding = (column: Column<Row>) => (column === placed[0] ? 21 : 17)
+  const isAtEdge = (column: Column<Row>) => column === placed[0] || (!buttons && column === placed.at(-1))
+  const padding = (column: Column<Row>) => (isAtEdge(column) ? 21 : 17)
   const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) =>
     `${add(columns.map(column => Math.min(need(column), most))).toFixed(1)}ch + ${add(columns.map(padding))}px`
 

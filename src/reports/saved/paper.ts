@@ -1,0 +1,90 @@
+import type { Company } from '../../core/company'
+import { fdate, today } from '../../core/dates'
+import { type Html, html } from '../../core/html'
+import { plain } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { partyList, typeName } from '../../core/trade/doctypes'
+import { sum } from '../../core/values'
+import { type Statement, type StatementRow, statementRows } from './statement'
+
+export const statementTitle = ({ party }: Statement) => (party === 's' ? 'Supplier Statement' : 'Monthly Statement')
+
+type Column = [label: string, value: (row: StatementRow) => string | number]
+
+/** What a statement says of each document: its date, its number, and amounts. */
+export function statementColumns(company: Company, { party, type, pid, show }: Statement): Column[] {
+  const called = typeName(company, type || (party === 's' ? 'PB' : 'TI'))
+    .split(' ')
+    .at(-1)
+  const name = ({ doc }: StatementRow) =>
+    [[doc.number, show.po && doc.ref].filter(Boolean).join(' - '), !pid && doc.partyName].filter(Boolean).join(' · ')
+  return [
+    ['Date', ({ doc }) => doc.date],
+    [`${called} Number${show.po ? ' - Order No.' : ''}`, name],
+    ...(show.bal
+      ? ([
+          ['Payment received', ({ paid }) => paid],
+          ['Outstanding', ({ total, paid }) => total - paid],
+        ] satisfies Column[])
+      : []),
+    ['Total', ({ total }) => total],
+  ]
+}
+
+/** The table with its last line, which adds up the amounts. */
+export function statementTable(company: Company, statement: Statement) {
+  const columns = statementColumns(company, statement)
+  const rows = statementRows(company, statement).map(row => columns.map(([, value]) => value(row)))
+  const sums = columns.slice(2).map((_, at) => sum(rows, at + 2))
+  return { heads: columns.map(([label]) => label), rows, sums }
+}
+
+function drawSender({ settings }: Company): Html {
+  const { name, address, phone, email, taxId, trnLabel } = settings
+  const lines = [...address.split('\n'), phone && `Tel: ${phone}`, email && `Email: ${email}`]
+  if (taxId) lines.push(`${trnLabel || 'VAT No.'}: ${taxId}`)
+  return html`
+    <header>
+      <h2 dir="auto">${name}</h2>
+      ${lines.map(line => line.trim() && html`<p dir="auto">${line}</p>`)}
+    </header>`
+}
+
+function drawTable(company: Company, statement: Statement): Html {
+  const { heads, rows, sums } = statementTable(company, statement)
+  const drawAmount = (amount: string | number) => html`<td class="n">${plain(company, amount)}</td>`
+  return html`
+    <table>
+      <thead><tr>${heads.map((head, at) => html`<th class="${at > 1 && 'n'}">${head}</th>`)}</tr></thead>
+      <tbody>
+        ${rows.map(
+          ([date, name, ...amounts]) =>
+            html`<tr><td class="whole">${fdate(company, date)}</td><td dir="auto">${name}</td>${amounts.map(drawAmount)}</tr>`,
+        )}
+        ${!rows.length && html`<tr><td colspan="${heads.length}">No documents</td></tr>`}
+      </tbody>
+      <tfoot><tr><td colspan="2">Total (${company.settings.currency})</td>${sums.map(drawAmount)}</tr></tfoot>
+    </table>`
+}
+
+/** A statement as it is printed. */
+export function statementPaper(company: Company, statement: Statement): Html {
+  const { party, type, pid, from, to } = statement
+  const whose = byId(company[partyList(party)], pid)
+  return html`
+    <article class="paper statement">
+      ${drawSender(company)}
+      <h1>${statementTitle(statement)}</h1>
+      <p class="made">(Generated on ${fdate(company, today())} ${new Date().toTimeString().slice(0, 8)})</p>
+      <section>
+        <h3>${party === 's' ? 'Supplier' : 'Customer'}</h3>
+        <p dir="auto">${whose ? [whose.name, whose.address, whose.taxId].filter(Boolean).join('\n') : 'All'}</p>
+      </section>
+      <dl>
+        <dt>For Month</dt><dd>${from === to ? from : `${from} to ${to}`}</dd>
+        <dt>Currency</dt><dd>${company.settings.currency}</dd>
+        <dt>Document Type</dt><dd dir="auto">${type ? typeName(company, type) : 'All'}</dd>
+      </dl>
+      ${drawTable(company, statement)}
+    </article>`
+}

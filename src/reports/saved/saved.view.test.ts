@@ -1,0 +1,100 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
+import { sampleCo } from '../../core/sample/sample'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { printHTML } from '../../core/ui/output/print'
+import { listen, render, trigger } from '../../core/ui/page'
+import { CO, forgetScreen, S } from '../../core/ui/state'
+import { run, said, texts } from '../../core/ui/testing'
+import { install } from '../../modules'
+import { texts as columns } from '../report'
+import { report } from '../reports'
+
+// This needs a real page.
+vi.mock('../../core/ui/output/print', { spy: true })
+
+beforeAll(() => {
+  install()
+  listen()
+  vi.mocked(printHTML).mockResolvedValue('browser')
+})
+
+beforeEach(() => {
+  openStore(storeWith(sampleCo()))
+  forgetScreen([])
+  S.view = 'rep'
+  render()
+})
+afterEach(() => signInAs(''))
+
+const press = async (name: string) => {
+  const button = [...document.querySelectorAll('button:not([hidden])')].findLast(
+    ({ textContent }) => textContent?.trim() === name,
+  )
+  if (!button) throw new Error(`There is no button "${name}"`)
+  trigger('click', button)
+  await new Promise(later => setTimeout(later))
+}
+const fill = (id: string, value: string) => {
+  const field = document.getElementById(id) as HTMLInputElement
+  field.value = value
+  trigger('input', field)
+}
+const signIn = (rep: 'view' | 'edit') => {
+  chooseMeta({ login: true, users: [{ ...newUser('Custom role'), id: 'huda', name: 'Huda', perms: { rep } }] })
+  signInAs('huda')
+  render()
+}
+
+test('a report is saved with what was chosen, and opened and printed so again', async () => {
+  signIn('edit')
+  await run('openRep', 'bycust', { from: '2025-01-01', to: '2025-03-31' })
+  await press('☆ Save this report')
+  fill('answer', 'Spring')
+  await press('Save report')
+  expect(said()).toBe('Saved as “Spring”')
+  await run('openRep', 'bycust', { from: '2026-01-01', to: '2026-12-31' })
+  await run('go', 'ebrep')
+  expect(texts('[aria-selected="true"][role="tab"]')).toEqual(['Saved reports & statements'])
+  expect(texts('#savedReps tbody td').slice(0, 3)).toEqual(['Spring', 'Sales by customer', '01 Jan 2025 – 31 Mar 2025'])
+  expect(CO().savedReps[0]).toMatchObject({ by: 'Huda' })
+
+  await run('ebRepOpen', CO().savedReps[0]?.id)
+  expect(S.rep).toMatchObject({ from: '2025-01-01', to: '2025-03-31' })
+  await run('go', 'ebrep')
+  await run('ebRepPrint', CO().savedReps[0]?.id)
+  // Nobody gave Huda the right to print, and she is told.
+  expect(said()).toMatch('Not allowed for your user: print')
+  signInAs('')
+  chooseMeta({ login: false })
+  await run('ebRepPrint', CO().savedReps[0]?.id)
+  expect(vi.mocked(printHTML).mock.lastCall?.[1]).toBe('Sales by Customer')
+})
+
+test('a statement that was only previewed keeps its choices, and nobody without the right can save it', async () => {
+  signIn('view')
+  await run('ebStmt', '', 's')
+  fill('stmt-from', '2025-02')
+  await expect(press('Save report')).rejects.toThrow('There is no button')
+  await press('Preview')
+  expect(S.view).toBe('ebstmtv')
+  await press('Edit')
+  expect(texts('dialog h2')).toEqual(['Monthly Statement for Supplier'])
+  expect((document.getElementById('stmt-from') as HTMLInputElement).value).toBe('2025-02')
+  expect(CO().savedReps).toEqual([])
+})
+
+test('the list of customers leads to their statements', async () => {
+  report({
+    key: 'stmt',
+    group: 'Receivables',
+    title: 'Account',
+    description: '',
+    build: () => ({ cols: columns('A'), rows: [] }),
+  })
+  await run('go', 'cust')
+  await press('Statement')
+  const { id } = CO().customers.at(-1) ?? {}
+  expect(S).toMatchObject({ view: 'rep', repTab: 'stmt', rep: { party: id } })
+})

@@ -1,0 +1,118 @@
+import { ymd } from '../../core/dates'
+import { html } from '../../core/html'
+import { byId } from '../../core/records'
+import { action, onClick, ROW } from '../../core/ui/actions'
+import { askText, toast } from '../../core/ui/dialogs'
+import { list } from '../../core/ui/list/list'
+import { CO, fdate, S } from '../../core/ui/state'
+import { VIEW_PARENT, VIEWS } from '../../shell/menu.view'
+import { ebDef } from '../../shell/sorting.view'
+import { bandActs } from '../../shell/window.view'
+import { openRep } from '../open.view'
+import { repPrint } from '../output.view'
+import { openReport } from '../page.view'
+import { monthName } from '../periods'
+import { hasReport, reportKind } from '../reports'
+import { homeTab, menuRows } from '../reports.view'
+import { type SavedReport, type SavedStatement, saveReport } from './savedreports'
+import { ebStmt, printStatement, showStatement } from './statement.view'
+
+type Saved = SavedReport | SavedStatement
+
+const repSaveAs = action('repSaveAs', { edit: 'rep' }, async () => {
+  const [company, { kind, filter }] = [CO(), openReport()]
+  const name = await askText('Save this report', 'Name for this report (e.g. VAT Q3 2026)', 'Save report')
+  if (!name) return
+  toast(`Saved as “${saveReport(company, name, kind.key, filter)}”`, 'ok')
+})
+
+/** Opens a report as it was saved, with the figures of today. */
+function open(saved: Saved) {
+  if (saved.kind) return showStatement(saved)
+  const { tab, from, to, cc, hf } = saved
+  openRep(tab, { ...hf, from, to, cc })
+}
+
+const ebRepOpen = action('ebRepOpen', { view: 'rep' }, (id: string) => {
+  const saved = byId(CO().savedReps, id)
+  if (saved) open(saved)
+})
+
+const ebRepPrint = action('ebRepPrint', { right: 'print', view: 'rep' }, async (id: string) => {
+  const saved = byId(CO().savedReps, id)
+  if (!saved) return
+  if (saved.kind) return printStatement(saved)
+  open(saved)
+  await repPrint()
+})
+
+/** Those that the user can open. */
+const shown = () => CO().savedReps.filter(saved => saved.kind || hasReport(CO(), saved.tab))
+
+function typeOf(saved: Saved) {
+  if (!saved.kind) return reportKind(CO(), saved.tab).title
+  return saved.party === 's' ? 'Monthly Statement for Supplier' : 'Monthly Statement'
+}
+
+function datesOf({ kind, from, to }: Saved) {
+  const text = kind ? monthName : fdate
+  return [...new Set([from, to])].map(text).join(' – ')
+}
+
+/** On the clock of this computer. */
+function savedAt({ at }: Saved) {
+  const time = new Date(at)
+  return `${fdate(ymd(time))} ${time.toTimeString().slice(0, 8)}`
+}
+
+const saved = list<Saved>({
+  key: 'savedReps',
+  title: 'Report List',
+  of: 'savedReps',
+  rows: shown,
+  order: () => ebDef('rep', { by: 'date', down: false }),
+  columns: [
+    { key: 'name', label: 'Report Name', value: ({ name }) => name, room: 2 },
+    { key: 'type', label: 'Type', value: typeOf },
+    { key: 'dates', label: 'Dates', kind: 'code', value: ({ from }) => from, text: datesOf },
+    { key: 'by', label: 'Saved by', value: saved => (saved.kind ? '' : saved.by), extra: true },
+    { key: 'date', label: 'Date', kind: 'code', value: ({ at }) => at, text: savedAt, extra: true },
+  ],
+  actions: [
+    { key: 'view', label: 'Open', icon: 'eye', on: onClick(ebRepOpen, ROW) },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(ebStmt, ROW), when: ({ kind }) => kind !== undefined },
+    { key: 'print', label: 'Print', icon: 'printer', on: onClick(ebRepPrint, ROW) },
+  ],
+  open: 'view',
+  empty: 'No saved reports yet. Open a report and save it, or make a monthly statement.',
+})
+
+function drawSaved() {
+  const reports = shown().filter(({ kind }) => !kind)
+  return (
+    reports.length > 0 &&
+    html`
+      <div class="row">
+        <span class="muted">My saved reports</span>
+        ${reports.map(({ id, name }) => html`<button class="chip" dir="auto" ${onClick(ebRepOpen, id)}>${name}</button>`)}
+      </div>`
+  )
+}
+
+export function install() {
+  menuRows.push(drawSaved)
+  bandActs.push({
+    view: 'rep',
+    act: () => S.repOpen === true && { label: '☆ Save this report', on: onClick(repSaveAs) },
+  })
+  VIEW_PARENT.ebrep = 'rep'
+  VIEWS.ebrep = () => ({
+    fill: true,
+    acts: [
+      { label: 'Monthly Statement', look: 'pri', on: onClick(ebStmt, '', 'c') },
+      { label: 'Supplier statement', on: onClick(ebStmt, '', 's') },
+    ],
+    html: saved.draw(),
+  })
+  homeTab({ key: 'saved', title: 'Saved reports & statements', view: 'ebrep' })
+}

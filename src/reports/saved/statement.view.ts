@@ -1,0 +1,162 @@
+import { Refusal } from '../../core/access/access'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { today } from '../../core/dates'
+import { type Html, html } from '../../core/html'
+import { kept } from '../../core/kept'
+import { curDec, moneyRound } from '../../core/money/money'
+import { xlsxBlob } from '../../core/output/sheets'
+import { byId } from '../../core/records'
+import { type Side, typeName } from '../../core/trade/doctypes'
+import { action, onClick } from '../../core/ui/actions'
+import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
+import { type Field, form } from '../../core/ui/form'
+import { paperLooks } from '../../core/ui/output/paper'
+import { htmlToPDF } from '../../core/ui/output/pdf'
+import { preview } from '../../core/ui/output/preview'
+import { printHTML } from '../../core/ui/output/print'
+import { saveFile } from '../../core/ui/output/save'
+import { CO, fdate, S } from '../../core/ui/state'
+import { go, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
+import { statementPaper, statementTable, statementTitle } from './paper'
+import { type SavedStatement, saveStatement } from './savedreports'
+import { typesFor } from './statement'
+import looks from './statement.css?raw'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The monthly statement that is shown. One that was only previewed has no id. */
+    ebStmtR?: SavedStatement
+  }
+}
+
+/** What the dialog asks for: each tick is a field of its own. */
+type Choices = SavedStatement & SavedStatement['show']
+
+const isFor = (side: Side) => (choices: Choices) => choices.party === side
+
+const fields: Field<Choices>[] = [
+  { key: 'name', label: 'Report Name', hint: 'e.g. Al Noor – 2026', width: 'full' },
+  {
+    key: 'type',
+    label: 'Document Type',
+    options: ({ party }) => [['', 'All'], ...typesFor(party).map(type => [type, typeName(CO(), type)] as const)],
+  },
+  { key: 'pid', label: 'Customer', of: ['customers'], hint: '-- Full List --', width: 'wide', when: isFor('c') },
+  { key: 'pid', label: 'Supplier', of: ['suppliers'], hint: '-- Full List --', width: 'wide', when: isFor('s') },
+  { key: 'from', label: 'From month', kind: 'month' },
+  { key: 'to', label: 'To month', kind: 'month' },
+  { key: 'po', label: 'Order no.', kind: 'checkbox', width: 'full' },
+  { key: 'bal', label: 'Payment received & outstanding', kind: 'checkbox', width: 'full' },
+]
+
+const dialog = form<Choices>('stmt', fields)
+
+function newStatement(party: Side): SavedStatement {
+  const month = today().slice(0, 7)
+  const show = { po: true, bal: false }
+  return { id: '', kind: 'ebstmt', name: '', at: '', party, type: '', pid: '', from: month, to: month, show }
+}
+
+function ask(statement: SavedStatement) {
+  dialog.start({ ...statement, ...statement.show })
+  openModal(statement.party === 's' ? 'Monthly Statement for Supplier' : 'Monthly Statement', () => dialog.draw(), {
+    footer: () => html`
+      ${cancelButton()}
+      <button class="btn" ${onClick(ebStmtGo, false)}>Preview</button>
+      <button class="btn pri" title="Ctrl+S" ${onClick(ebStmtGo, true)}>Save report</button>`,
+  })
+}
+
+/** Asks what a saved statement is to say, or a new one of a side. */
+export const ebStmt = action('ebStmt', { view: 'rep' }, (id = '', party: Side = 'c') => {
+  const saved = byId(CO().savedReps, id)
+  ask(saved?.kind ? saved : newStatement(party))
+})
+
+export function showStatement(statement: SavedStatement) {
+  audit(CO(), 'Report shown', statement.name || 'Monthly Statement')
+  S.ebStmtR = statement
+  go('ebstmtv')
+}
+
+const ebStmtGo = action(
+  'ebStmtGo',
+  isSaved => (isSaved ? { edit: 'rep' } : { view: 'rep' }),
+  (isSaved: boolean) => {
+    const { po, bal, ...chosen } = structuredClone(dialog.read())
+    const month = today().slice(0, 7)
+    const given = { ...chosen, from: chosen.from || month, to: chosen.to || month, show: { po, bal } }
+    const statement = isSaved ? saveStatement(CO(), given) : given
+    closeModal(true)
+    showStatement(statement)
+    if (isSaved) toast('Saved in the Report List', 'ok')
+  },
+)
+
+const papers = kept<Html>()
+
+/** The same paper until it would say something else: it tells when it was made. */
+function paperOf(company: Company, statement: SavedStatement) {
+  const { docs, payments, customers, suppliers, settings } = company
+  const from = [statement, docs, payments, customers, suppliers, settings, today()]
+  return papers(from, () => statementPaper(company, statement))
+}
+
+function shown(): SavedStatement {
+  if (!S.ebStmtR) throw new Refusal('This statement is no longer open')
+  return S.ebStmtR
+}
+
+const fileName = ({ name }: SavedStatement, kind: string) =>
+  `${(name || 'Monthly-Statement').replace(/[^\w-]+/g, '-')}_${today()}.${kind}`
+
+export async function printStatement(statement: SavedStatement) {
+  const company = CO()
+  audit(company, 'Report printed', statement.name)
+  await printHTML(paperOf(company, statement), statement.name || 'Monthly Statement', { paper: 'A4' })
+}
+
+const ebStmtPrint = action('ebStmtPrint', { right: 'print', view: 'rep' }, () => printStatement(shown()))
+
+const ebStmtPDF = action('ebStmtPDF', { right: 'print', view: 'rep' }, async () => {
+  const [company, statement] = [CO(), shown()]
+  audit(company, 'Report PDF', statement.name)
+  await htmlToPDF(paperOf(company, statement), fileName(statement, 'pdf'), { paper: 'A4' })
+})
+
+const ebStmtXLS = action('ebStmtXLS', { right: 'export', view: 'rep' }, async () => {
+  const [company, statement] = [CO(), shown()]
+  const { heads, rows, sums } = statementTable(company, statement)
+  const rounded = (cells: readonly (string | number)[]) =>
+    cells.map(cell => (typeof cell === 'number' ? moneyRound(cell, curDec(company)) : cell))
+  const dated = rows.map(([date, ...cells]) => [new Date(`${date}T00:00Z`), ...rounded(cells)])
+  const total = [`Total (${company.settings.currency})`, '', ...rounded(sums)]
+  audit(company, 'Report Excel', statement.name)
+  await saveFile(fileName(statement, 'xlsx'), await xlsxBlob([['Statement', [heads, ...dated, total]]]))
+})
+
+/** What was only previewed keeps its choices. */
+const ebStmtEdit = action('ebStmtEdit', { view: 'rep' }, () => ask(shown()))
+
+function drawStatement(statement: SavedStatement): ScreenView {
+  return {
+    title: statement.name || statementTitle(statement),
+    sub: `Generated ${fdate(today())} – shows today’s data`,
+    acts: [
+      { label: 'Print', look: 'pri', on: onClick(ebStmtPrint), keys: 'Ctrl+P' },
+      { label: 'PDF', on: onClick(ebStmtPDF) },
+      { label: 'Excel', on: onClick(ebStmtXLS) },
+      { label: 'Edit', on: onClick(ebStmtEdit) },
+      { label: 'Report List', on: onClick(go, 'ebrep') },
+    ],
+    html: preview('statement', [paperOf(CO(), statement)], { paper: 'A4' }),
+  }
+}
+
+export function install() {
+  paperLooks.push(looks)
+  VIEW_PARENT.ebstmtv = 'rep'
+  // Of another company, none is open.
+  VIEWS.ebstmtv = () => (S.ebStmtR ? drawStatement(S.ebStmtR) : (VIEWS.rep as () => ScreenView)())
+}
