@@ -185,6 +185,7 @@ const all = list<Payment>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'payments', ROW), when: isMoney },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delPay, ROW) },
   ],
+  open: 'edit',
   empty: 'No payments yet',
 })
 

@@ -120,5 +120,5 @@ test('the user chooses between the account and changes that never got there', as
   button('Use account data')?.click()
   await vi.waitFor(() => expect(openCompany()).toBe('Account'))
   await vi.waitFor(() => expect(localStorage.getItem('quarlo-erp')).toContain('Account'))
-  expect(localStorage.getItem('quarlo-erp-unsent')).toBeNull()
+  await vi.waitFor(() => expect(localStorage.getItem('quarlo-erp-unsent')).toBeNull())
 })

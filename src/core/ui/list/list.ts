@@ -100,7 +100,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
   function open(id: string) {
     const row = rows().find(row => row.id === id)
     const all = row ? offered().filter(({ when }) => !when || when(row)) : []
-    const first = all.find(({ key }) => key === made.open) ?? all[0]
+    const first = made.open ? all.find(({ key }) => key === made.open) : all[0]
     const chosen = [first, all.find(({ key }) => key === 'view')].find(action => action && mayClick(action.on, id))
     return chosen && doClick(chosen.on, id)
   }
