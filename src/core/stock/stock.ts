@@ -295,19 +295,28 @@ function sumOf(quantities: number[]): number {
   return Math.abs(total) < TINY ? 0 : total
 }
 
-/** The batches of an item that are left, the one that expires first in front. */
-export function batchList(company: Company, itemId: string, wh?: string): BatchBalance[] {
-  // Numbered batches come first.
-  const batches: Record<string, BatchBalance> = Object.create(null)
-  for (const { batch, exp, qty, wh: at } of stockMoves(company, itemId)) {
-    if (!batch || (wh && at !== wh)) continue
-    const before = batches[batch]
-    batches[batch] = { batch, exp: exp || (before?.exp ?? ''), qty: (before?.qty ?? 0) + qty }
+/** The batches of an item that are left in each warehouse, and under '' those of all. */
+const batches = derivedFrom(stockSources, (company, itemId): ReadonlyMap<string, readonly BatchBalance[]> => {
+  const places = new Map<string, Record<string, BatchBalance>>()
+  for (const { batch, exp, qty, wh } of stockMoves(company, itemId)) {
+    if (!batch) continue
+    for (const place of ['', wh]) {
+      // Numbered batches come first.
+      const held = places.get(place) ?? Object.create(null)
+      held[batch] = { batch, exp: exp || (held[batch]?.exp ?? ''), qty: (held[batch]?.qty ?? 0) + qty }
+      places.set(place, held)
+    }
   }
   const NEVER = '9999'
-  return Object.values(batches)
-    .filter(({ qty }) => Math.abs(qty) > TINY)
-    .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
-}
+  const left = (held: Record<string, BatchBalance>) =>
+    Object.values(held)
+      .filter(({ qty }) => Math.abs(qty) > TINY)
+      .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
+  return new Map([...places].map(([place, held]) => [place, left(held)]))
+})
+
+/** The batches of an item that are left, the one that expires first in front. */
+export const batchList = (company: Company, itemId: string, wh = ''): readonly BatchBalance[] =>
+  batches(company, itemId).get(wh) ?? []
 
 export const whName = ({ warehouses }: Company, id?: string) => (id ? byId(warehouses, id)?.name || id : '—')
