@@ -257,6 +257,32 @@ export function stockByWarehouse(company: Company, itemId: string, upto?: string
   return byWarehouse(stockMoves(company, itemId).filter(({ date }) => date <= upto))
 }
 
+/** What came of an item and went, day by day. */
+const flows = derivedFrom(stockSources, (company, itemId) => {
+  const days = new Map<string, { date: string; came: number; went: number }>()
+  for (const { date, qty } of stockMoves(company, itemId)) {
+    const day = days.get(date) ?? { date, came: 0, went: 0 }
+    if (qty > 0) day.came += qty
+    else day.went -= qty
+    days.set(date, day)
+  }
+  return [...days.values()]
+})
+
+/** What there was of an item before a period, what came and went in it, and what was left. */
+export function stockFlow(company: Company, itemId: string, { from, to }: { from: string; to: string }) {
+  let [opening, came, went] = [0, 0, 0]
+  for (const day of flows(company, itemId)) {
+    if (day.date > to) break
+    if (day.date < from) opening += day.came - day.went
+    else {
+      came += day.came
+      went += day.went
+    }
+  }
+  return { opening: sumOf([opening]), came, went, closing: sumOf([opening, came, -went]) }
+}
+
 /** What is there of an item: at the end of a day, in a warehouse, or altogether. */
 export function stockQty(company: Company, itemId: string, upto?: string, wh?: string): number {
   const quantities = stockByWarehouse(company, itemId, upto)
@@ -269,19 +295,28 @@ function sumOf(quantities: number[]): number {
   return Math.abs(total) < TINY ? 0 : total
 }
 
-/** The batches of an item that are left, the one that expires first in front. */
-export function batchList(company: Company, itemId: string, wh?: string): BatchBalance[] {
-  // Numbered batches come first.
-  const batches: Record<string, BatchBalance> = Object.create(null)
-  for (const { batch, exp, qty, wh: at } of stockMoves(company, itemId)) {
-    if (!batch || (wh && at !== wh)) continue
-    const before = batches[batch]
-    batches[batch] = { batch, exp: exp || (before?.exp ?? ''), qty: (before?.qty ?? 0) + qty }
+/** The batches of an item that are left in each warehouse, and under '' those of all. */
+const batches = derivedFrom(stockSources, (company, itemId): ReadonlyMap<string, readonly BatchBalance[]> => {
+  const places = new Map<string, Record<string, BatchBalance>>()
+  for (const { batch, exp, qty, wh } of stockMoves(company, itemId)) {
+    if (!batch) continue
+    for (const place of ['', wh]) {
+      // Numbered batches come first.
+      const held = places.get(place) ?? Object.create(null)
+      held[batch] = { batch, exp: exp || (held[batch]?.exp ?? ''), qty: (held[batch]?.qty ?? 0) + qty }
+      places.set(place, held)
+    }
   }
   const NEVER = '9999'
-  return Object.values(batches)
-    .filter(({ qty }) => Math.abs(qty) > TINY)
-    .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
-}
+  const left = (held: Record<string, BatchBalance>) =>
+    Object.values(held)
+      .filter(({ qty }) => Math.abs(qty) > TINY)
+      .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
+  return new Map([...places].map(([place, held]) => [place, left(held)]))
+})
+
+/** The batches of an item that are left, the one that expires first in front. */
+export const batchList = (company: Company, itemId: string, wh = ''): readonly BatchBalance[] =>
+  batches(company, itemId).get(wh) ?? []
 
 export const whName = ({ warehouses }: Company, id?: string) => (id ? byId(warehouses, id)?.name || id : '—')

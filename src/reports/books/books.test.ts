@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { mixedCompany } from '../../../bench/mixed'
 import { OPENING } from '../../books/entries'
+import { journal } from '../../books/journal'
 import { GRP, ledgerInfo } from '../../books/ledgers'
 import type { Company } from '../../core/company'
 import { addMonths } from '../../core/dates'
@@ -103,6 +104,11 @@ test.each<[string, () => Company]>([
   const { date: to } = company.docs.find(({ type, status }) => type === 'PB' && status === 'sent') ?? {}
   const stock = byLedger(buildReport(company, 'tb', { to }), ([, dr = 0, cr = 0]) => dr - cr).get('STOCK') ?? 0
   expect(buildReport(company, 'bywh', { to }).foot?.at(-1)).toBeCloseTo(stock, 5)
+  // Nobody takes longer to pay because the period began long before the company.
+  const first = journal(company).find(({ date }) => date > OPENING)?.date
+  const ratios = (from = '') => buildReport(company, 'ratios', { from, to: '2027-12-31' }).rows
+  expect(ratios('2000-01-01')).toEqual(ratios(first))
+
   const cheque = company.payments.find(payment => payment.docId?.startsWith('d') && payOk(payment))
   if (!cheque) throw new Error('No cheque')
   put(company, 'payments', { ...cheque, status: 'bounced' })

@@ -1,4 +1,5 @@
 import { OPENING } from '../../books/entries'
+import { journal } from '../../books/journal'
 import { GROUPS } from '../../books/ledgers'
 import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
@@ -84,7 +85,9 @@ function ratios(company: Company, { from, to }: ReportFilter): Report {
   const [assets, liabilities] = [section('Current assets'), section('Current liabilities')]
   const sales = profit.tot('sales')
   const costOfSales = profit.tot('direxp') + profit.tot('purch')
-  const days = Math.max(1, daysBetween(from, to) + 1)
+  // Before the first entry, nobody owed anything.
+  const first = journal(company).find(({ date }) => date > OPENING)?.date ?? from
+  const days = Math.max(1, daysBetween(first > from ? first : from, to) + 1)
   const part = (amount: number, whole: number, times = 1) => (whole ? moneyRound((amount / whole) * times) : 0)
   const rows: [name: string, value: number, note: string][] = [
     ['Current ratio (current assets ÷ current liabilities)', part(assets, liabilities), '2.0 or more is comfortable'],
