@@ -1,3 +1,13 @@
+import * as books from './books/accounting/books.view'
+import * as budgets from './books/accounting/budgets.view'
+import * as chart from './books/accounting/chart.view'
+import * as cheques from './books/accounting/cheques.view'
+import * as costCentres from './books/accounting/costcentres.view'
+import * as ledger from './books/accounting/ledger.view'
+import * as ledgers from './books/accounting/ledgers.view'
+import * as lock from './books/accounting/lock.view'
+import * as reconciliation from './books/accounting/reconciliation.view'
+import * as vouchers from './books/accounting/vouchers.view'
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
 import * as docDashboard from './documents/dashboard.view'
@@ -21,6 +31,7 @@ import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
+import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as oldItems from './inventory/classic.view'
@@ -39,18 +50,30 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
+import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
+import * as taxReturn from './reports/books/taxreturn'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as godownReports from './reports/stock/godowns'
+import * as stockReports from './reports/stock/stock'
+import * as ageing from './reports/trade/ageing'
+import * as partyBalances from './reports/trade/balances'
+import * as dayBook from './reports/trade/daybook'
+import * as expenseReports from './reports/trade/expenses'
+import * as itemReports from './reports/trade/items'
+import * as paymentReports from './reports/trade/payments'
+import * as profitReports from './reports/trade/profit'
+import * as purchaseReports from './reports/trade/purchases'
 import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
+import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -87,13 +110,14 @@ const modules: { install(): void }[] = [
   ...[paperLooks, checklist, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
-  ...[payments, expenses, accounts, entries],
+  ...[payments, expenses, accounts, entries, petty],
+  ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, salesReports, ledgerReports],
-  ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
-  ...[chequeReports, auditReports],
+  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
+  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+  ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]
