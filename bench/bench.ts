@@ -18,6 +18,7 @@ import { install as entries } from '../src/reports/books/entries'
 import { install as statements } from '../src/reports/books/statements'
 import { periodOf } from '../src/reports/periods'
 import { buildReport } from '../src/reports/reports'
+import { install as items } from '../src/reports/trade/items'
 import { tradingCompany } from './company'
 
 // How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
@@ -82,6 +83,11 @@ const LINES: Line[] = [
     before: change,
     run: company => buildReport(company, 'ledger_acc', { ...periodOf('all'), acc: 'SALES' }),
   },
+  {
+    name: 'Profit of all items, after a change',
+    before: change,
+    run: company => buildReport(company, 'itemprofit', periodOf('all')),
+  },
   { name: 'Ratios, after a change', before: change, run: company => buildReport(company, 'ratios') },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
   {
@@ -139,6 +145,7 @@ const load = (text: string): Store => {
 const open = (store: Store) => store.cos[store.meta.current] as Company
 
 entries()
+items()
 statements()
 const results: number[][] = []
 for (const size of SIZES) {

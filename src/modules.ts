@@ -39,18 +39,30 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
+import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
+import * as taxReturn from './reports/books/taxreturn'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as godownReports from './reports/stock/godowns'
+import * as stockReports from './reports/stock/stock'
+import * as ageing from './reports/trade/ageing'
+import * as partyBalances from './reports/trade/balances'
+import * as dayBook from './reports/trade/daybook'
+import * as expenseReports from './reports/trade/expenses'
+import * as itemReports from './reports/trade/items'
+import * as paymentReports from './reports/trade/payments'
+import * as profitReports from './reports/trade/profit'
+import * as purchaseReports from './reports/trade/purchases'
 import * as spendingReports from './reports/trade/registers'
 import * as salesReports from './reports/trade/sales'
+import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -91,9 +103,9 @@ const modules: { install(): void }[] = [
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, salesReports, ledgerReports],
-  ...[statementReports, entryReports, cashReports, planReports, spendingReports, godownReports],
-  ...[chequeReports, auditReports],
+  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
+  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+  ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

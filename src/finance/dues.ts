@@ -19,14 +19,20 @@ export const AGES = [
   { upto: Number.POSITIVE_INFINITY, name: 'Over 90 days' },
 ] as const
 
+/** Tells which of `AGES` something belongs to on a day, by when it was due. */
+export function agesOn(day: string) {
+  const since = AGES.map(({ upto }) => (Number.isFinite(upto) ? addDays(day, -upto) : ''))
+  return (due: string) => since.findIndex(first => due >= first)
+}
+
 /** What customers owe for invoices on a day, for each of `AGES`. */
 export const ageing = derivedFrom(
   company => [openDocs(company)],
   (company, day: string): readonly number[] => {
-    const since = AGES.map(({ upto }) => (Number.isFinite(upto) ? addDays(day, -upto) : ''))
+    const ageOf = agesOn(day)
     const sums = AGES.map(() => 0)
     for (const doc of openDocs(company)) {
-      const age = since.findIndex(first => (doc.due || doc.date) >= first)
+      const age = ageOf(doc.due || doc.date)
       if (isSale(doc)) sums[age] = (sums[age] ?? 0) + openAmount(company, doc)
     }
     return sums

@@ -22,12 +22,17 @@ import { makeReceipt } from './receipts'
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
-/** Money that came in and went out in a period. Credit notes that were taken off invoices moved none. */
-export function cashFlow(company: Company, { from, to }: { from: string; to: string }) {
+/** Money that moved in a period: above zero it came in. Credit notes that were taken off invoices moved none. */
+export const moneyMoved = (company: Company, { from, to }: { from: string; to: string }) =>
+  datedIn(company.payments, from, to).flatMap(payment => {
+    const amount = payment.cnApp || !payOk(payment) ? 0 : payDir(company, payment) * payCash(company, payment)
+    return amount ? [{ payment, amount }] : []
+  })
+
+/** What came in and went out altogether. */
+export function cashFlow(company: Company, period: { from: string; to: string }) {
   let [received, paid] = [0, 0]
-  for (const payment of datedIn(company.payments, from, to)) {
-    if (payment.cnApp || !payOk(payment)) continue
-    const amount = payDir(company, payment) * payCash(company, payment)
+  for (const { amount } of moneyMoved(company, period)) {
     if (amount > 0) received += amount
     else paid -= amount
   }

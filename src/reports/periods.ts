@@ -20,6 +20,9 @@ export function periodKey(date: string, grouping: Grouping): string {
 
 export const monthName = (month: string) => `${MONTHS[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`
 
+/** The same where there is little room: "Jan 26". */
+export const shortMonth = (month: string) => `${monthName(month).slice(0, 3)} ${month.slice(2, 4)}`
+
 export function periodLabel(company: Company, key: string, grouping: Grouping): string {
   if (grouping === 'month') return monthName(key)
   if (grouping === 'year') return key
@@ -37,6 +40,19 @@ export function monthsIn({ from, to }: Period): string[] {
     months.push(month)
   }
   return months
+}
+
+type Dated = { readonly date: string }
+
+/** The months of a period that these records belong to, and what is said where there are too many. */
+export function monthsOf(period: Period, records: readonly Dated[]): { months: string[]; note?: string } {
+  const first = records.reduce((first, { date }) => (date >= period.from && date < first ? date : first), period.to)
+  const months = monthsIn({ from: first, to: period.to })
+  const isCut = months.at(-1) !== period.to.slice(0, 7)
+  return {
+    months,
+    note: isCut ? `These are ${MOST_MONTHS} months. Choose a later start to see the others.` : undefined,
+  }
 }
 
 /** The periods that are one click away, in their order. */

@@ -64,6 +64,9 @@ export function totals(rows: readonly ReportRow[], places: readonly number[], at
   return foot
 }
 
+/** What a report says where there is nothing to tell about yet. */
+export const hint = (text: string): Report => ({ cols: texts('Info'), rows: [{ cells: [text] }] })
+
 /** The statement of a ledger for the same period. */
 export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
 

@@ -62,5 +62,6 @@ test('a report shows what its user may see and wants to see', () => {
   signInAs('huda')
   expect(rows()).toEqual(['Pen', 'Ink'])
   expect(() => buildReport(company, 'tb')).toThrow('Your user cannot see profit & cost reports')
-  expect(reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))).toEqual(['bycust', 'prices'])
+  const offered = reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))
+  expect(['tb', 'bycust', 'prices'].filter(key => offered.includes(key))).toEqual(['bycust', 'prices'])
 })

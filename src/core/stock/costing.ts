@@ -1,7 +1,8 @@
 import type { Company } from '../company'
 import { derived, derivedFrom } from '../derived'
 import { allBy, byId } from '../records'
-import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../trade/documents'
+import type { Doc, DocLine } from '../trade/documents'
+import { lineNet } from '../trade/figures'
 import { firstWhere, inOrder, num } from '../values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
@@ -192,7 +193,7 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   }
   for (const stockLine of stockLines(company, id)) {
     const { doc, line, qty: q } = stockLine
-    if (isBilled(doc, q)) events.push({ date: doc.date, o: 0, q, c: billedCost(company, doc, line) / q, docId: doc.id })
+    if (isBilled(doc, q)) events.push({ date: doc.date, o: 0, q, c: lineNet(company, doc, line) / q, docId: doc.id })
     else take(stockLine)
   }
   kitLines(company, id).forEach(take)
@@ -217,19 +218,6 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
 
 /** Whether goods come in at the price on their bill. What a bill takes back leaves at its cost, as returns do. */
 const isBilled = ({ type }: Doc, qty: number) => type === 'PB' && qty > 0
-
-/** What the discount of a bill leaves of each amount. All items on the bill ask for it. */
-const partLeft = derivedFrom(
-  () => [],
-  (company, bill: Doc) => {
-    const { net, sub, ldisc } = docTotals(company, bill)
-    return sub - ldisc > 0 ? net / (sub - ldisc) : 1
-  },
-)
-
-/** The net of a line after all discounts, in the company's currency. */
-const billedCost = (company: Company, bill: Doc, line: DocLine) =>
-  lineCalc(line, bill.taxInc).net * partLeft(company, bill) * rate(company, bill)
 
 /** Hears what one unit cost at an event, and what the stock is worth after it. */
 type Listener = (event: CostEvent, cost: number, value: number) => void

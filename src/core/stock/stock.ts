@@ -257,6 +257,32 @@ export function stockByWarehouse(company: Company, itemId: string, upto?: string
   return byWarehouse(stockMoves(company, itemId).filter(({ date }) => date <= upto))
 }
 
+/** What came of an item and went, day by day. */
+const flows = derivedFrom(stockSources, (company, itemId) => {
+  const days = new Map<string, { date: string; came: number; went: number }>()
+  for (const { date, qty } of stockMoves(company, itemId)) {
+    const day = days.get(date) ?? { date, came: 0, went: 0 }
+    if (qty > 0) day.came += qty
+    else day.went -= qty
+    days.set(date, day)
+  }
+  return [...days.values()]
+})
+
+/** What there was of an item before a period, what came and went in it, and what was left. */
+export function stockFlow(company: Company, itemId: string, { from, to }: { from: string; to: string }) {
+  let [opening, came, went] = [0, 0, 0]
+  for (const day of flows(company, itemId)) {
+    if (day.date > to) break
+    if (day.date < from) opening += day.came - day.went
+    else {
+      came += day.came
+      went += day.went
+    }
+  }
+  return { opening: sumOf([opening]), came, went, closing: sumOf([opening, came, -went]) }
+}
+
 /** What is there of an item: at the end of a day, in a warehouse, or altogether. */
 export function stockQty(company: Company, itemId: string, upto?: string, wh?: string): number {
   const quantities = stockByWarehouse(company, itemId, upto)

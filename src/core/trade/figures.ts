@@ -5,7 +5,7 @@ import { isOwed } from '../money/money'
 import { allBy, byId } from '../records'
 import { inOrder } from '../values'
 import { isPayable, isSale } from './doctypes'
-import { type Doc, docTotals, heldAs, live, rate } from './documents'
+import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, rate } from './documents'
 import { docStatus, type Payment, paidFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
@@ -21,6 +21,19 @@ export const totalsOf = derivedFrom(
 
 /** The total in the company's currency. */
 export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).base
+
+/** What the discount of a document leaves of each of its lines. All who ask for a line need it. */
+const partLeft = derivedFrom(
+  () => [],
+  (company, doc: Doc) => {
+    const { net, sub, ldisc } = docTotals(company, doc)
+    return sub - ldisc > 0 ? net / (sub - ldisc) : 1
+  },
+)
+
+/** The net of a line after all discounts, in the company's currency: those of all lines make up the document's. */
+export const lineNet = (company: Company, doc: Doc, line: DocLine) =>
+  lineCalc(line, doc.taxInc).net * partLeft(company, doc) * rate(company, doc)
 
 /** What was paid for each document, by id, and which are still to be paid. */
 interface Dues {

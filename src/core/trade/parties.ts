@@ -2,14 +2,14 @@ import type { Company } from '../company'
 import { derived, derivedById } from '../derived'
 import { collection, inText, kindOf, stays } from '../kinds/collections'
 import { differences } from '../lists'
-import { allBy, byId } from '../records'
+import { byId } from '../records'
 import { type Figure, num } from '../values'
 import { partyList, type Side, T } from './doctypes'
-import { type Doc, live } from './documents'
-import { expPaid, expTotals, openExpenses } from './expenses'
-import { baseTotalOf, openAmount, openDocs } from './figures'
-import { heldOnAccount, openingUsed } from './onaccount'
-import { payBase, payDir, payFor } from './payments'
+import type { Doc } from './documents'
+import { openExpenses } from './expenses'
+import { openAmount, openDocs } from './figures'
+import { openingUsed } from './onaccount'
+import { otherMoves, type PartyMove, partyMoves } from './partymoves'
 
 /** A customer or a supplier. */
 export interface Party {
@@ -101,11 +101,11 @@ const held = (company: Company, side: Side, id: string, upto?: string) =>
 
 /** What a customer owes, in the company's currency. */
 export const custBalance = (company: Company, id: string, heldUpto?: string) =>
-  owedBy(company, id) - held(company, 'c', id, heldUpto)
+  balanceIn(partyAccount(company, 'c', id)) - held(company, 'c', id, heldUpto)
 
 /** What is owed to a supplier, in the company's currency. */
 export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
-  owedTo(company, id) - held(company, 's', id, heldUpto)
+  balanceIn(partyAccount(company, 's', id)) - held(company, 's', id, heldUpto)
 
 /** What is open between the company and a party, whichever of the two owes it. */
 export const partyBalance = (company: Company, side: Side, id: string) =>
@@ -149,28 +149,37 @@ function* touched(company: Company, before: Company) {
   }
 }
 
-const owedBy = derivedById(touched, (company, id) => {
-  let owed = num(byId(company.customers, id)?.openBal)
-  for (const doc of allBy(company.docs, 'partyId', id)) {
-    const type = T[doc.type]
-    if (type?.party === 'c') owed += posted(company, doc, type.sale) - received(company, doc)
+/** What a party's balance consists of, in the company's currency. */
+export interface PartyAccount {
+  opening: number
+  billed: number
+  /** Credit notes and returns. */
+  returned: number
+  /** Whatever settled some of it, also money on account; less what was paid back. */
+  paid: number
+}
+
+const isReturn = ({ type }: Doc) => T[type]?.sale === -1 || T[type]?.buy === -1
+
+function accountOf(moves: Iterable<PartyMove>, opening = 0): PartyAccount {
+  const account = { opening, billed: 0, returned: 0, paid: 0 }
+  for (const { amount, doc, payment } of moves) {
+    if (payment) account.paid -= amount
+    else if (doc && isReturn(doc)) account.returned -= amount
+    else account.billed += amount
   }
-  return owed - heldOnAccount(company, 'c', id)
-})
+  return account
+}
 
-const owedTo = derivedById(touched, (company, id) => {
-  let owed = num(byId(company.suppliers, id)?.openBal)
-  for (const doc of allBy(company.docs, 'partyId', id)) {
-    const type = T[doc.type]
-    if (type?.party === 's') owed += posted(company, doc, type.buy) + received(company, doc)
-  }
-  for (const expense of allBy(company.expenses, 'supplierId', id))
-    owed += expTotals(company, expense).total - expPaid(company, expense)
-  return owed - heldOnAccount(company, 's', id)
-})
+const accountsOf = (side: Side) =>
+  derivedById(touched, (company, id) =>
+    accountOf(partyMoves(company, side, id), num(byId(company[partyList(side)], id)?.openBal)),
+  )
+const accounts = { c: accountsOf('c'), s: accountsOf('s') }
 
-const posted = (company: Company, doc: Doc, sign: number) => (sign && live(doc) ? sign * baseTotalOf(company, doc) : 0)
+export const partyAccount = (company: Company, side: Side, id: string) => accounts[side](company, id)
 
-/** Money that came in for a document, less what went out. It moved even if the document was cancelled. */
-const received = (company: Company, doc: Doc) =>
-  payFor(company, doc).reduce((total, payment) => total + payDir(company, payment) * payBase(company, payment), 0)
+/** The same of whoever isn't on record. */
+export const otherAccount = (company: Company, side: Side) => accountOf(otherMoves(company, side))
+
+export const balanceIn = ({ opening, billed, returned, paid }: PartyAccount) => opening + billed - returned - paid

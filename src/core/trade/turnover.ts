@@ -7,7 +7,7 @@ import { stockValue } from '../stock/docvalue'
 import { stockSign } from '../stock/stock'
 import { num } from '../values'
 import { type DocType, T } from './doctypes'
-import { type Doc, inTurnover, rate } from './documents'
+import { type Doc, type DocLine, inTurnover, rate } from './documents'
 import { type Expense, expNet } from './expenses'
 import { baseTotalOf, totalsOf } from './figures'
 
@@ -30,22 +30,44 @@ export function salesNet(company: Company, doc: Doc): number {
   return sale ? sale * netOf(company, doc) : 0
 }
 
+/** What a document adds to purchases. */
+export function purchValue(company: Company, doc: Doc): number {
+  const { buy } = typeOf(doc)
+  return buy ? buy * baseTotalOf(company, doc) : 0
+}
+
+/** The same without tax. */
+export function purchNet(company: Company, doc: Doc): number {
+  const { buy } = typeOf(doc)
+  return buy ? buy * netOf(company, doc) : 0
+}
+
+/** The tax on a sale or a purchase, in the company's currency; below zero it was given back. */
+export function taxIn(company: Company, doc: Doc): number {
+  const { sale, buy } = typeOf(doc)
+  return ((sale || buy) ?? 0) * totalsOf(company, doc).tax * rate(company, doc)
+}
+
+/** What the supplier sends straight to the customer is a cost on his bill. A debit note only corrects a price. */
+const sellsGoods = (doc: Doc) => Boolean(typeOf(doc).sale && typeOf(doc).stockInv && !doc.dropShip)
+
+/** What the goods on one line of a document cost. */
+export const lineCogs = (company: Company, doc: Doc, line: DocLine): number =>
+  sellsGoods(doc) ? (typeOf(doc).sale ?? 0) * lineStockCost(company, line, doc) : 0
+
 /**
  * What the goods cost that a document sold; below zero they came back. Where stock moves on deliveries, an invoice takes
  * what its goods cost now.
  */
 export function cogsOf(company: Company, doc: Doc): number {
-  const { sale, stockInv } = typeOf(doc)
-  // What the supplier sends straight to the customer is a cost on his bill. A debit note only corrects a price.
-  if (!sale || !stockInv || doc.dropShip) return 0
+  if (!sellsGoods(doc)) return 0
   if (stockSign(company, doc)) return -stockValue(company, doc.id)
-  return sale * doc.lines.reduce((sum, line) => sum + lineStockCost(company, line, doc), 0)
+  return doc.lines.reduce((sum, line) => sum + lineCogs(company, doc, line), 0)
 }
 
 /** What a purchase cost that didn't go into stock. */
 export function nonStockPurch(company: Company, doc: Doc): number {
-  const { buy } = typeOf(doc)
-  return buy ? buy * netOf(company, doc) - stockValue(company, doc.id) : 0
+  return typeOf(doc).buy ? purchNet(company, doc) - stockValue(company, doc.id) : 0
 }
 
 type Dated = { readonly id: string; readonly date: string }
@@ -63,6 +85,8 @@ export function datedIn<R extends Dated>(records: readonly R[], from: string, to
 export interface Turnover {
   /** What counts in sales: invoices, debit and credit notes. */
   sales: readonly Doc[]
+  /** What counts in purchases: bills and returns. */
+  purchases: readonly Doc[]
   /** With tax. */
   value: number
   net: number
@@ -88,6 +112,7 @@ const periods = derivedFrom(
     const spent = expenses.reduce((total, expense) => total + expNet(company, expense), 0)
     return {
       sales: docs.filter(doc => typeOf(doc).sale),
+      purchases: docs.filter(doc => typeOf(doc).buy),
       value: sum(salesValue),
       net,
       cogs,

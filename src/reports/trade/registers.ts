@@ -2,10 +2,9 @@ import type { Company } from '../../core/company'
 import { addDays, addMonths } from '../../core/dates'
 import { byId } from '../../core/records'
 import { T } from '../../core/trade/doctypes'
-import { inTurnover, rate } from '../../core/trade/documents'
 import { expBalance, expTotals } from '../../core/trade/expenses'
-import { baseTotalOf, openAmount, totalsOf } from '../../core/trade/figures'
-import { datedIn } from '../../core/trade/turnover'
+import { openAmount } from '../../core/trade/figures'
+import { datedIn, purchNet, purchValue, taxIn, turnover } from '../../core/trade/turnover'
 import { groupBy } from '../../core/values'
 import type { ReportFilter } from '../filter'
 import { monthName } from '../periods'
@@ -14,19 +13,18 @@ import { report } from '../reports'
 
 /** Purchases, returns and expenses of a period, in the company's currency. */
 function spendingIn(company: Company, { from, to }: ReportFilter) {
-  const bills = datedIn(company.docs, from, to).flatMap(doc => {
-    const buy = inTurnover(doc) ? (T[doc.type]?.buy ?? 0) : 0
-    if (!buy) return []
+  const bills = turnover(company, { from, to }).purchases.map(doc => {
     const { id = '', name = doc.partyName ?? '' } = byId(company.suppliers, doc.partyId) ?? {}
-    const tax = buy * totalsOf(company, doc).tax * rate(company, doc)
-    const total = buy * baseTotalOf(company, doc)
-    return { date: doc.date, supplier: id, name, tax, total, unpaid: buy * openAmount(company, doc), isBill: buy > 0 }
+    const [net, tax, total] = [purchNet(company, doc), taxIn(company, doc), purchValue(company, doc)]
+    const buy = T[doc.type]?.buy ?? 0
+    const unpaid = buy * openAmount(company, doc)
+    return { date: doc.date, supplier: id, name, net, tax, total, unpaid, isBill: buy > 0 }
   })
   const expenses = datedIn(company.expenses, from, to).map(expense => {
     const { date, supplierId, payee, category } = expense
     const { id = '', name = payee || category } = byId(company.suppliers, supplierId) ?? {}
-    const { tax, total } = expTotals(company, expense)
-    return { date, supplier: id, name, tax, total, unpaid: expBalance(company, expense), isBill: true }
+    const { net, tax, total } = expTotals(company, expense)
+    return { date, supplier: id, name, net, tax, total, unpaid: expBalance(company, expense), isBill: true }
   })
   return [...bills, ...expenses]
 }
@@ -34,11 +32,12 @@ function spendingIn(company: Company, { from, to }: ReportFilter) {
 function byMonth(company: Company, filter: ReportFilter): Report {
   const months = groupBy(spendingIn(company, filter), ({ date }) => date.slice(0, 7))
   const rows = [...months].sort().map(([month, found]): ReportRow => {
+    const net = found.reduce((sum, { net }) => sum + net, 0)
     const tax = found.reduce((sum, { tax }) => sum + tax, 0)
     const total = found.reduce((sum, { total }) => sum + total, 0)
     const first = `${month}-01`
     return {
-      cells: [monthName(month), found.length, total - tax, tax, total],
+      cells: [monthName(month), found.length, net, tax, total],
       link: { rep: 'purch', from: first, to: addDays(addMonths(first, 1), -1) },
     }
   })

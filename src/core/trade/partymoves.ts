@@ -1,0 +1,59 @@
+import type { Company } from '../company'
+import { allBy, byId } from '../records'
+import { num } from '../values'
+import { partyList, type Side, T } from './doctypes'
+import { type Doc, live } from './documents'
+import { type Expense, expTotals, payForExp } from './expenses'
+import { baseTotalOf } from './figures'
+import { onAccount } from './onaccount'
+import { type Payment, payBase, payCash, payDir, payFor, payOk } from './payments'
+
+/** Something that changed what is open between the company and a party. */
+export interface PartyMove {
+  date: string
+  /** In the company's currency. Above zero, whoever is billed owes more. */
+  amount: number
+  doc?: Doc
+  expense?: Expense
+  /** Where money moved, or a credit was used. */
+  payment?: Payment
+}
+
+/** What a document changed, and the money that moved for it, even if it was cancelled since. */
+function* docMoves(company: Company, doc: Doc): Iterable<PartyMove> {
+  const { party, sale, buy } = T[doc.type] ?? { party: 'c', sale: 0, buy: 0 }
+  if ((sale || buy) && live(doc)) yield { date: doc.date, amount: (sale || buy) * baseTotalOf(company, doc), doc }
+  // Money from a customer lowers his debt, and money to a supplier ours.
+  const way = party === 's' ? 1 : -1
+  for (const payment of payFor(company, doc))
+    yield { date: payment.date, amount: way * payDir(company, payment) * payBase(company, payment), doc, payment }
+}
+
+function* expenseMoves(company: Company, expense: Expense): Iterable<PartyMove> {
+  yield { date: expense.date, amount: expTotals(company, expense).total, expense }
+  for (const payment of payForExp(company, expense))
+    yield { date: payment.date, amount: -num(payment.amount), expense, payment }
+}
+
+const isOf = (side: Side) => (doc: Doc) => T[doc.type]?.party === side
+
+/** Everything that a party's balance consists of besides its opening balance. */
+export function* partyMoves(company: Company, side: Side, id: string): Iterable<PartyMove> {
+  const { docs, expenses, payments } = company
+  for (const doc of allBy(docs, 'partyId', id).filter(isOf(side))) yield* docMoves(company, doc)
+  if (side === 's') for (const expense of allBy(expenses, 'supplierId', id)) yield* expenseMoves(company, expense)
+  for (const payment of onAccount(company, side, id))
+    yield { date: payment.date, amount: -num(payment.amount), payment }
+  // What pays out of an opening balance leaves the party's balance as it was.
+  for (const payment of allBy(payments, 'cnApp', id).filter(payOk))
+    yield { date: payment.date, amount: payCash(company, payment), payment }
+}
+
+/** The same of documents and expenses whose party isn't on record: sold over the counter, for one. */
+export function* otherMoves(company: Company, side: Side): Iterable<PartyMove> {
+  const parties = company[partyList(side)]
+  for (const doc of company.docs.filter(isOf(side))) if (!byId(parties, doc.partyId)) yield* docMoves(company, doc)
+  if (side === 's')
+    for (const expense of company.expenses)
+      if (!byId(parties, expense.supplierId)) yield* expenseMoves(company, expense)
+}

@@ -1,0 +1,47 @@
+import type { Company } from '../../core/company'
+import { vatFigures } from '../../tax/taxreturn'
+import type { ReportFilter } from '../filter'
+import { amounts, type Report, type ReportRow, texts } from '../report'
+import { report } from '../reports'
+
+function taxReturn(company: Company, filter: ReportFilter): Report {
+  const { taxLabel, country } = company.settings
+  const tax = taxLabel || 'Tax'
+  const { stdSales, zeroSales, outTax, cnNet, cnTax, rcTax, purNet, purTax, prNet, prTax, expNet, expTax, inTax, net } =
+    vatFigures(company, filter)
+  const row = (box: string, name: string, amount: number | undefined, tax: number, bold?: true): ReportRow => ({
+    cells: [box, name, amount, tax],
+    bold,
+  })
+  return {
+    title: `${tax} Return`,
+    cols: [...texts('Box', 'Description'), ...amounts('Amount (excl. tax)', `${tax} amount`)],
+    rows: [
+      row('1', 'Standard-rated sales', stdSales, outTax),
+      row('2', 'Zero-rated / no-tax sales', zeroSales, 0),
+      row('3', 'Less: credit notes (returns)', -cnNet, -cnTax),
+      // Nothing was sold there: the company owes the tax in place of its suppliers.
+      ...(rcTax ? [row('', `Purchases with reverse-charge ${tax}`, undefined, rcTax)] : []),
+      row('4', `Total sales & output ${tax}`, stdSales + zeroSales - cnNet, outTax - cnTax + rcTax, true),
+      row('5', `Purchases (bills) with ${tax}`, purNet, purTax),
+      row('6', `Expenses with ${tax}`, expNet, expTax),
+      row('7', 'Less: purchase returns', -prNet, -prTax),
+      row('8', `Total recoverable input ${tax}`, purNet + expNet - prNet, inTax, true),
+      row('9', `NET ${tax.toUpperCase()} PAYABLE / (REFUNDABLE)`, undefined, net, true),
+    ],
+    note:
+      country === 'AE'
+        ? 'Laid out like the FTA VAT 201 summary (sales, expenses, net due). Check emirate-wise figures before filing on EmaraTax.'
+        : undefined,
+  }
+}
+
+export function install() {
+  report({
+    key: 'vat',
+    group: 'Accounts',
+    title: 'Tax / VAT return',
+    description: 'VAT 201 boxes for the FTA return',
+    build: taxReturn,
+  })
+}

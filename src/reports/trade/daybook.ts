@@ -1,0 +1,62 @@
+import type { Company } from '../../core/company'
+import { qfmt } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { hasPrices, typeName } from '../../core/trade/doctypes'
+import { live } from '../../core/trade/documents'
+import { expTotals } from '../../core/trade/expenses'
+import { baseTotalOf } from '../../core/trade/figures'
+import { datedIn } from '../../core/trade/turnover'
+import { inOrder, num } from '../../core/values'
+import { moneyMoved, purposeOf } from '../../finance/payments'
+import type { ReportFilter } from '../filter'
+import { amounts, dates, type Report, type ReportRow, texts } from '../report'
+import { report } from '../reports'
+
+/** All that was done on each day. */
+function dayBook(company: Company, filter: ReportFilter): Report {
+  const { from, to } = filter
+  const documents = datedIn(company.docs, from, to)
+    .filter(doc => hasPrices(doc) && live(doc))
+    .map((doc): ReportRow => {
+      const { id, date, number, type, partyName } = doc
+      const cells = [date, number, typeName(company, type), partyName, baseTotalOf(company, doc)]
+      return { cells, link: { of: 'docs', id } }
+    })
+  const expenses = datedIn(company.expenses, from, to).map((expense): ReportRow => {
+    const { id, date, number, category, payee } = expense
+    const cells = [date, number, `Expense · ${category}`, payee, expTotals(company, expense).total]
+    return { cells, link: { of: 'expenses', id } }
+  })
+  const payments = moneyMoved(company, filter).map(({ payment, amount }): ReportRow => {
+    const { number, party } = purposeOf(company, payment)
+    const entry = amount > 0 ? 'Payment received' : 'Payment made'
+    return {
+      cells: [payment.date, number, entry, party, Math.abs(amount)],
+      link: { of: 'payments', id: payment.id },
+    }
+  })
+  const adjustments = datedIn(company.stockAdj, from, to).map(({ id, date, qty, itemId }): ReportRow => {
+    const entry = `Stock adjustment (${num(qty) > 0 ? '+' : ''}${qfmt(company, qty)})`
+    return {
+      cells: [date, 'ADJ', entry, byId(company.items, itemId)?.name, undefined],
+      link: { of: 'stockAdj', id },
+    }
+  })
+  return {
+    title: 'Day Book',
+    cols: [...dates('Date'), ...texts('Ref', 'Entry', 'Party / item'), ...amounts('Amount')],
+    rows: [...documents, ...expenses, ...payments, ...adjustments].sort((a, b) =>
+      inOrder(String(a.cells[0]), String(b.cells[0])),
+    ),
+  }
+}
+
+export function install() {
+  report({
+    key: 'day',
+    group: 'Accounts',
+    title: 'Day book (documents)',
+    description: 'Documents, expenses, payments and stock, day by day',
+    build: dayBook,
+  })
+}

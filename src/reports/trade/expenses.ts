@@ -1,0 +1,83 @@
+import type { Company } from '../../core/company'
+import { type Expense, expNet, expStatus, expTotals } from '../../core/trade/expenses'
+import { datedIn } from '../../core/trade/turnover'
+import { groupBy, inOrder } from '../../core/values'
+import { CAT_COLORS } from '../../printing/charts'
+import type { ReportFilter } from '../filter'
+import { monthsOf, shortMonth } from '../periods'
+import { amounts, dates, type Report, type ReportRow, states, texts, totals } from '../report'
+import { report } from '../reports'
+
+function byCategory(company: Company, filter: ReportFilter): Report {
+  const expenses = datedIn(company.expenses, filter.from, filter.to)
+  const { months, note } = monthsOf(filter, expenses)
+  const shown = expenses.filter(({ date }) => months.includes(date.slice(0, 7)))
+  const categories = groupBy(shown, ({ category }: Expense) => category || 'Other')
+  const rows = [...categories]
+    .map(([category, expenses]) => {
+      const sums = months.map(() => 0)
+      for (const expense of expenses) {
+        const at = months.indexOf(expense.date.slice(0, 7))
+        sums[at] = (sums[at] ?? 0) + expNet(company, expense)
+      }
+      return { cells: [category, ...sums, sums.reduce((total, sum) => total + sum, 0)] }
+    })
+    .sort((a, b) => Number(b.cells.at(-1)) - Number(a.cells.at(-1)))
+  return {
+    title: 'Expenses by Category (excl. tax)',
+    cols: [...texts('Category'), ...amounts(...months.map(shortMonth), 'Total')],
+    rows,
+    foot: totals(
+      rows,
+      [...months, ''].map((_, at) => at + 1),
+    ),
+    donut: rows.map(({ cells }, at) => ({
+      n: String(cells[0]),
+      v: Number(cells.at(-1)),
+      c: CAT_COLORS[at % CAT_COLORS.length] as string,
+    })),
+    note,
+  }
+}
+
+function register(company: Company, { from, to }: ReportFilter): Report {
+  const rows = datedIn(company.expenses, from, to)
+    .sort((a, b) => inOrder(a.date, b.date))
+    .map((expense): ReportRow => {
+      const { id, date, number, payee, category, lines } = expense
+      const { net, tax, total } = expTotals(company, expense)
+      const bought = lines.flatMap(({ desc }) => desc || []).join(', ')
+      return {
+        cells: [date, number, payee, category, bought, net, tax, total, expStatus(company, expense)],
+        link: { of: 'expenses', id },
+      }
+    })
+  return {
+    title: 'Expense Register',
+    cols: [
+      ...dates('Date'),
+      ...texts('No.', 'Paid to', 'Category', 'What was bought'),
+      ...amounts('Net', 'Tax', 'Total'),
+      ...states('Status'),
+    ],
+    rows,
+    foot: totals(rows, [5, 6, 7], 4),
+  }
+}
+
+export function install() {
+  report({
+    key: 'expcat',
+    group: 'Expenses',
+    title: 'Expenses by category',
+    description: 'What the money was spent on, month by month',
+    build: byCategory,
+  })
+  report({
+    key: 'explist',
+    group: 'Expenses',
+    title: 'Expense register',
+    description: 'Every expense with its tax and state',
+    build: register,
+  })
+}

@@ -1,0 +1,137 @@
+import { balances } from '../../books/balances'
+import type { Company } from '../../core/company'
+import { addDays, addMonths, fdate } from '../../core/dates'
+import { adjustedValue } from '../../core/stock/costing'
+import { kindOfEntry } from '../../core/stock/stock'
+import { expNet } from '../../core/trade/expenses'
+import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
+import { groupBy, num } from '../../core/values'
+import type { ReportFilter } from '../filter'
+import { monthsOf, type Period, shortMonth } from '../periods'
+import { amounts, type Report, type ReportRow, texts } from '../report'
+import { report } from '../reports'
+
+const add = (one: readonly number[], other: readonly number[]) => one.map((amount, at) => amount + (other[at] ?? 0))
+const minus = (amounts: readonly number[]) => amounts.map(amount => -amount)
+
+/** The part of a month that lies in a period. */
+function within({ from, to }: Period, month: string): Period {
+  const [first, last] = [`${month}-01`, addDays(addMonths(`${month}-01`, 1), -1)]
+  return { from: first < from ? from : first, to: last > to ? to : last }
+}
+
+/** What was written off. Goods that moved elsewhere, or into others, were not. */
+const writtenOff = (company: Company, { from, to }: Period) =>
+  datedIn(company.stockAdj, from, to)
+    .filter(entry => num(entry.qty) < 0 && !kindOfEntry(entry).value)
+    .reduce((sum, entry) => sum - adjustedValue(company, entry), 0)
+
+function profit(company: Company, filter: ReportFilter): Report {
+  const { months, note } = monthsOf(filter, [...company.docs, ...company.expenses, ...company.stockAdj])
+  const periods = months.map(month => within(filter, month))
+  const figures = periods.map(period => turnover(company, period))
+  const returns = figures.map(({ sales }) => sales.reduce((sum, doc) => sum + Math.max(-salesNet(company, doc), 0), 0))
+  const net = figures.map(({ net }) => net)
+  const cogs = figures.map(({ cogs }) => cogs)
+  const gross = add(net, minus(cogs))
+  const categories = new Map<string, number[]>()
+  for (const [at, { expenses }] of figures.entries())
+    for (const [category, spent] of groupBy(expenses, ({ category }) => category || 'Other')) {
+      const sums = categories.get(category) ?? months.map(() => 0)
+      sums[at] = spent.reduce((sum, expense) => sum + expNet(company, expense), 0)
+      categories.set(category, sums)
+    }
+  const nonStock = figures.map(({ nonStock }) => nonStock)
+  const losses = periods.map(period => writtenOff(company, period))
+  const spent = [...categories.values(), nonStock, losses].reduce(add)
+  const left = add(gross, minus(spent))
+
+  const row = (name: string, amounts: readonly number[], bold?: true): ReportRow => ({
+    cells: [name, ...amounts, amounts.reduce((sum, amount) => sum + amount, 0)],
+    bold,
+  })
+  return {
+    title: 'Profit & Loss',
+    cols: [...texts('Account'), ...amounts(...months.map(shortMonth), 'Total')],
+    rows: [
+      row('Sales (excl. tax)', add(net, returns)),
+      row('Less: sales returns', minus(returns)),
+      row('Net revenue', net, true),
+      row('Cost of goods sold', minus(cogs)),
+      row('Gross profit', gross, true),
+      { cells: ['— Expenses —'] },
+      ...[...categories].sort(([a], [b]) => a.localeCompare(b)).map(([name, sums]) => row(`  ${name}`, minus(sums))),
+      row('  Non-stock purchases', minus(nonStock)),
+      row('  Stock write-offs', minus(losses)),
+      row('Total expenses', minus(spent), true),
+      row('NET PROFIT / (LOSS)', left, true),
+    ],
+    chart: {
+      labels: months.map(month => shortMonth(month).slice(0, 3)),
+      series: [
+        { n: 'Revenue', c: '#c2410c', v: net },
+        { n: 'Costs & expenses', c: '#e11d48', v: add(spent, cogs) },
+        { n: 'Net profit', c: '#15803d', v: left, line: true },
+      ],
+    },
+    note,
+  }
+}
+
+/** What the company owns and owes on a day, in a few words. The ledgers know it for every day. */
+function position(company: Company, { to }: ReportFilter): Report {
+  const ledgers = balances(company, undefined, to)
+  const balance = (...ids: string[]) => ids.reduce((sum, id) => sum + (ledgers.get(id) ?? 0), 0)
+  /** What some ledgers hold on one side. */
+  const owed = (way: 1 | -1, ...prefixes: string[]) =>
+    [...ledgers].reduce(
+      (sum, [id, amount]) => (prefixes.some(prefix => id.startsWith(prefix)) ? sum + Math.max(way * amount, 0) : sum),
+      0,
+    )
+  const assets: [string, number][] = [
+    ...company.accounts.map(({ id, name }): [string, number] => [name, balance(`A:${id}`)]),
+    ['Customers owe you (receivable)', owed(1, 'C:', 'CASH_CUST')],
+    ['Stock value (at average cost)', balance('STOCK')],
+  ]
+  const debts: [string, number][] = [
+    ['You owe suppliers (payable)', owed(-1, 'S:')],
+    ['Unpaid expenses', -balance('AP_EXP')],
+    ['Tax payable (output − input)', -balance('VAT_OUT', 'VAT_IN', 'TAX_OTH')],
+  ]
+  const sum = (rows: [string, number][]) => rows.reduce((total, [, amount]) => total + amount, 0)
+  const list = (rows: [string, number][]) => rows.map(([name, amount]): ReportRow => ({ cells: [`  ${name}`, amount] }))
+  return {
+    title: `Financial Position as of ${fdate(company, to)}`,
+    cols: [...texts('Item'), ...amounts('Amount')],
+    rows: [
+      { cells: ['ASSETS'], bold: true },
+      ...list(assets),
+      { cells: ['Total assets', sum(assets)], bold: true },
+      { cells: ['LIABILITIES'], bold: true },
+      ...list(debts),
+      { cells: ['Total liabilities', sum(debts)], bold: true },
+      { cells: ['NET WORTH (assets − liabilities)', sum(assets) - sum(debts)], bold: true },
+    ],
+    note: 'Simple position from this app’s records. Ask your accountant for a full balance sheet.',
+  }
+}
+
+export function install() {
+  report({
+    key: 'pl',
+    group: 'Accounts',
+    title: 'Profit & loss (monthly)',
+    description: 'Income, cost of goods, expenses and profit by month',
+    right: 'cost',
+    build: profit,
+  })
+  report({
+    key: 'fin',
+    group: 'Accounts',
+    title: 'Financial position (quick)',
+    description: 'What you own and owe today',
+    right: 'cost',
+    asOf: true,
+    build: position,
+  })
+}

@@ -1,0 +1,100 @@
+import type { Company } from '../../core/company'
+import { isOwed } from '../../core/money/money'
+import { byId } from '../../core/records'
+import { partyList, type Side, typeName } from '../../core/trade/doctypes'
+import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
+import { groupBy, inOrder, num } from '../../core/values'
+import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
+import { amounts, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
+import { report } from '../reports'
+
+interface StatementLine extends PartyMove {
+  number: string
+  text: string
+}
+
+/** What a party reads of a move. */
+function lineFor(company: Company, side: Side, move: PartyMove): StatementLine {
+  const { amount, doc, expense, payment } = move
+  const number = doc?.number ?? expense?.number ?? 'On account'
+  const settles = amount < 0
+  const [paid, back] = side === 'c' ? ['Payment received', 'Refund paid'] : ['Payment made', 'Refund received']
+  const what = payment ? (settles ? paid : back) : doc ? typeName(company, doc.type) : 'Expense'
+  const more = payment ? payment.method : expense?.category
+  return { ...move, number, text: more ? `${what} · ${more}` : what }
+}
+
+/**
+ * The statement of a party in its order. A credit that was taken off an invoice changes nothing but what the two were
+ * worth in another currency.
+ */
+function linesOf(company: Company, side: Side, id: string): StatementLine[] {
+  const moves = [...partyMoves(company, side, id)]
+  const credits = groupBy(
+    moves.filter(({ payment }) => payment?.cnApp),
+    ({ date }) => date,
+  )
+  const differences = [...credits]
+    .map(([date, moves]) => ({ date, amount: moves.reduce((sum, { amount }) => sum + amount, 0) }))
+    .filter(({ amount }) => Math.abs(amount) > 1e-6)
+    .map(move => ({ ...move, number: '', text: 'Exchange difference of credits' }))
+  return [
+    ...moves.filter(({ payment }) => !payment?.cnApp).map(move => lineFor(company, side, move)),
+    ...differences,
+  ].sort((a, b) => inOrder(a.date, b.date))
+}
+
+const linkOf = ({ doc, expense, payment }: PartyMove): ReportRow['link'] => {
+  if (doc) return { of: 'docs', id: doc.id }
+  if (expense) return { of: 'expenses', id: expense.id }
+  return payment && { of: 'payments', id: payment.id }
+}
+
+function statement(company: Company, side: Side, id: string | undefined, { from, to }: ReportFilter): Report {
+  const party = byId(company[partyList(side)], id)
+  const isCustomer = side === 'c'
+  if (!party) return hint(`Add a ${isCustomer ? 'customer' : 'supplier'} first`)
+  const lines = linesOf(company, side, party.id)
+  let balance = num(party.openBal)
+  for (const { date, amount } of lines) if (date < from) balance += amount
+  const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', undefined, undefined, balance] }]
+  for (const line of lines) {
+    const { date, number, text, amount } = line
+    if (date < from || date > to) continue
+    balance += amount
+    const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
+    rows.push({ cells: [date, number, text, ...sides, balance], link: linkOf(line) })
+  }
+  const owes = isCustomer ? 'Customer owes' : 'You owe'
+  const { trnLabel } = company.settings
+  return {
+    title: `${isCustomer ? 'Customer' : 'Supplier'} Statement – ${party.name}`,
+    sub: [party.address, party.taxId && `${trnLabel || 'TRN'}: ${party.taxId}`].filter(Boolean).join('\n'),
+    cols: [
+      ...dates('Date'),
+      ...texts('Document', 'Description'),
+      ...amounts(...(isCustomer ? ['Debit', 'Credit'] : ['Billed', 'Paid']), 'Balance'),
+    ],
+    rows,
+    foot: [...totals(rows, [3, 4], 2, isOwed(company, -balance) ? 'In credit' : owes), balance],
+  }
+}
+
+export function install() {
+  report({
+    key: 'stmt',
+    group: 'Receivables',
+    title: 'Customer statement',
+    description: 'Statement to send a customer',
+    picks: [CUSTOMER],
+    build: (company, filter) => statement(company, 'c', filter.party, filter),
+  })
+  report({
+    key: 'sstmt',
+    group: 'Purchases & payables',
+    title: 'Supplier statement',
+    description: 'What a supplier billed and what was paid',
+    picks: [SUPPLIER],
+    build: (company, filter) => statement(company, 's', filter.supp, filter),
+  })
+}
