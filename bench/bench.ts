@@ -15,10 +15,9 @@ import { binDocument } from '../src/documents/binning'
 import { storeDocument } from '../src/documents/storing'
 import { newSalesperson } from '../src/parties/salespersons'
 import { install as entries } from '../src/reports/books/entries'
-import { install as statements } from '../src/reports/books/statements'
 import { periodOf } from '../src/reports/periods'
 import { buildReport } from '../src/reports/reports'
-import { install as items } from '../src/reports/trade/items'
+import { install as items, install as items } from '../src/reports/trade/items'
 import { tradingCompany } from './company'
 
 // How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
@@ -88,7 +87,11 @@ const LINES: Line[] = [
     before: change,
     run: company => buildReport(company, 'itemprofit', periodOf('all')),
   },
-  { name: 'Ratios, after a change', before: change, run: company => buildReport(company, 'ratios') },
+  {
+    name: 'Profit by item of all years, after a change',
+    before: change,
+    run: company => buildReport(company, 'itemprofit', periodOf('all')),
+  },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
   {
     name: 'Delete a document, and look up another',
