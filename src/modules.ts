@@ -1,3 +1,13 @@
+import * as books from './books/accounting/books.view'
+import * as budgets from './books/accounting/budgets.view'
+import * as chart from './books/accounting/chart.view'
+import * as cheques from './books/accounting/cheques.view'
+import * as costCentres from './books/accounting/costcentres.view'
+import * as ledger from './books/accounting/ledger.view'
+import * as ledgers from './books/accounting/ledgers.view'
+import * as lock from './books/accounting/lock.view'
+import * as reconciliation from './books/accounting/reconciliation.view'
+import * as vouchers from './books/accounting/vouchers.view'
 import { runEach } from './core/lists'
 import * as copying from './documents/copying.view'
 import * as docDashboard from './documents/dashboard.view'
@@ -21,6 +31,7 @@ import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
 import * as expenses from './finance/expenses.view'
 import * as payments from './finance/payments.view'
+import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as oldItems from './inventory/classic.view'
@@ -99,7 +110,8 @@ const modules: { install(): void }[] = [
   ...[paperLooks, checklist, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
-  ...[payments, expenses, accounts, entries],
+  ...[payments, expenses, accounts, entries, petty],
+  ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],

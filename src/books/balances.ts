@@ -11,7 +11,9 @@ import { journal, usedLedgers } from './journal'
 /** The balances of all ledgers that entries of a period touch, or of those with a cost centre. */
 export function balances(company: Company, from?: string, to?: string, cc?: string): Map<string, number> {
   const found = new Map<string, number>()
-  if (!from && !to && !cc) {
+  // Up to today, that is usually all there is.
+  const isAll = !to || (journal(company).at(-1)?.date ?? '') <= to
+  if (!from && !cc && isAll) {
     for (const [id, { balance }] of usedLedgers(company)) found.set(id, balance)
     return found
   }
@@ -90,8 +92,11 @@ export const bankLines = (company: Company, accountId: string, from: string, to:
 
 const MARKED: Record<string, Name> = { pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' }
 
+/** The list of such records. */
+export const markedIn = (src: EntrySource | undefined): Name | undefined => MARKED[src?.k ?? '']
+
 /** The record behind an entry that moved money: it remembers when the bank did so. */
 export function srcRec(company: Company, src: EntrySource | undefined): AnyRecord | undefined {
-  const name = MARKED[src?.k ?? '']
+  const name = markedIn(src)
   return name && byId(recordsOf(company, name), src?.id)
 }

@@ -147,7 +147,7 @@ test('the trial balance of the sample company, from sums of its records', () => 
     for (const ledger in amounts) expected.set(ledger, (expected.get(ledger) ?? 0) + num(amounts[ledger]))
   }
   for (const { id, opening } of accounts) add({ [`A:${id}`]: opening })
-  for (const { id, opening } of ledgers) add({ [id]: opening })
+  for (const { id, opening } of ledgers) add({ [id]: num(opening) })
   for (const { id, openBal } of customers) add({ [`C:${id}`]: num(openBal) })
   for (const { id, openBal } of suppliers) add({ [`S:${id}`]: -num(openBal) })
   for (const { track, openQty, cost } of items) if (track) add({ STOCK: num(openQty) * num(cost) })
@@ -177,7 +177,7 @@ test('the trial balance of the sample company, from sums of its records', () => 
   }
   for (const { from, to, amount } of transfers) add({ [`A:${from}`]: -num(amount), [`A:${to}`]: num(amount) })
   for (const { empId, accountId, amount } of empTx) add({ [`E:${empId}`]: amount, [`A:${accountId}`]: -amount })
-  for (const { lines } of vouchers) for (const { acc, dr, cr } of lines) add({ [acc]: dr - cr })
+  for (const { lines } of vouchers) for (const { acc, dr, cr } of lines) add({ [acc]: num(dr) - num(cr) })
 
   // What came into stock and isn't there any more was sold, but for what was lost.
   const lost = ledgerBal(company, 'STOCK_ADJ')

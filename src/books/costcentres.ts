@@ -1,5 +1,7 @@
+import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
 import { derived } from '../core/derived'
+import { choose } from '../core/records'
 import { journal, usedLedgers } from './journal'
 import { GRP, ledgerInfo } from './ledgers'
 
@@ -38,4 +40,10 @@ export function centreProfits(company: Company, from: string, to: string): Centr
     }
   }
   return [...profits.values()]
+}
+
+/** The accountant's own list, also where he may not change the settings. */
+export function setCostCentres(company: Company, costCentres: string[]) {
+  demand({ edit: 'books' })
+  choose(company, { costCentres })
 }

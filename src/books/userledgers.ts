@@ -1,7 +1,7 @@
-import { Refusal } from '../core/access/access'
+import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { stays } from '../core/kinds/collections'
+import { stays, writing } from '../core/kinds/collections'
 import type { UserLedger } from '../core/money/ledgers'
 import { byId, put, whole } from '../core/records'
 import { gid, num } from '../core/values'
@@ -9,6 +9,7 @@ import { entriesOf } from './balances'
 
 /** Stores a ledger of the company's own, as a new one when it has no id yet. */
 export function storeLedger(company: Company, draft: Omit<UserLedger, 'id'> & { id?: string }): UserLedger {
+  demand(writing('ledgers'))
   const name = draft.name.trim()
   if (!name) throw new Refusal('Name the ledger')
   const ledger = { ...byId(company.ledgers, draft.id), ...draft, id: draft.id ?? `L:${gid()}`, name }

@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { binRecord } from '../core/kinds/recordbin'
 import type { UserLedger, Voucher } from '../core/money/ledgers'
 import { put } from '../core/records'
-import { openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, storeWith } from '../core/store'
 import { nextNumber } from '../core/trade/numbering'
 import { ledgerBal } from './balances'
 import { storeLedger } from './userledgers'
-import { deleteVoucher, storeVoucher } from './vouchers'
+import { storeVoucher } from './vouchers'
 
 function open(parts: Parameters<typeof newCompany>[0] = {}) {
   const company = newCompany(parts)
@@ -44,7 +46,7 @@ test('a voucher is stored when it balances, and moves its numbers on', () => {
   expect(nextNumber(company, 'JV', '2026-05-10')).toBe('JV-2026-0041')
   storeVoucher(company, { ...stored, narr: 'Changed' })
   expect(company.vouchers).toEqual([{ ...stored, narr: 'Changed' }])
-  deleteVoucher(company, stored.id)
+  binRecord(company, 'vouchers', stored.id)
   expect([company.vouchers.length, company.binRec[0]?.label]).toEqual([0, 'JV-2026-0040'])
   expect(company.audit.map(({ action }) => action)).toEqual(['Voucher saved', 'Voucher saved', 'Voucher deleted'])
 })
@@ -63,7 +65,7 @@ test.each([
   expect(() => storeVoucher(company, { ...voucher, [field]: locked })).toThrow('Books are locked')
   put(company, 'vouchers', { ...voucher, id: 'v', [field]: locked })
   expect(() => storeVoucher(company, { ...voucher, id: 'v' })).toThrow('Books are locked')
-  expect(() => deleteVoucher(company, 'v')).toThrow('Books are locked')
+  expect(() => binRecord(company, 'vouchers', 'v')).toThrow('Books are locked')
 })
 
 test('a ledger stays while the books need it', () => {
@@ -86,4 +88,14 @@ test('a ledger stays while the books need it', () => {
   storeVoucher(company, { ...voucher, memo: true })
   binRecord(company, 'ledgers', id)
   expect(company.binRec).toMatchObject([{ tb: 'ledgers', label: 'Van' }])
+})
+
+test('whoever may only look changes nothing, whichever way he comes', () => {
+  const company = open()
+  const stored = storeVoucher(company, halves(100, 60, 40))
+  chooseMeta({ login: true, users: [{ ...newUser('Viewer'), id: 'u', perms: { books: 'view' } }] })
+  signInAs('u')
+  expect(() => storeVoucher(company, stored)).toThrow('You can only view Accounting')
+  expect(() => storeLedger(company, { name: 'Van', group: 'fixed', opening: 0, note: '' })).toThrow('only view')
+  expect(() => binRecord(company, 'vouchers', stored.id)).toThrow('Not allowed for your user')
 })

@@ -1,7 +1,8 @@
-import { Refusal } from '../core/access/access'
+import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { binRecord } from '../core/kinds/recordbin'
+import { today } from '../core/dates'
+import { writing } from '../core/kinds/collections'
 import { demandOpen } from '../core/lock'
 import type { Voucher, VoucherLine } from '../core/money/ledgers'
 import { curDec, money, moneyRound } from '../core/money/money'
@@ -37,8 +38,22 @@ export function voucherTotals(company: Company, lines: readonly VoucherLine[]) {
   return { dr, cr, difference: moneyRound(dr - cr, decimals) }
 }
 
+/** A new voucher with the lines that its type usually has. */
+export function newVoucher(company: Company, type: Voucher['type']): Voucher {
+  const date = today()
+  const account = `A:${company.accounts[0]?.id}`
+  const [first, second] = { PAY: [`X:${company.settings.expCats[0] ?? ''}`, account], RCV: [account], JV: [], CON: [] }[
+    type
+  ]
+  const lines = [first, second].map(acc => ({ ...newLine(), acc: acc ?? '' }))
+  return { id: `v${gid()}`, type, number: nextNumber(company, type, date), date, narr: '', cc: '', lines }
+}
+
+export const newLine = (): VoucherLine => ({ acc: '', dr: '', cr: '' })
+
 /** Stores a voucher, as a new one when it has no id yet. */
 export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id?: string }): Voucher {
+  demand(writing('vouchers'))
   const decimals = curDec(company)
   const lines = draft.lines
     .map(({ acc, dr, cr }) => ({ acc, dr: moneyRound(dr, decimals), cr: moneyRound(cr, decimals) }))
@@ -51,7 +66,7 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
   const stored = byId(company.vouchers, draft.id)
   demandOpen(company, stored?.date, stored?.revDate, date, draft.revDate)
   const number = draft.number.trim() || nextNumber(company, draft.type, date)
-  const voucher = { ...draft, id: stored?.id ?? `v${gid()}`, number, lines }
+  const voucher = { ...draft, id: draft.id ?? `v${gid()}`, number, lines }
   whole(company, () => {
     if (!stored) bumpNumber(company, voucher.type, date, number)
     put(company, 'vouchers', voucher)
@@ -59,5 +74,3 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
   })
   return voucher
 }
-
-export const deleteVoucher = (company: Company, id: string) => binRecord(company, 'vouchers', id)

@@ -78,10 +78,13 @@ function nearestDay(month: number, day: number): string | undefined {
  * The date that a user typed in the company's order, with or without marks and year: "5/1", "5.1.26", "050126" or
  * "5 Jan 2026". Empty when nothing was typed, and nothing when it is no date.
  */
-export function readDate({ settings }: Company, typed: string): string | undefined {
+export const readDate = ({ settings }: Company, typed: string): string | undefined =>
+  dateIn(typed, { 'mm/dd/yyyy': 'mdy', 'yyyy-mm-dd': 'ymd' }[settings.dateFmt] ?? 'dmy', nearestDay)
+
+/** `own` is the order that is usual there; `guess` finds the day of a date without a year. */
+function dateIn(typed: string, own: string, guess: (month: number, day: number) => string | undefined) {
   const text = plainDigits(typed).trim().toLowerCase()
   if (!text) return ''
-  const own = { 'mm/dd/yyyy': 'mdy', 'yyyy-mm-dd': 'ymd' }[settings.dateFmt] ?? 'dmy'
   const run = own === 'ymd' ? /^(\d\d(?:\d\d)?)(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d(?:\d\d)?)$/
   const numbers = run.exec(text)?.slice(1) ?? text.match(/\d+/g) ?? []
   const [word, more] = text.match(/\p{L}+/gu) ?? []
@@ -94,7 +97,18 @@ export function readDate({ settings }: Company, typed: string): string | undefin
   const given = new Map(names.filter(name => !(isShort && name === 'y')).map((name, at) => [name, numbers[at] ?? '']))
   if (given.size !== numbers.length) return
   const [month, day, year] = [named ?? Number(given.get('m')), Number(given.get('d')), given.get('y')]
-  if (year === undefined) return nearestDay(month, day)
+  if (year === undefined) return guess(month, day)
   // Papers and goods expire later than anybody's first ones were written.
   return dayOf(Number(year) + (year.length > 2 ? 0 : Number(year) < 50 ? 2000 : 1900), month, day)
+}
+
+/** The time behind a day. */
+const TIME = /[ t,]+\d{1,2}:\d\d.*$/i
+
+/** The day in a cell of a file from elsewhere, where the day comes before the month; an empty text where there is none. */
+export function xDate(cell: unknown): string {
+  // Sheets count days, and know no time zones.
+  const time = typeof cell === 'number' ? new Date((Math.floor(cell) - 25_569) * DAY) : cell
+  if (time instanceof Date) return Number.isNaN(time.getTime()) ? '' : time.toISOString().slice(0, 10)
+  return dateIn(String(cell ?? '').replace(TIME, ''), 'dmy', () => undefined) ?? ''
 }

@@ -30,6 +30,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'purch', label: 'Purchases (orders, bills, returns)' },
       { key: 'exp', label: 'Expenses' },
       { key: 'pay', label: 'Payments screen' },
+      { key: 'petty', label: 'Petty cash (funds, vouchers, top-up)' },
     ],
   },
   {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from './company'
-import { addDays, addMonths, daysBetween, fdate, readDate, weekStart } from './dates'
+import { addDays, addMonths, daysBetween, fdate, readDate, weekStart, xDate } from './dates'
 import { curDec, fmtNumber, money, moneyRound, qfmt } from './money/money'
 import { ebWords, words } from './money/words'
 import { initials, num, r2, readNumber } from './values'
@@ -46,6 +46,13 @@ test.each([
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23) })
   const read = typed.split(' ').map(text => readDate(newCompany({ settings: { dateFmt } }), text))
   expect(read).toEqual(read.map(() => date))
+})
+
+test.each([
+  ['2024-05-07', ['7/5/24', '07.05.2024', '2024-5-7', '7 May 2024', '07/05/2024 13:44', '2024-05-07T09:00:00', 45419]],
+  ['', ['7 May', 'Total', '', null, '31/02/2024', 45419000000]],
+])('dates in files from elsewhere begin with the day: %s', (day, cells) => {
+  expect(cells.map(xDate)).toEqual(cells.map(() => day))
 })
 
 test('a date reads back as it is shown', () => {

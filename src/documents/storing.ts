@@ -16,6 +16,7 @@ import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values'
 import { fitCredits } from '../finance/crediting'
 import { demandParty, releaseExcess, releasePayments } from './cancelling'
+import { checkDuplicate } from './duplicates'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
@@ -29,6 +30,7 @@ export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc
   checkTerms,
   checkDate,
   checkRate,
+  checkDuplicate,
   checkCredit,
   checkNames,
   checkStock,

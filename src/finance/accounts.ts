@@ -25,13 +25,14 @@ function demandMoving({ from, to, amount }: MoneyTransfer, otherwise: string) {
   if (!(num(amount) > 0)) throw new Refusal(otherwise)
 }
 
-export function storeTransfer(company: Company, draft: MoneyTransfer) {
+/** `called` tells the audit log what it was for. */
+export function storeTransfer(company: Company, draft: MoneyTransfer, called = 'Money transferred') {
   const transfer = { ...draft, date: draft.date || today() }
   demandMoving(transfer, 'Enter an amount')
   demandOpen(company, transfer.date)
   whole(company, () => {
     put(company, 'transfers', transfer)
-    audit(company, 'Money transferred', money(company, transfer.amount))
+    audit(company, called, money(company, transfer.amount))
   })
 }
 

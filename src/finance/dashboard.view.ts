@@ -1,3 +1,4 @@
+import { goToBooks } from '../books/accounting/books.view'
 import { accBalance } from '../books/balances'
 import { journal } from '../books/journal'
 import { aheadOfAll } from '../core/ahead'
@@ -252,6 +253,7 @@ export function install() {
             html`Cheque <b>${payment.chqNo}</b> for ${money(payCash(CO(), payment))} due ${fdate(payDate(payment))}`,
         ),
       place: 'books',
+      on: () => onClick(goToBooks, 'pdc'),
       priority: 40,
       color: '#7c3aed',
     },
@@ -270,6 +272,7 @@ export function install() {
       when: () => F('lock') && SET().lockDate !== '',
       text: () => [html`Books locked up to <b>${fdate(SET().lockDate)}</b>`],
       place: 'books',
+      on: () => onClick(goToBooks, 'lock'),
       priority: 10,
       color: '#475569',
     },

@@ -1,3 +1,4 @@
+import { _unb64 } from '../core/base64'
 import { type Html, html } from '../core/html'
 import { storeRecord } from '../core/kinds/storing'
 import { plain } from '../core/money/money'
@@ -10,9 +11,11 @@ import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
 import { named, orNone } from '../core/ui/options'
 import { shrink } from '../core/ui/output/pictures'
+import { saveFile } from '../core/ui/output/save'
 import { perform, render } from '../core/ui/page'
 import { recordEditors } from '../core/ui/records'
 import { CO, F, fdate, money, SET } from '../core/ui/state'
+import { safeName } from '../core/values'
 import { newParty } from '../parties/parties'
 import {
   addCategory,
@@ -251,8 +254,10 @@ export const expPayModal = action('expPayModal', { view: 'exp', edit: 'pay' }, (
 })
 
 /** Of a stored expense, else of the one that is being entered. */
-export const viewReceipt = action('viewReceipt', { view: 'exp' }, (id = '') => {
-  const { number, receipt } = byId(CO().expenses, id) ?? xForm.draft()
+export const viewReceipt = action('viewReceipt', { view: 'exp' }, async (id = '') => {
+  const { number, receipt = '' } = byId(CO().expenses, id) ?? xForm.draft()
+  const [, pdf] = receipt.split('application/pdf;base64,')
+  if (pdf) return void (await saveFile(`Receipt-${safeName(number)}.pdf`, _unb64(pdf), 'application/pdf'))
   openModal(`Receipt · ${number}`, () => html`<img src="${receipt}" alt="Receipt">`, { nofocus: true, wide: true })
 })
 

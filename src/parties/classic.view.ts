@@ -3,7 +3,7 @@ import { partyList, type Side } from '../core/trade/doctypes'
 import type { Party } from '../core/trade/parties'
 import { inCategory } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
-import { CO } from '../core/ui/state'
+import { CO, wordsOf } from '../core/ui/state'
 import { VIEW_PARENT, VIEWS } from '../shell/menu.view'
 import { ebDef } from '../shell/sorting.view'
 
@@ -43,7 +43,7 @@ export function install() {
   for (const [parent, shown] of [['cust', customers] as const, ['supp', suppliers] as const]) {
     VIEW_PARENT[shown.key] = parent
     VIEWS[shown.key] = () => ({
-      title: shown.title,
+      title: wordsOf(shown.title),
       sub: `${qfmt(CO(), shown.found().length)} of ${qfmt(CO(), shown.rows().length)}`,
       fill: true,
       html: shown.draw(),

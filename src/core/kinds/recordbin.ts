@@ -1,11 +1,11 @@
-import { Refusal } from '../access/access'
+import { demand, Refusal } from '../access/access'
 import { audit } from '../audit'
 import type { Company } from '../company'
 import { today } from '../dates'
 import { demandOpen } from '../lock'
 import { byId, choose, put, remove, whole } from '../records'
 import { gid } from '../values'
-import { collection, kindOf, type Name, whyStays } from './collections'
+import { collection, kindOf, type Name, whyStays, writing } from './collections'
 import { bookDates } from './fields'
 import { type AnyRecord, recordName, recordsOf, usedBy } from './references'
 
@@ -44,6 +44,7 @@ export function demandDeletable(company: Company, name: Name, id: string): AnyRe
 
 /** Moves a record to the recycle bin, from where it comes back as it was. */
 export function binRecord(company: Company, name: Name, id: string) {
+  demand({ right: 'del', ...writing(name) })
   const rec = demandDeletable(company, name, id)
   const { one, without } = kindOf(name)
   const label = recordName(rec)

@@ -1,4 +1,5 @@
 import { collection } from '../kinds/collections'
+import type { Figure } from '../values'
 
 /** A ledger of the company's own. */
 export interface UserLedger {
@@ -8,8 +9,10 @@ export interface UserLedger {
   /** Account group. */
   group: string
   /** Above zero it is a debit. */
-  opening: number
+  opening: Figure
   note: string
+  /** Its own number in the chart of accounts, where it doesn't follow from its place. */
+  code?: string
 }
 
 collection('ledgers', {
@@ -49,6 +52,6 @@ collection('vouchers', {
 export interface VoucherLine {
   /** Id of a ledger. */
   acc: string
-  dr: number
-  cr: number
+  dr: Figure
+  cr: Figure
 }

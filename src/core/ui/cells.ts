@@ -31,7 +31,7 @@ function inColumn(field: HTMLElement, row: Element, way: 'nextElementSibling' | 
 
 /** Keys in a table that is typed into: they lead from field to field. Answers whether the key did something. */
 export function keyInCell(field: HTMLElement, key: string): boolean {
-  const row = field.closest<HTMLElement>('.lines tr[data-rid]')
+  const row = field.closest<HTMLElement>(':is(.lines, .typed) tr[data-rid]')
   if (!row) return false
   if (key === 'Enter') {
     const { next } = row.closest('table')?.dataset ?? {}

@@ -1,6 +1,7 @@
+import type { Company } from '../company'
 import { dialled, plainLetters, seeker } from '../find'
 import { type Html, html } from '../html'
-import { kindOf, type Name } from '../kinds/collections'
+import { kindOf, type Name, TABLES } from '../kinds/collections'
 import { type AnyRecord, recordName, recordsOf } from '../kinds/references'
 import { byId } from '../records'
 import { A, type Action, action, onChange, onClick, onInput, VALUE } from './actions'
@@ -16,13 +17,34 @@ declare module './state' {
   }
 }
 
+/** What can be chosen besides the records of one kind, by name: ledgers follow from several. Whoever has such a list adds its name. */
+export interface OtherChoices {}
+
+interface OtherChoice {
+  /** All of them: the same list for as long as nothing changes. */
+  list(company: Company): readonly AnyRecord[]
+  /** Also one that is no longer offered. */
+  find(company: Company, id: string): AnyRecord | undefined
+  /** What tells it from others with its name. */
+  note(record: AnyRecord): string
+}
+
+export const otherChoices: Partial<Record<string, OtherChoice>> = {}
+
+export type Choosable = Name | keyof OtherChoices
+
+const isKind = (name: Choosable): name is Name => (TABLES as string[]).includes(name)
+const offered = (name: Choosable) => (isKind(name) ? recordsOf(CO(), name) : (otherChoices[name]?.list(CO()) ?? []))
+const find = (name: Choosable, id: string | undefined) =>
+  isKind(name) ? byId(recordsOf(CO(), name), id) : id ? otherChoices[name]?.find(CO(), id) : undefined
+
 const MOST = 8
 
 const texts = new WeakMap<readonly AnyRecord[], string[]>()
 
 /** What can be sought in each record of a list, each text on a line; worked out once for each version of the list. */
-function textsOf(name: Name, records: readonly AnyRecord[]): string[] {
-  const { tell = [] } = kindOf(name)
+function textsOf(name: Choosable, records: readonly AnyRecord[]): string[] {
+  const { tell = [] } = isKind(name) ? kindOf(name) : {}
   const known = texts.get(records)
   if (known) return known
   const made = records.map(record =>
@@ -33,18 +55,18 @@ function textsOf(name: Name, records: readonly AnyRecord[]): string[] {
 }
 
 interface Match {
-  name: Name
+  name: Choosable
   record: AnyRecord
 }
 
 /** The records that fit best: see `rankOf`. */
-export function matches(names: readonly Name[], text: string, most = MOST, only?: Choice['only']): Match[] {
+export function matches(names: readonly Choosable[], text: string, most = MOST, only?: Choice['only']): Match[] {
   const typed = plainLetters(text.trim())
   const fits = seeker(typed)
   const words = typed.split(/\s+/)
   const ranks: Match[][] = [[], [], [], [], [], []]
   for (const name of names) {
-    const records = recordsOf(CO(), name)
+    const records = offered(name)
     const sought = textsOf(name, records)
     for (const [at, record] of records.entries()) {
       const known = sought[at] ?? ''
@@ -71,12 +93,11 @@ function rankOf(known: string, typed: string, words: readonly string[]): number 
 export const matchNotes = new Map<Name, (id: string) => string>()
 
 /** What tells a match from others with its name. */
-const noteOn = ({ name, record }: Match) =>
-  matchNotes.get(name)?.(record.id) ??
-  (kindOf(name).tell ?? [])
-    .flatMap(field => record[field] || [])
-    .slice(0, 2)
-    .join(' · ')
+function noteOn({ name, record }: Match): string {
+  if (!isKind(name)) return otherChoices[name]?.note(record) ?? ''
+  const told = (kindOf(name).tell ?? []).flatMap(field => record[field] || [])
+  return matchNotes.get(name)?.(record.id) ?? told.slice(0, 2).join(' · ')
+}
 
 /** Text that was typed into a field and means nothing there yet. */
 export const unchosen = (id: string) => S.typed?.[id]
@@ -131,7 +152,7 @@ const pickChoice = action('pickChoice', {}, (id: string, record: string, run: st
 const leaveChoice = action(
   'leaveChoice',
   {},
-  (id: string, text: string, of: Name[], run: string, ...args: unknown[]) => {
+  (id: string, text: string, of: Choosable[], run: string, ...args: unknown[]) => {
     if (!unchosen(id) || matches(of, text).length) return
     closeChoice(id)
     return A[run]?.(...([...args, text] as never[]))
@@ -166,7 +187,7 @@ export function keyInChoice(id: string, key: string): boolean {
 export interface Choice {
   /** Of the field. */
   id: string
-  of: readonly Name[]
+  of: readonly Choosable[]
   /** Which of them are offered, where not all are. */
   only?: (record: AnyRecord) => boolean
   /** Id of the chosen record. */
@@ -185,7 +206,7 @@ export interface Choice {
 }
 
 /** As many as the list shows, and whether there are more. */
-function firstMatches(of: readonly Name[], text: string, only: Choice['only']): [Match[], boolean] {
+function firstMatches(of: readonly Choosable[], text: string, only: Choice['only']): [Match[], boolean] {
   const found = matches(of, text, MOST + 1, only)
   return [found.slice(0, MOST), found.length > MOST]
 }
@@ -197,7 +218,7 @@ export function choose<Args extends unknown[]>(
   ...args: Args
 ): Html {
   const typed = text ? chosen : unchosen(id)
-  const record = of.map(name => byId(recordsOf(CO(), name), chosen)).find(Boolean)
+  const record = of.map(name => find(name, chosen)).find(Boolean)
   const shown = typed ?? (record ? recordName(record) : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
   const [found, hasMore] = open ? firstMatches(of, typed ?? '', only) : [[]]

@@ -51,8 +51,11 @@ export const tableOf =
 const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
   fields.filter(field => maySee(field) && field.when?.(row) !== false)
 
-/** Enter leads on to the field with this id. */
-export const goOn = action('goOn', {}, (id: string) => enter(document.getElementById(id)))
+/** Enter leads on to the field with this id, or to the first one of a table. */
+export const goOn = action('goOn', {}, (id: string) => {
+  const field = document.getElementById(id)
+  enter(field?.matches('div') ? field.querySelector('input, select') : field)
+})
 
 interface FormPlace<Row> extends Place<[]> {
   tables?: (field: Field<Row>) => ReturnType<TableOf<Row>> | undefined
@@ -68,7 +71,7 @@ function drawField<Row extends object>(
   const id = idOf(key)
   if (draw) return draw(row)
   const table = tables?.(field)
-  if (table) return html`<div class="stack full"><h3>${wordsOf(field.label)}</h3>${table.draw()}</div>`
+  if (table) return html`<div id="${id}" class="stack full"><h3>${wordsOf(field.label)}</h3>${table.draw()}</div>`
   const label = wordsOf(field.label)
   const input = inputDrawer(field, { ...place, late: place.late && !live, more: next && onEnter(goOn, idOf(next)) })(
     row,

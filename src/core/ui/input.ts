@@ -1,12 +1,12 @@
 import { type Access, Refusal, refusal } from '../access/access'
 import { type Html, html } from '../html'
-import { inText, kindOf, type Name } from '../kinds/collections'
+import { inText, kindOf } from '../kinds/collections'
 import { targetsOf } from '../kinds/references'
 import { curDec } from '../money/money'
 import { num, readNumber } from '../values'
 import { type Action, CHECKED, onChange, onInput, VALUE } from './actions'
 import { enter } from './cells'
-import { type Choice, choose, unchosen } from './choose'
+import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, noDay } from './day'
 import { CO, S, wordsOf } from './state'
 
@@ -21,7 +21,7 @@ export interface Input<Row> {
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
-  of?: readonly Name[] | ((draft: Row) => readonly Name[])
+  of?: readonly Choosable[] | ((draft: Row) => readonly Choosable[])
   only?: Choice['only']
   /** It holds a text, which finds such records as well. One that is chosen goes into this field. */
   into?: keyof Row & string

@@ -25,12 +25,16 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide'> {
   /** Begins the ids of its fields, and is in the names of its actions: "sp" makes `spModal`, `saveSp` and `delSp`. */
   key: string
   fields: readonly Field<Row>[]
-  /** A new record. */
-  blank: (company: Company) => Row
+  /** A new record; `kind` is what its button says, where there are several. */
+  blank: (company: Company, kind: string) => Row
+  /** What stands above it, where that isn't "New salesperson". */
+  title?: (record: Row) => string
   /** What is filled in at first, where that isn't the record itself. */
   begin?: (record: Row) => Row
   /** Where there is more to see than the fields. */
   draw?: (form: Form<Row & object>) => Html
+  /** Where typing begins in a new one, if not in the first empty field. */
+  start?: keyof Row & string
   /** The rule that stores it, where more than a name is needed. Answers what the user is told when it has to wait. */
   store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
   /** What follows when a new one was stored. */
@@ -46,7 +50,7 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide'> {
 /** The dialog in which records of a kind are added, changed and deleted, from whatever list. */
 export function recordDialog<N extends Name>(name: N, options: RecordDialogOptions<Collections[N]>) {
   type Row = Collections[N]
-  const { key, fields, blank, begin, draw, added, save: label = 'Save', told, question, wide } = options
+  const { key, fields, blank, title, start, begin, draw, added, save: label = 'Save', told, question, wide } = options
   const store = options.store ?? ((company, draft, changes) => storeRecord(company, name, draft, changes))
   const called = () => kindOf(name).one
   const access = () => writing(name)
@@ -73,17 +77,18 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     toast(held ?? told?.(draft) ?? `${called()} saved`, 'ok')
   })
 
-  const open = action(`${key}Modal`, access, (id = '') => {
+  const open = action(`${key}Modal`, access, (id = '', kind = '') => {
     const record = stored(id)
     const form = freeForm()
-    const draft = form.start((begin ?? (row => row))(record ?? blank(CO())))
-    const empty = fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)
+    const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
+    const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key
     shown.push(form)
-    openModal(`${record ? 'Edit' : 'New'} ${inText(called())}`, () => (draw ?? (form => form.draw()))(form), {
+    const called = title?.(draft) ?? `${record ? 'Edit' : 'New'} ${inText(kindOf(name).one)}`
+    openModal(called, () => (draw ?? (form => form.draw()))(form), {
       key,
       wide,
       // Some things are filled in already, the next free code for one.
-      start: record || !empty ? undefined : form.idOf(empty.key),
+      start: record || !first ? undefined : form.idOf(first),
       footer: mainButton(label, onClick(save)),
       closed: () => shown.splice(shown.indexOf(form), 1),
     })

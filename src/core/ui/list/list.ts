@@ -27,7 +27,7 @@ type Sight =
 export type ListOptions<Row extends Any> = Sight & {
   /** Stands in front of the ids of all that is in the list. */
   key: string
-  title: string
+  title: string | (() => string)
   /** Shows the title, where the list isn't all there is on the screen. */
   heading?: true
   rows: () => readonly Row[]
@@ -94,7 +94,12 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
   const view = made.view ?? (of && writing(of).edit)
   function print() {
     const found = look()
-    return printRows(title, found, limitsOf(found.filters, stateOf(key).sought), drawSummary(found.rows, found.all))
+    return printRows(
+      wordsOf(title),
+      found,
+      limitsOf(found.filters, stateOf(key).sought),
+      drawSummary(found.rows, found.all),
+    )
   }
   /** Does what a row is there for. Whoever may not do that sees the record. */
   function open(id: string) {
@@ -104,7 +109,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const chosen = [first, all.find(({ key }) => key === 'view')].find(action => action && mayClick(action.on, id))
     return chosen && doClick(chosen.on, id)
   }
-  lists.set(key, { view, excel: () => saveSheet(title, look()), print, open })
+  lists.set(key, { view, excel: () => saveSheet(wordsOf(title), look()), print, open })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []
@@ -175,8 +180,8 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const opens = onOpen(listOpen, key, ROW)
     const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges, open: opens }
     return html`
-      <section class="card" id="${key}" aria-label="${title}">
-        ${head ?? (made.heading && html`<header><h3>${title}</h3></header>`)}
+      <section class="card" id="${key}" aria-label="${wordsOf(title)}">
+        ${head ?? (made.heading && html`<header><h3>${wordsOf(title)}</h3></header>`)}
         ${drawTools(filters, found, all)}
         <div class="tbl" id="${key}-rows" ${drawn.length < found.length && onEnd(listMore, key)}>
           ${drawTable(table)}${!found.length && drawEmpty(all.length > 0)}

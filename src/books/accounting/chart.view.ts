@@ -1,0 +1,155 @@
+import { today } from '../../core/dates'
+import { plainLetters, seeker } from '../../core/find'
+import { type Html, html } from '../../core/html'
+import { plain, qfmt } from '../../core/money/money'
+import { type Cell, xlsxBlob } from '../../core/output/sheets'
+import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { drawButton, isNarrow } from '../../core/ui/list/table'
+import { saveFile } from '../../core/ui/output/save'
+import { CO, S } from '../../core/ui/state'
+import { GROUPS } from '../ledgers'
+import { BOOK_TABS } from './books.view'
+import { type ChartGroup, type ChartLedger, type ChartNature, chart } from './chart'
+import { openLedger } from './ledger.view'
+import { ledgerDialog } from './ledgers.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** What is sought in the chart of accounts, which groups are closed there, and whether all parties are shown. */
+    chart?: { sought?: string; shut?: readonly string[]; zero?: boolean }
+  }
+}
+
+const coaSeek = action('coaSeek', {}, (sought: string) => {
+  S.chart = { ...S.chart, sought }
+})
+const coaZero = action('coaZero', {}, (zero: boolean) => {
+  S.chart = { ...S.chart, zero }
+})
+const coaShut = action('coaShut', {}, (shut: string[]) => {
+  S.chart = { ...S.chart, shut }
+})
+const coaToggle = action('coaToggle', {}, (group: string) => {
+  const shut = S.chart?.shut ?? []
+  coaShut(shut.includes(group) ? shut.filter(id => id !== group) : [...shut, group])
+})
+
+const coaExcel = action('coaExcel', { right: 'export', view: 'books' }, async () => {
+  const sides = (balance: number): Cell[] => [balance > 0 ? balance : null, balance < 0 ? -balance : null]
+  const rows = chart(CO(), today()).flatMap((nature): Cell[][] => [
+    [nature.code, nature.name.toUpperCase(), null, ...sides(nature.balance)],
+    ...nature.groups.flatMap(({ code, n, ledgers, balance }) => [
+      [code, `  ${n}`, 'Group', ...sides(balance)],
+      ...ledgers.map(ledger => [ledger.code, `      ${ledger.name}`, ledger.kind, ...sides(ledger.balance)]),
+    ]),
+  ])
+  const head = ['Code', 'Account', 'Type', 'Debit', 'Credit']
+  await saveFile(`Chart-of-accounts-${today()}.xlsx`, await xlsxBlob([['Chart of accounts', [head, ...rows]]]))
+})
+
+/** More of one group would hold up the page: a search finds the others. */
+const MOST = 200
+
+const isParty = ({ id }: ChartLedger) => /^[CSE]:/.test(id)
+
+const drawSides = (balance: number) => html`
+  <td class="n">${balance > 0 && plain(CO(), balance)}</td>
+  <td class="n">${balance < 0 && plain(CO(), -balance)}</td>`
+
+const drawLedger = ({ id, code, name, kind, balance }: ChartLedger) => html`
+  <tr id="coa-${id}" data-rid="${id}">
+    <td>${code}</td>
+    <td dir="auto" title="${name}"><button class="link" ${onClick(openLedger, id)}>${name}</button></td>
+    ${!isNarrow() && html`<td class="muted">${kind}</td>`}
+    ${drawSides(balance)}
+    <td class="rowacts">
+      ${
+        kind === 'Own ledger' &&
+        html`${drawButton('Edit', 'pencil', onClick(ledgerDialog.open, id))}${drawButton('Delete', 'trash-2', onClick(ledgerDialog.del, id))}`
+      }
+    </td>
+  </tr>`
+
+function drawGroup({ id, code, n, sec, ledgers, balance }: ChartGroup): Html | false {
+  const { sought = '', shut = [], zero } = S.chart ?? {}
+  const isSought = sought.trim() !== ''
+  const fits = seeker(sought)
+  const found = ledgers.filter(ledger =>
+    isSought ? fits(plainLetters(`${ledger.name} ${ledger.code}`)) : zero || ledger.balance !== 0 || !isParty(ledger),
+  )
+  if (isSought && !found.length) return false
+  const isOpen = isSought || !shut.includes(id)
+  const left = found.length - MOST
+  return html`
+    <tr id="coa-${id}" class="head">
+      <td>${code}</td>
+      <td>
+        <button class="link" aria-expanded="${String(isOpen)}" ${onClick(coaToggle, id)}>${isOpen ? '▾' : '▸'} ${n}</button>
+        <span class="muted small">(${qfmt(CO(), ledgers.length)})${sec && !isNarrow() && ` · ${sec}`}</span>
+      </td>
+      ${!isNarrow() && html`<td class="muted">Group</td>`}
+      ${drawSides(balance)}
+      <td class="rowacts"></td>
+    </tr>
+    ${isOpen && found.slice(0, MOST).map(drawLedger)}
+    ${isOpen && left > 0 && html`<tr id="coa-${id}-more"><td></td><td colspan="${isNarrow() ? 4 : 5}" class="muted">${qfmt(CO(), left)} more: search for them</td></tr>`}`
+}
+
+function drawNature({ code, name, groups, balance }: ChartNature): Html | false {
+  const drawn = groups.map(drawGroup)
+  return (
+    drawn.some(Boolean) &&
+    html`
+      <tr id="coa-${code}" class="head">
+        <td><b>${code}</b></td><td colspan="${isNarrow() ? 1 : 2}"><b>${name.toUpperCase()}</b></td>${drawSides(balance)}<td class="rowacts"></td>
+      </tr>
+      ${drawn}`
+  )
+}
+
+function drawChart(tabs: Html): Html {
+  const natures = chart(CO(), today())
+  const { sought = '', zero } = S.chart ?? {}
+  const all = natures.flatMap(({ groups }) => groups.flatMap(({ ledgers }) => ledgers))
+  const total = (sign: 1 | -1) => all.reduce((sum, { balance }) => sum + Math.max(0, sign * balance), 0)
+  const hint = 'Search account name or code'
+  return html`
+    <section class="card" id="coa">
+      ${tabs}
+      <div class="listline">
+        <input class="search" type="search" id="coa-seek" value="${sought}" placeholder="${hint}" aria-label="${hint}" ${onInput(coaSeek, VALUE)}>
+        <button class="btn" ${onClick(ledgerDialog.open)}>+ New ledger</button>
+        <button class="btn quiet" ${onClick(coaShut, [])}>Expand all</button>
+        <button class="btn quiet" ${onClick(
+          coaShut,
+          GROUPS.map(({ id }) => id),
+        )}>Collapse all</button>
+        <label class="tick"><input type="checkbox" id="coa-zero" ${zero && 'checked'} ${onChange(coaZero, CHECKED)}> Show parties with zero balance</label>
+        <span class="push"><button class="btn" ${onClick(coaExcel)}>Excel</button></span>
+      </div>
+      <div class="tbl" role="tabpanel">
+        <table class="tree">
+          <thead>
+            <tr>
+              <th>Code</th><th>Account</th>${!isNarrow() && html`<th>Type</th>`}<th class="n">Debit</th><th class="n">Credit</th>
+              <th class="rowacts"><span class="said">Actions</span></th>
+            </tr>
+          </thead>
+          <tbody>${natures.map(drawNature)}</tbody>
+          <tfoot>
+            <tr>
+              <td></td><td colspan="${isNarrow() ? 1 : 2}">Total (trial balance today)</td>
+              <td class="n">${plain(CO(), total(1))}</td><td class="n">${plain(CO(), total(-1))}</td><td class="rowacts"></td>
+            </tr>
+          </tfoot>
+        </table>
+      </div>
+      <p class="listfoot">
+        Customers, suppliers, employees, cash / bank accounts and expense categories become accounts by themselves.
+      </p>
+    </section>`
+}
+
+export function install() {
+  BOOK_TABS.push({ key: 'coa', title: 'Chart of accounts', draw: drawChart, fill: true })
+}

@@ -1,0 +1,103 @@
+import { today } from '../../core/dates'
+import { derivedFor } from '../../core/derived'
+import { type Html, html } from '../../core/html'
+import { plain } from '../../core/money/money'
+import { action } from '../../core/ui/actions'
+import { choose } from '../../core/ui/choose'
+import { dayField } from '../../core/ui/day'
+import { list } from '../../core/ui/list/list'
+import { isNarrow } from '../../core/ui/list/table'
+import { CO, fdate, S } from '../../core/ui/state'
+import { OPENING } from '../entries'
+import { ledgerInfo } from '../ledgers'
+import { type LedgerRow, ledgerRows } from '../statements'
+import { BOOK_TABS, drawToReport, goToBooks } from './books.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The ledger that is open in the books, and its period. */
+    led?: { acc?: string; from?: string; to?: string }
+  }
+}
+
+/** Shows a ledger in the books. */
+export const openLedger = action('openLedger', { view: 'books' }, (acc: string) => {
+  S.led = { ...S.led, acc }
+  goToBooks('ledger')
+})
+
+const setLed = action('setLed', {}, (key: 'acc' | 'from' | 'to', value: string) => {
+  S.led = { ...S.led, [key]: value }
+})
+
+/** What is shown now. An emptied day is the usual one. */
+function shown() {
+  const { acc, from, to } = S.led ?? {}
+  const day = today()
+  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || `${day.slice(0, 4)}-01-01`, to: to || day }
+}
+
+interface Row extends LedgerRow {
+  id: string
+}
+
+const rowsOf = derivedFor((company, acc: string, from: string, to: string): readonly Row[] =>
+  ledgerRows(company, acc, from, to).map((row, at) => ({ ...row, id: String(at) })),
+)
+
+/** An amount with its side: "1,200.00 Cr". */
+export function withSide(balance: number): string {
+  const text = plain(CO(), Math.abs(balance))
+  return /[1-9]/.test(text) ? `${text} ${balance < 0 ? 'Cr' : 'Dr'}` : text
+}
+
+function limits(): Html {
+  const { acc, from, to } = shown()
+  const drawDay = (key: 'from' | 'to', label: string, day: string) => html`
+    <label><span class="${isNarrow() && 'said'}">${label}</span> ${dayField(setLed, [key])(`led-${key}`, day)}</label>`
+  return html`
+    ${choose({ id: 'led-acc', of: ['ledger'], chosen: acc, label: 'Ledger' }, setLed, 'acc')}
+    ${drawDay('from', 'From', from)} ${drawDay('to', 'To', to)}
+    ${!isNarrow() && drawToReport('Open as report (PDF / Excel)', 'ledger_acc', { acc, from, to })}`
+}
+
+const statement = list<Row>({
+  key: 'ledger',
+  title() {
+    const { acc, from, to } = shown()
+    return `${ledgerInfo(CO(), acc).name} · ${fdate(from)} to ${fdate(to)}`
+  },
+  view: 'books',
+  rows() {
+    const { acc, from, to } = shown()
+    return rowsOf(CO(), acc, from, to)
+  },
+  columns: [
+    {
+      key: 'date',
+      label: 'Date',
+      kind: 'date',
+      value: ({ date }) => date,
+      draw: (text, { date }) => html`${date === OPENING ? 'Opening' : text}`,
+    },
+    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
+    { key: 'type', label: 'Type', kind: 'code', value: ({ ref, type }) => ref && type, extra: true },
+    { key: 'particulars', label: 'Particulars', value: ({ particulars, type }) => particulars || type },
+    { key: 'dr', label: 'Debit', kind: 'money', value: ({ dr }) => dr || false, total: true },
+    { key: 'cr', label: 'Credit', kind: 'money', value: ({ cr }) => cr || false, total: true },
+    {
+      key: 'balance',
+      label: 'Balance',
+      kind: 'money',
+      value: ({ balance }) => balance,
+      text: ({ balance }) => withSide(balance),
+    },
+  ],
+  tools: [limits],
+  summary: (_, all) => html`Balance <b>${withSide(all.at(-1)?.balance ?? 0)}</b>`,
+  empty: 'Nothing was booked here yet',
+})
+
+export function install() {
+  BOOK_TABS.push({ key: 'ledger', title: 'Ledger', draw: statement.draw, fill: true })
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { newCompany } from '../../core/company'
+import { put } from '../../core/records'
+import { openStore, storeWith } from '../../core/store'
+import { bankLines } from '../balances'
+import { clearedOn, setCleared } from './clearing'
+import { matchStatement, reconciled, statementLines } from './reconciliation'
+
+const transfer = (id: string, date: string, amount: number, more = {}) => ({
+  ...{ id, date, from: 'acBank', to: 'other', amount, note: '' },
+  ...more,
+})
+
+function open(...transfers: ReturnType<typeof transfer>[]) {
+  const company = newCompany({
+    accounts: ['acBank', 'other'].map(id => ({ id, name: id, type: 'bank', number: '', opening: 0 })),
+    transfers,
+  })
+  openStore(storeWith(company))
+  return company
+}
+
+test('each bank clears a transfer on its own day; an older mark counts for both', () => {
+  const company = open(transfer('t', '2026-03-10', 250, { cleared: '2026-03-12' }))
+  const days = () =>
+    ['acBank', 'other'].map(account =>
+      bankLines(company, account, '', '2026-12-31').map(line => clearedOn(company, account, line)),
+    )
+  expect(days()).toEqual([['2026-03-12'], ['2026-03-12']])
+  const [line] = bankLines(company, 'other', '', '2026-12-31')
+  if (line) setCleared(company, 'other', [[line, '']])
+  expect(days()).toEqual([['2026-03-12'], ['']])
+  expect(reconciled(company, 'other', '2026-12-31')).toEqual({ books: 250, cleared: 0 })
+  expect(reconciled(company, 'acBank', '2026-12-31')).toEqual({ books: -250, cleared: -250 })
+})
+
+test('a line of a statement ticks one entry within a week', () => {
+  const company = open(...['01', '02'].map(day => transfer(day, `2026-03-${day}`, 250)))
+  const match = (...days: string[]) =>
+    matchStatement(
+      company,
+      'other',
+      '2026-12-31',
+      days.map(day => ({ date: `2026-03-${day}`, amount: 250 })),
+    )
+  expect(match('10')).toBe(0)
+  expect(match('08')).toBe(1)
+  expect(company.transfers.map(({ clearedIn }) => clearedIn)).toEqual([{ other: '2026-03-08' }, undefined])
+  put(company, 'transfers', transfer('02', '2026-03-02', -250))
+  expect(match('08')).toBe(0)
+})
+
+test.each([
+  ['Value date is a day', ['Value Date', 'Details', 'Amount'], ['05/03/2026', 'Rent', '-1,250.50'], -1250.5],
+  ['amount comes before value', ['Date', 'Value', 'Amount'], ['2026-03-05', '9', '40'], 40],
+  ['in and out are words', ['Date', 'Invoice', 'Route', 'Money in', 'Money out'], ['5.3.26', '77', '8', '', '30'], -30],
+  ['two columns of amounts', ['Posting date', 'Debit amount', 'Credit amount'], ['05 Mar 2026', '12', ''], -12],
+  ['a day as a number', ['Date', 'Credit', 'Debit', 'Balance'], [46086, 15, null, 900], 15],
+])('statements: %s', (_, heads, row, amount) => {
+  expect(statementLines([heads, row, ['', 'Total', '5', '5', '5']])).toEqual([{ date: '2026-03-05', amount }])
+})

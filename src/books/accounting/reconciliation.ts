@@ -1,0 +1,82 @@
+import type { Company } from '../../core/company'
+import { daysBetween, xDate } from '../../core/dates'
+import { derivedFor } from '../../core/derived'
+import { curDec, moneyRound } from '../../core/money/money'
+import type { ReadSheet } from '../../core/output/sheets'
+import { num } from '../../core/values'
+import { numberIn } from '../../imports/importing'
+import { type BankLine, bankLines, srcRec } from '../balances'
+import { OPENING } from '../entries'
+import { clearedOn, setCleared } from './clearing'
+
+/** What the books say of an account up to a day, and what of it the bank has moved, too. */
+export const reconciled = derivedFor((company: Company, account: string, to: string) => {
+  const decimals = curDec(company)
+  let [books, cleared] = [0, 0]
+  for (const line of bankLines(company, account, OPENING, to)) {
+    books += line.amt
+    if (line.type === 'Opening' || clearedOn(company, account, line)) cleared += line.amt
+  }
+  return { books: moneyRound(books, decimals), cleared: moneyRound(cleared, decimals) }
+})
+
+/** What can be ticked: openings are there from the start, and some entries have no record that could hold a tick. */
+export const tickable = (company: Company, account: string, from: string, to: string): BankLine[] =>
+  bankLines(company, account, from, to).filter(({ type, src }) => type !== 'Opening' && srcRec(company, src))
+
+/** What a heading of a statement says, in words: "Money in" has the word "in", "Invoice" hasn't. */
+const wordsIn = (heading: unknown) =>
+  String(heading ?? '')
+    .toLowerCase()
+    .split(/[^\p{L}]+/u)
+
+/** Where a statement has its dates and amounts. The first heading that fits counts. */
+function columnsOf(headings: ReadSheet[1][number]) {
+  const heads = headings.map(wordsIn)
+  const has = (parts: readonly string[], whole: string) => (words: readonly string[]) =>
+    words.includes(whole) || words.some(word => parts.some(part => word.includes(part)))
+  const isDate = has(['date'], 'date')
+  const isIn = has(['credit', 'deposit'], 'in')
+  const isOut = has(['debit', 'withdraw'], 'out')
+  const find = (fits: (words: readonly string[]) => boolean) => heads.findIndex(words => fits(words) && !isDate(words))
+  // "Credit amount" tells one side only.
+  const both = (part: string) => find(words => has([part], part)(words) && !isIn(words) && !isOut(words))
+  const [amount, value] = [both('amount'), both('value')]
+  return { date: heads.findIndex(isDate), amount: amount < 0 ? value : amount, into: find(isIn), out: find(isOut) }
+}
+
+export interface StatementLine {
+  date: string
+  /** Below zero it went out. */
+  amount: number
+}
+
+/** The lines of a bank's statement that have a date and an amount. */
+export function statementLines([headings = [], ...rows]: ReadSheet[1]): StatementLine[] {
+  const { date, amount, into, out } = columnsOf(headings)
+  const figure = (row: ReadSheet[1][number], column: number) => num(numberIn(row[column] ?? null)) || 0
+  return rows
+    .map(row => ({ date: xDate(row[date]), amount: figure(row, amount) || figure(row, into) - figure(row, out) }))
+    .filter(line => line.date && line.amount)
+}
+
+/** How many days may lie between the books and the bank. */
+const APART = 7
+
+/** Ticks the entries of an account that stand on its statement, each once. Answers how many. */
+export function matchStatement(company: Company, account: string, to: string, statement: readonly StatementLine[]) {
+  const decimals = curDec(company)
+  const open = new Map<number, BankLine[]>()
+  for (const line of tickable(company, account, OPENING, to)) {
+    if (clearedOn(company, account, line)) continue
+    const amount = moneyRound(line.amt, decimals)
+    open.set(amount, [...(open.get(amount) ?? []), line])
+  }
+  const marks = statement.flatMap(({ date, amount }) => {
+    const lines = open.get(moneyRound(amount, decimals)) ?? []
+    const at = lines.findIndex(line => Math.abs(daysBetween(line.date, date)) <= APART)
+    return lines.splice(at, at < 0 ? 0 : 1).map(line => [line, date] as const)
+  })
+  setCleared(company, account, marks)
+  return marks.length
+}

@@ -1,0 +1,155 @@
+import { Refusal, refusal } from '../../core/access/access'
+import { addMonths, today } from '../../core/dates'
+import { derivedFor } from '../../core/derived'
+import { type Html, html } from '../../core/html'
+import { curDec, moneyRound, qfmt } from '../../core/money/money'
+import { readSheets } from '../../core/output/sheets'
+import { byId } from '../../core/records'
+import { action, CHECKED, FILES, onChange, onFiles, VALUE } from '../../core/ui/actions'
+import { dayField } from '../../core/ui/day'
+import { toast } from '../../core/ui/dialogs'
+import { list } from '../../core/ui/list/list'
+import { isNarrow } from '../../core/ui/list/table'
+import { CO, fdate, money, S } from '../../core/ui/state'
+import { readNumber } from '../../core/values'
+import type { BankLine } from '../balances'
+import { BOOK_TABS, inCard } from './books.view'
+import { clearedOn, setCleared } from './clearing'
+import { matchStatement, reconciled, statementLines, tickable } from './reconciliation'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The statement that the books are compared with: its account, its day, and its balance as typed. */
+    recon?: { acc?: string; from?: string; to?: string; stmt?: number }
+  }
+}
+
+const banks = () => CO().accounts.filter(({ type }) => type !== 'cash')
+
+/** What is compared now; nothing where the company has no bank. */
+function shown() {
+  const { acc, from, to, stmt } = S.recon ?? {}
+  const account = byId(banks(), acc) ?? banks()[0]
+  const day = to || today()
+  return account && { acc: account.id, from: from || addMonths(day, -2), to: day, stmt }
+}
+
+const setRecon = action('setRecon', {}, (key: 'acc' | 'from' | 'to', value: string) => {
+  S.recon = { ...S.recon, [key]: value }
+  // Another statement has another balance.
+  if (key !== 'from') delete S.recon.stmt
+})
+
+const setStatement = action('setStatement', {}, (typed: string) => {
+  const stmt = typed.trim() ? readNumber(typed) : undefined
+  if (Number.isNaN(stmt)) throw new Refusal(`“${typed}” is no number`)
+  S.recon = { ...S.recon, stmt }
+})
+
+const clearTx = action('clearTx', { edit: 'books' }, (k: string, id: string, type: string, on: boolean) => {
+  const { acc, to } = shown() ?? {}
+  if (acc) setCleared(CO(), acc, [[{ src: { k, id }, type }, (on && to) || '']])
+})
+
+const reconImport = action('reconImport', { right: 'import', edit: 'books' }, async ([file]: File[]) => {
+  const company = CO()
+  const { acc, to } = shown() ?? {}
+  if (!file || !acc || !to) return
+  const sheets = await readSheets(file).catch(error => {
+    throw error instanceof Refusal ? error : new Refusal('Could not read that statement', { cause: error })
+  })
+  const rows = sheets[0]?.[1] ?? []
+  const matched = matchStatement(company, acc, to, statementLines(rows))
+  const read = Math.max(0, rows.length - 1)
+  toast(`${qfmt(company, matched)} entries matched and cleared from ${qfmt(company, read)} statement rows`, 'ok')
+})
+
+interface Row extends BankLine {
+  id: string
+  cleared: string
+}
+
+const rowsOf = derivedFor((company, acc: string, from: string, to: string): readonly Row[] =>
+  tickable(company, acc, from, to).map((line, at) => ({
+    ...line,
+    id: String(at),
+    cleared: clearedOn(company, acc, line),
+  })),
+)
+
+const drawTick = (_: string, { id, src, type, cleared, ref }: Row) => html`
+  <input type="checkbox" id="recon-${id}-tick" aria-label="Cleared: ${ref}" ${cleared !== '' && 'checked'}
+    ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, type, CHECKED)}>`
+
+function drawTools(): Html | false {
+  const now = shown()
+  if (!now) return false
+  const look = isNarrow() && 'said'
+  return html`
+    <select id="recon-acc" aria-label="Account" ${onChange(setRecon, 'acc', VALUE)}>
+      ${banks().map(({ id, name }) => html`<option value="${id}" ${id === now.acc && 'selected'}>${name}</option>`)}
+    </select>
+    <label><span class="${look}">Show from</span> ${dayField(setRecon, ['from'])('recon-from', now.from)}</label>
+    <label><span class="${look}">Statement date</span> ${dayField(setRecon, ['to'])('recon-to', now.to)}</label>`
+}
+
+function drawBalances(): Html | false {
+  const now = shown()
+  if (!now) return false
+  const { books, cleared } = reconciled(CO(), now.acc, now.to)
+  const difference = moneyRound((now.stmt ?? cleared) - cleared, curDec(CO()))
+  return html`
+    <div class="listline" id="recon-balances">
+      <span>Balance in books <b>${money(books)}</b></span>
+      <span>Cleared in bank <b>${money(cleared)}</b></span>
+      <label>Statement balance
+        <input id="recon-stmt" class="n" size="10" inputmode="decimal" autocomplete="off" value="${now.stmt}"
+          placeholder="${cleared}" ${onChange(setStatement, VALUE)}>
+      </label>
+      <span>Difference vs statement <b class="${difference !== 0 && 'bad'}">${money(difference)}</b></span>
+      ${
+        difference
+          ? html`<span class="muted">Tick the entries that appear on your statement</span>`
+          : html`<span class="good">Reconciled ✓</span>`
+      }
+      <label class="btn push">Import bank statement (CSV)
+        <input type="file" class="said" id="recon-file" accept=".csv,.xlsx" ${onFiles(reconImport, FILES)}>
+      </label>
+    </div>`
+}
+
+const table = list<Row>({
+  key: 'recon',
+  title() {
+    const now = shown()
+    return `Bank reconciliation · ${byId(banks(), now?.acc)?.name} · ${fdate(now?.to)}`
+  },
+  view: 'books',
+  rows() {
+    const now = shown()
+    return now ? rowsOf(CO(), now.acc, now.from, now.to) : []
+  },
+  order: () => ({ by: 'date', down: true }),
+  columns: [
+    { key: 'cleared', label: 'Cleared', kind: 'code', value: ({ cleared }) => cleared !== '', draw: drawTick },
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
+    { key: 'details', label: 'Details', value: ({ type, narr }) => [type, narr].filter(Boolean).join(' · ') },
+    { key: 'in', label: 'Money in', kind: 'money', value: ({ amt }) => amt > 0 && amt },
+    { key: 'out', label: 'Money out', kind: 'money', value: ({ amt }) => amt < 0 && -amt },
+    { key: 'day', label: 'Bank date', kind: 'date', value: ({ cleared }) => cleared },
+  ],
+  tools: [drawTools],
+  bars: [drawBalances],
+  empty: 'Nothing was booked in this account in these days',
+})
+
+export function install() {
+  BOOK_TABS.push({
+    key: 'recon',
+    title: 'Bank reconciliation',
+    feature: 'recon',
+    draw: tabs => (shown() ? table.draw(tabs) : inCard(tabs, html`<p class="muted">Add a bank account first</p>`)),
+    fill: true,
+  })
+}

@@ -1,0 +1,214 @@
+import { accBalance, bankLines } from '../../books/balances'
+import { OPENING } from '../../books/entries'
+import { demand, Refusal } from '../../core/access/access'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { today } from '../../core/dates'
+import { derived, derivedFor } from '../../core/derived'
+import { addRecords } from '../../core/kinds/newrecords'
+import { demandOpen } from '../../core/lock'
+import type { CashAccount } from '../../core/money/accounts'
+import { curDec, money, moneyRound, plain } from '../../core/money/money'
+import { byId, choose, put, whole } from '../../core/records'
+import { type Expense, expTotals } from '../../core/trade/expenses'
+import { type Figure, gid, num } from '../../core/values'
+import { newTransfer, storeTransfer } from '../accounts'
+
+// Petty cash: a box with a fixed amount that one person keeps. What is spent comes back from the bank.
+
+declare module '../../core/money/accounts' {
+  interface CashAccount {
+    /** It is such a box. */
+    petty?: 1
+    /** Who keeps it. */
+    custodian?: string
+    /** What is in it after each top-up. */
+    float?: Figure
+  }
+}
+declare module '../../core/trade/expenses' {
+  interface Expense {
+    /** Paid out of petty cash. */
+    petty?: 1
+    /** Number of the shop's receipt. */
+    recNo?: string
+  }
+}
+declare module '../../core/settings' {
+  interface Settings {
+    /** Count of the next petty cash voucher. */
+    pcNext?: number
+  }
+}
+
+export const funds = derived(({ accounts }: Company): readonly CashAccount[] => accounts.filter(({ petty }) => petty))
+
+export const newFund = (): CashAccount => ({
+  ...{ id: `ac${gid()}`, name: 'Petty cash', type: 'cash', number: '', opening: 0 },
+  ...{ petty: 1, custodian: '', float: 0 },
+})
+
+/** Stores a fund. A new one can get its first cash from another account. */
+export function storeFund(company: Company, draft: CashAccount, source = '') {
+  demand({ edit: 'exp' })
+  const name = draft.name.trim()
+  if (!name) throw new Refusal('Give the fund a name')
+  if (num(draft.float) < 0) throw new Refusal('The float can’t be below zero')
+  const stored = byId(company.accounts, draft.id)
+  whole(company, () => {
+    put(company, 'accounts', { ...(stored ?? draft), name, custodian: draft.custodian, float: draft.float })
+    if (!stored && source && num(draft.float))
+      storeTransfer(company, {
+        ...newTransfer(company),
+        ...{ from: source, to: draft.id, amount: draft.float ?? 0, note: `Petty cash float · ${name}` },
+      })
+    audit(company, 'Petty cash fund saved', `${name} · float ${plain(company, draft.float)}`)
+  })
+}
+
+/** What brings a fund back to its float. */
+export const needed = (company: Company, { id, float }: CashAccount) =>
+  Math.max(0, moneyRound(num(float) - accBalance(company, id), curDec(company)))
+
+export interface TopUp {
+  from: string
+  amount: Figure
+  date: string
+  ref: string
+}
+
+export function topUp(company: Company, fund: string, { from, amount, date, ref }: TopUp) {
+  demand({ edit: 'exp' })
+  const note = ['Petty cash top-up', ref.trim()].filter(Boolean).join(' · ')
+  storeTransfer(company, { ...newTransfer(company), from, to: fund, amount, date, note }, 'Petty cash top-up')
+}
+
+/** What somebody says of money that he took out of a fund. */
+export interface PettyVoucher {
+  fund: string
+  date: string
+  payee: string
+  category: string
+  desc: string
+  /** Before tax. */
+  amount: Figure
+  /** Percent. */
+  tax: Figure
+  recNo: string
+  signed: string
+  /** Photo or PDF. */
+  receipt: string
+}
+
+export const newPettyVoucher = ({ settings }: Company, fund: string): PettyVoucher => ({
+  ...{ fund, date: today(), payee: '', category: settings.expCats[0] ?? '', desc: '', amount: '', tax: '' },
+  ...{ recNo: '', signed: '', receipt: '' },
+})
+
+function expenseOf(company: Company, voucher: PettyVoucher): Expense {
+  const { fund, date, category, amount, tax, recNo, signed, receipt } = voucher
+  const [payee, desc] = [voucher.payee.trim(), voucher.desc.trim()]
+  const isCalled = ({ name }: { name: string }) => name.trim().toLowerCase() === payee.toLowerCase()
+  return {
+    id: `ex${gid()}`,
+    number: `PCV-${String(company.settings.pcNext || 1).padStart(4, '0')}`,
+    ...{ petty: 1, date, due: date, category, desc, accountId: fund, cc: '', receipt },
+    supplierId: payee ? (company.suppliers.find(isCalled)?.id ?? '') : '',
+    payee: payee || 'Cash',
+    ...{ ref: recNo.trim(), recNo: recNo.trim() },
+    lines: [{ desc: desc || category, qty: 1, price: num(amount), tax: num(tax) }],
+    notes: signed.trim() && `Received by: ${signed.trim()}`,
+  }
+}
+
+/** What a voucher comes to with its tax, in whole coins. */
+export const voucherTotal = (company: Company, voucher: PettyVoucher) =>
+  moneyRound(expTotals(company, expenseOf(company, voucher)).total, curDec(company))
+
+/** Refuses what can't be, or answers what the user should know first. */
+export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): string | undefined {
+  const { fund, date, amount, tax } = voucher
+  const account = byId(company.accounts, fund)
+  if (!account?.petty) throw new Refusal('Choose the fund')
+  if (!(num(amount) > 0)) throw new Refusal('Enter the amount')
+  if (!date) throw new Refusal('Enter the date')
+  demandOpen(company, date)
+  if (num(tax) < 0 || num(tax) > 100) throw new Refusal('VAT % is not right')
+  const there = moneyRound(accBalance(company, fund, date), curDec(company))
+  if (voucherTotal(company, voucher) > there)
+    return `This is more than the cash in ${account.name} (${money(company, there)}). Save anyway?`
+}
+
+/** Stores an expense and its payment out of the fund. Answers its number. */
+export function storePettyVoucher(company: Company, voucher: PettyVoucher): { number: string; held?: string } {
+  demand({ edit: 'exp' })
+  doubtsAboutPetty(company, voucher)
+  const expense = expenseOf(company, voucher)
+  const { id, number, date, accountId } = expense
+  const amount = voucherTotal(company, voucher)
+  const note = `Petty cash ${number}`
+  return whole(company, () => {
+    choose(company, { pcNext: (company.settings.pcNext || 1) + 1 })
+    audit(company, 'Petty cash voucher', `${number} · ${plain(company, amount)}`)
+    const payment = { id: `pm${gid()}`, expId: id, date, amount, method: 'Cash', accountId, note }
+    const held = addRecords(company, { expenses: [expense], payments: [payment] })
+    return { number, held }
+  })
+}
+
+export interface PettyRow {
+  id: string
+  date: string
+  ref: string
+  details: string
+  received: number
+  paid: number
+  /** After the row. */
+  balance: number
+}
+
+/** What came into a fund and left it, after a row with what was there before. */
+export const pettyBook = derivedFor((company: Company, fund: string, from: string, to: string): readonly PettyRow[] => {
+  const decimals = curDec(company)
+  let [balance, opening] = [0, 0]
+  const rows: PettyRow[] = []
+  for (const [at, { date, ref, narr, type, amt }] of bankLines(company, fund, OPENING, to).entries()) {
+    const amount = moneyRound(amt, decimals)
+    balance = moneyRound(balance + amount, decimals)
+    if (date < from) opening = balance
+    else
+      rows.push({
+        ...{ id: String(at), date, ref, details: narr || type, balance },
+        ...{ received: Math.max(0, amount), paid: Math.max(0, -amount) },
+      })
+  }
+  const first = { id: 'opening', date: from, ref: '', details: 'Opening balance', received: 0, paid: 0 }
+  return [{ ...first, balance: opening }, ...rows]
+})
+
+/** The vouchers of a fund. */
+export const pettyVouchers = derivedFor(({ expenses }: Company, fund: string): readonly Expense[] =>
+  expenses.filter(({ petty, accountId }) => petty && accountId === fund),
+)
+
+export interface PettySum {
+  id: string
+  month: string
+  category: string
+  count: number
+  tax: number
+  total: number
+}
+
+/** What was spent out of a fund, by month and category: the newest month and the largest amount first. */
+export const pettySums = derivedFor((company: Company, fund: string): readonly PettySum[] => {
+  const sums = new Map<string, PettySum>()
+  for (const expense of pettyVouchers(company, fund)) {
+    const { tax, total } = expTotals(company, expense)
+    const [month, { category }] = [expense.date.slice(0, 7), expense]
+    const id = `${month} ${category}`
+    const sum = sums.get(id) ?? { id, month, category, count: 0, tax: 0, total: 0 }
+    sums.set(id, { ...sum, count: sum.count + 1, tax: sum.tax + tax, total: sum.total + total })
+  }
+  return [...sums.values()].sort((a, b) => b.month.localeCompare(a.month) || b.total - a.total)
+})
