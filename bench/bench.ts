@@ -17,7 +17,7 @@ import { newSalesperson } from '../src/parties/salespersons'
 import { install as entries } from '../src/reports/books/entries'
 import { periodOf } from '../src/reports/periods'
 import { buildReport } from '../src/reports/reports'
-import { install as items, install as items } from '../src/reports/trade/items'
+import { install as items } from '../src/reports/trade/items'
 import { tradingCompany } from './company'
 
 // How long the work on a company takes, and how that grows with its records. Ten times the records should take ten
@@ -87,11 +87,6 @@ const LINES: Line[] = [
     before: change,
     run: company => buildReport(company, 'itemprofit', periodOf('all')),
   },
-  {
-    name: 'Profit by item of all years, after a change',
-    before: change,
-    run: company => buildReport(company, 'itemprofit', periodOf('all')),
-  },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
   {
     name: 'Delete a document, and look up another',
@@ -149,7 +144,6 @@ const open = (store: Store) => store.cos[store.meta.current] as Company
 
 entries()
 items()
-statements()
 const results: number[][] = []
 for (const size of SIZES) {
   const text = JSON.stringify(storeWith(tradingCompany(size)))
