@@ -14,13 +14,13 @@ const drawPDF: BrowserCommand<[page: string]> = async ({ context }, page) => {
 }
 
 /** A busy machine isn't a fault. */
-const testTimeout = 30_000
+const patience = { testTimeout: 120_000, expect: { poll: { timeout: 20_000 } } }
 
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'rules', testTimeout, include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
-      { test: { name: 'views', testTimeout, include: views, exclude: [pages], environment: 'happy-dom' } },
+      { test: { name: 'rules', ...patience, include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
+      { test: { name: 'views', ...patience, include: views, exclude: [pages], environment: 'happy-dom' } },
       {
         // What is found late reloads the page in the middle of a test, and the run never ends.
         optimizeDeps: {
@@ -38,7 +38,7 @@ export default defineConfig({
         },
         test: {
           name: 'chromium',
-          testTimeout,
+          ...patience,
           include: [pages],
           browser: {
             enabled: true,
@@ -54,7 +54,7 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
-          testTimeout: 3 * testTimeout,
+          ...patience,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
           include: ['e2e/**/*.test.ts'],

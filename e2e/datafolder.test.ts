@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { asked, newHome, start, storeOf } from './desktop'
 
 const currentIn = (folder: string) => JSON.parse(readFileSync(join(folder, 'quarlo-data.json'), 'utf8')).meta.current
@@ -26,7 +26,7 @@ test('the data moves to another folder, and its copies to a second one', async (
   await told()
   expect(currentIn(shared)).toBe('Bashir')
   await page.locator('#wsSel').selectOption('Amal')
-  await vi.waitFor(() => expect(currentIn(shared)).toBe('Amal'), 10_000)
+  await expect.poll(() => currentIn(shared)).toBe('Amal')
   expect(currentIn(folder)).toBe('Bashir')
 
   // With a folder that can't be opened, the program would never start again.

@@ -81,7 +81,7 @@ test('one question follows another', async () => {
   await asked(page)
   await page.keyboard.press('Enter')
   const copy = () => readdirSync(folder).find(name => name.includes('copy'))
-  await vi.waitFor(() => expect(copy()).toBeTruthy(), 10_000)
+  await expect.poll(() => copy()).toBeTruthy()
   await asked(page)
   await page.keyboard.press('Enter')
   await page.locator('#wsSel option:checked', { hasText: 'Amal' }).waitFor({ state: 'attached' })

@@ -2,7 +2,7 @@ import { execSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { copyProgram, LAUNCHER } from '../src/host/install'
 import { newHome } from './desktop'
 
@@ -12,7 +12,7 @@ test('an installed copy needs nothing but its own folder', async () => {
   await copyProgram(folder, fileURLToPath(new URL('..', import.meta.url)))
   const env = { ...process.env, HOME: home, QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0' }
   execSync(`./node ${LAUNCHER}`, { cwd: folder, env })
-  await vi.waitFor(() => expect(existsSync(dataFile)).toBe(true), 20_000)
+  await expect.poll(() => existsSync(dataFile)).toBe(true)
   const [port] = readFileSync(`${settings}/window/DevToolsActivePort`, 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const closed = new Promise(done => browser.on('disconnected', done))

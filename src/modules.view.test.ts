@@ -106,7 +106,7 @@ async function goTo(view: string, path: string[], user = 'u0') {
   return books().some((list, at) => list !== before[at])
 }
 
-test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 120_000 }, async () => {
+test('whoever may see nothing reaches nothing, whatever he calls', async () => {
   const taken: string[] = []
   vi.stubGlobal('desktop', { saveFile: async (name: string) => taken.push(name) })
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -150,30 +150,26 @@ test('whoever may see nothing reaches nothing, whatever he calls', { timeout: 12
   vi.unstubAllGlobals()
 })
 
-test.each(Object.keys(VIEWS))(
-  '%s and its dialogs can be drawn, and their buttons do what they say',
-  { timeout: 120_000 },
-  async view => {
-    const failed = vi.spyOn(console, 'error').mockReset()
-    const paths: string[][] = [[]]
-    // Grows on the way: the shortest way to each button comes first.
-    for (const path of paths) {
-      const isChanged = await goTo(view, path)
-      const name = [view, ...path].join(' > ')
-      expectWhole(name)
-      expect(failed.mock.calls, name).toEqual([])
-      // Another screen of the menu is walked through on its own.
-      const isElsewhere = S.view !== view && NAV.some(({ k }) => k === S.view)
-      const calls = isElsewhere ? [] : handlers('click').map(element => callOf(element, 'click'))
-      if (isChanged) expect(await goTo(view, path, 'u2'), `${name}, by somebody who may only look`).toBe(false)
-      for (const call of calls) {
-        if (pressed.has(marked(call))) continue
-        pressed.add(marked(call))
-        paths.push([...path, call])
-      }
+test.each(Object.keys(VIEWS))('%s and its dialogs can be drawn, and their buttons do what they say', async view => {
+  const failed = vi.spyOn(console, 'error').mockReset()
+  const paths: string[][] = [[]]
+  // Grows on the way: the shortest way to each button comes first.
+  for (const path of paths) {
+    const isChanged = await goTo(view, path)
+    const name = [view, ...path].join(' > ')
+    expectWhole(name)
+    expect(failed.mock.calls, name).toEqual([])
+    // Another screen of the menu is walked through on its own.
+    const isElsewhere = S.view !== view && NAV.some(({ k }) => k === S.view)
+    const calls = isElsewhere ? [] : handlers('click').map(element => callOf(element, 'click'))
+    if (isChanged) expect(await goTo(view, path, 'u2'), `${name}, by somebody who may only look`).toBe(false)
+    for (const call of calls) {
+      if (pressed.has(marked(call))) continue
+      pressed.add(marked(call))
+      paths.push([...path, call])
     }
-  },
-)
+  }
+})
 
 test('the way led everywhere', () => {
   expect([...pressed]).toEqual(

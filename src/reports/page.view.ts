@@ -15,7 +15,7 @@ import { repOptModal } from './options.view'
 import { repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, periodOf, RANGES, type Range } from './periods'
 import type { Report } from './report'
-import { buildReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
+import { buildReport, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
 import { narrowed } from './shaping'
 import { asListed, drawTable, moreRows, repMore } from './table.view'
 
@@ -128,6 +128,8 @@ function drawCharts({ chart, donut: parts, title }: Report): Html | false {
 const EMPTY = 'Nothing to show for these dates / filters. Try “All time” or clear the search.'
 
 export function drawPage(): ScreenView {
+  // By now it may be switched off, or closed to the user.
+  if (!hasReport(CO(), S.repTab ?? '')) S.repTab = reportMenu(CO())[0]?.reports[0]?.key
   const { kind, filter, report } = openReport()
   const group = reportMenu(CO()).find(({ title }) => title === kind.group)
   const { table, drawn } = drawTable(report)
@@ -148,7 +150,7 @@ export function drawPage(): ScreenView {
       <section class="card" id="rep" aria-label="${report.title}">
         ${drawHead(kind, filter)}${!kind.asOf && drawPeriod(kind, filter)}
         <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
-          ${report.sub && html`<p class="muted in lead" dir="auto">${report.sub}</p>`}
+          ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}
           ${all ? table : html`<div class="empty"><p>${EMPTY}</p></div>`}
         </div>

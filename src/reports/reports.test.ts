@@ -6,6 +6,7 @@ import { type Company, newCompany } from '../core/company'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import { turnover } from '../core/trade/turnover'
 import { install as ledgerReports } from './books/balances'
+import { monthsIn, periodKey, periodLabel, periodOf, type Range } from './periods'
 import { amounts, costs, type Report, texts } from './report'
 import { buildReport, type ReportKind, report, reportMenu } from './reports'
 import { install as salesReports } from './trade/sales'
@@ -64,4 +65,21 @@ test('a report shows what its user may see and wants to see', () => {
   expect(() => buildReport(company, 'tb')).toThrow('Your user cannot see profit & cost reports')
   const offered = reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))
   expect(['tb', 'bycust', 'prices'].filter(key => offered.includes(key))).toEqual(['bycust', 'prices'])
+})
+
+test.each<[Range, string, string, string]>([
+  ['last', '2026-01-15', '2025-12-01', '2025-12-31'],
+  ['q', '2026-05-31', '2026-04-01', '2026-05-31'],
+  ['q', '2026-12-31', '2026-10-01', '2026-12-31'],
+  ['lyear', '2026-03-01', '2025-01-01', '2025-12-31'],
+  ['yest', '2026-03-01', '2026-02-28', '2026-02-28'],
+])('%s, seen from %s', (range, day, from, to) => expect(periodOf(range, day)).toEqual({ from, to }))
+
+test('records are grouped by the period that they fall in', () => {
+  const company = newCompany({})
+  const groupings = ['day', 'week', 'month', 'year'] as const
+  const names = groupings.map(grouping => periodLabel(company, periodKey('2026-01-01', grouping), grouping))
+  expect(names).toEqual(['01 Jan 2026', 'Wk of 29 Dec 2025', 'Jan 2026', '2026'])
+  expect(monthsIn({ from: '2025-11-30', to: '2026-01-01' })).toEqual(['2025-11', '2025-12', '2026-01'])
+  expect(monthsIn({ from: '2000-01-01', to: '2026-01-01' })).toHaveLength(60)
 })

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { choose } from '../core/records'
 import { freshState } from '../core/sample/sample'
 import { openStore } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'
@@ -74,6 +75,14 @@ test('an entry leads to what it was made from, and a payment to what it paid', (
     return said
   })
   expect(seen).toEqual([expect.stringContaining('TI-'), 'Expense – details', 'Edit money transfer'])
+})
+
+test('a report that is switched off makes room for the first one', () => {
+  openRep('tb')
+  choose(CO(), { features: { ...CO().settings.features, acct: false } })
+  render()
+  expect(S.repTab).not.toBe('tb')
+  expect(document.querySelector('#rep-tab')).toBeTruthy()
 })
 
 test('a row leads into another report, and back to where it was', () => {

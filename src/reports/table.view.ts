@@ -45,12 +45,21 @@ function opened(of: Name, id: string): Html | undefined {
   return hasEditor(of) ? onClick(editRec, of, id) : undefined
 }
 
-/** Columns of a report as those of a list: the kinds have the same looks and need the same room. */
+/** Among more columns, the name of a row gets the room that it needs, and the others scroll. */
+const MANY = 8
+
+/** How the column of a list is called that needs the same room. */
+function listedAs({ kind }: ReportColumn, isFirst: boolean): Column<never>['kind'] {
+  if (kind && kind !== 'state') return kind
+  return isFirst ? 'code' : 'name'
+}
+
+/** Columns of a report as those of a list: they have the same looks. */
 export const asListed = ({ cols, rows, foot }: Report): Column<ReportRow>[] =>
   cols.map((column, at) => ({
     key: String(at),
     label: column.label,
-    kind: column.kind === 'state' || !column.kind ? 'name' : column.kind,
+    kind: listedAs(column, !at && cols.length > MANY),
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,

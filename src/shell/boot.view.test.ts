@@ -41,6 +41,35 @@ const hostWith = (text: string, save: DesktopBridge['save'] = async () => true):
 
 const openCompany = () => document.querySelector<HTMLSelectElement>('#wsSel')?.value
 
+// Comes first: programs that other tests started would hear its clicks, too.
+test('the user chooses between the account and changes that never got there', async () => {
+  localStorage.setItem('quarlo-erp', stored('Browser'))
+  localStorage.setItem('quarlo-erp-t', '1')
+  localStorage.setItem('quarlo-erp-unsent', '1')
+  const account = JSON.parse(stored('Account'))
+  const written: string[] = []
+  const db = {
+    get: async (path: string) => ({ exists: true, data: path.endsWith('/meta') ? account.meta : account.cos.Account }),
+    list: async () => [],
+    set: async (path: string) => written.push(path),
+    delete: async () => {},
+  }
+  vi.stubGlobal('pageHost', {
+    use: async name => (name === 'db' ? db : { id: async () => 'amal' }) as never,
+  } satisfies PageHost)
+  await start()
+  const button = (label: string) =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label)
+  // Closing the question answers nothing: it comes again.
+  document.querySelector<HTMLElement>('[aria-label=Close]')?.click()
+  await expect.poll(() => button('Use account data')).toBeTruthy()
+  expect([openCompany(), written]).toEqual(['Browser', []])
+  button('Use account data')?.click()
+  await expect.poll(() => openCompany()).toBe('Account')
+  await expect.poll(() => localStorage.getItem('quarlo-erp')).toContain('Account')
+  await expect.poll(() => localStorage.getItem('quarlo-erp-unsent')).toBeNull()
+})
+
 test('the first start on a computer writes the data file, whatever else fails', async () => {
   const save = vi.fn<DesktopBridge['save']>(async () => true)
   vi.stubGlobal('desktop', hostWith('', save))
@@ -51,7 +80,7 @@ test('the first start on a computer writes the data file, whatever else fails', 
   await start()
   const company = openCompany()
   expect(company).toBeTruthy()
-  await vi.waitFor(() => expect(save).toHaveBeenCalled())
+  await expect.poll(() => save).toHaveBeenCalled()
   const [numbers, news] = save.mock.calls[0] ?? []
   const lines = new Map(news)
   expect(JSON.parse(numbers?.map(number => lines.get(number)).join('') ?? '').meta.current).toBe(company)
@@ -80,7 +109,7 @@ test('the program runs where the browser keeps nothing, and says so', async () =
   expect(openCompany()).toBeTruthy()
   const { chooseMeta } = await import('../core/store')
   chooseMeta({ login: false })
-  await vi.waitFor(() => expect(document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED'))
+  await expect.poll(() => document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED')
 })
 
 test('whoever leaves the page in the middle of typing is asked', async () => {
@@ -93,32 +122,4 @@ test('whoever leaves the page in the middle of typing is asked', async () => {
   expect(asks()).toBe(false)
   document.querySelector('#answer')?.dispatchEvent(new Event('input', { bubbles: true }))
   expect(asks()).toBe(true)
-})
-
-test('the user chooses between the account and changes that never got there', async () => {
-  localStorage.setItem('quarlo-erp', stored('Browser'))
-  localStorage.setItem('quarlo-erp-t', '1')
-  localStorage.setItem('quarlo-erp-unsent', '1')
-  const account = JSON.parse(stored('Account'))
-  const written: string[] = []
-  const db = {
-    get: async (path: string) => ({ exists: true, data: path.endsWith('/meta') ? account.meta : account.cos.Account }),
-    list: async () => [],
-    set: async (path: string) => written.push(path),
-    delete: async () => {},
-  }
-  vi.stubGlobal('pageHost', {
-    use: async name => (name === 'db' ? db : { id: async () => 'amal' }) as never,
-  } satisfies PageHost)
-  await start()
-  const button = (label: string) =>
-    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label)
-  // Closing the question answers nothing: it comes again.
-  document.querySelector<HTMLElement>('[aria-label=Close]')?.click()
-  await vi.waitFor(() => expect(button('Use account data')).toBeTruthy())
-  expect([openCompany(), written]).toEqual(['Browser', []])
-  button('Use account data')?.click()
-  await vi.waitFor(() => expect(openCompany()).toBe('Account'))
-  await vi.waitFor(() => expect(localStorage.getItem('quarlo-erp')).toContain('Account'))
-  await vi.waitFor(() => expect(localStorage.getItem('quarlo-erp-unsent')).toBeNull())
 })

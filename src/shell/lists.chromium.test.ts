@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { tradingCompany } from '../../bench/company'
 import { put } from '../core/records'
@@ -58,7 +58,7 @@ test('names have room, each button stands in its column, and a larger window sho
   show('sales')
   const rows = all('tr[data-rid]').length
   await page.viewport(1440, 1500)
-  await vi.waitFor(() => expect(all('tr[data-rid]').length).toBeGreaterThan(rows))
+  await expect.poll(() => all('tr[data-rid]').length).toBeGreaterThan(rows)
   for (const view of ['sales', 'exp', 'pay']) {
     show(view)
     expect(all('.list td[dir]').filter(cell => cell.scrollWidth > cell.clientWidth)).toEqual([])

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { signInAs } from '../core/access/access'
 import { hashPw, pwVerify } from '../core/access/passwords'
 import { LOGIN_FAILS } from '../core/access/signin'
@@ -27,7 +27,7 @@ async function logIn(id: string) {
   enter('#lgU', id, 'change')
   enter('#lgP', PASSWORD, 'input')
   element('#signIn .btn.pri')?.click()
-  await vi.waitFor(() => expect(element('#signIn')).toBe(null), 10_000)
+  await expect.poll(() => element('#signIn')).toBe(null)
 }
 
 beforeAll(() => {
@@ -69,7 +69,7 @@ test('one password is checked once, however often somebody presses Enter, and th
   const button = () => element('#signIn .btn.pri')?.getAttribute('aria-busy')
   expect(button()).toBe('true')
   box.value = 'blue camel'
-  await vi.waitFor(() => expect(button()).toBe(null), 10_000)
+  await expect.poll(() => button()).toBe(null)
   expect([LOGIN_FAILS.get('huda')?.n, box.value, element('#lgU')?.value]).toEqual([1, 'blue camel', 'huda'])
   expect(element('#signIn [role="status"]')?.textContent).toBe('Wrong password')
 })
@@ -106,7 +106,7 @@ test('a user without screens is told so, and can log out', async () => {
   render()
   expect(element('#main')?.textContent).toContain('There are no screens for you yet')
   element('#noScreens .btn')?.click()
-  await vi.waitFor(() => expect(element('#signIn')).not.toBe(null))
+  await expect.poll(() => element('#signIn')).not.toBe(null)
 })
 
 test('a typed password stays in its field and never in the markup', async () => {

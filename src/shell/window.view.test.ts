@@ -52,7 +52,7 @@ test('the menu shows what is switched on and allowed, in its order, under heads 
     prefs.layout = 'classic'
   })
   openAs(undefined, true)
-  await vi.waitFor(() => expect(texts('.count')).toEqual(['3']))
+  await expect.poll(() => texts('.count')).toEqual(['3'])
   expect(texts('#nav > *')).toEqual([
     'Work',
     '*Dashboard',

@@ -91,7 +91,8 @@ export async function perform(run: () => unknown) {
   } catch (error) {
     toast(reason(error), 'bad')
   }
-  renderInTime()
+  // Work may outlive the page of a test.
+  if (globalThis.document) renderInTime()
 }
 
 /** What happens to one of these inside a clickable row isn't meant for the row. */

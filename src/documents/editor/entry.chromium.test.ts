@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { newCompany } from '../../core/company'
 import { openStore, storeWith } from '../../core/store'
@@ -114,7 +114,7 @@ test('in a small window, quantity, price and discount of each line stay in sight
   openStore(storeWith(newCompany({ warehouses, settings: { features: { stock: true, wh: true } } })))
   await newDoc('TI')
   const table = document.querySelector('.tbl:has(> .lines)') as HTMLElement
-  await vi.waitFor(() => expect(table.clientWidth).toBeGreaterThan(0))
+  await expect.poll(() => table.clientWidth).toBeGreaterThan(0)
   expect(table.scrollWidth).toBe(table.clientWidth)
   const fields = [...table.querySelectorAll('td :is(input, select):not(.under *)')].map(({ id }) => id.split('-')[2])
   expect(fields).toEqual(['itemId', 'desc', 'qty', 'price', 'disc', 'tax'])

@@ -54,7 +54,7 @@ test('tools work on the selected row, and a duplicate leaves the chosen copies a
   await run('closeDraft')
   expect(S.view).toBe('ebdocs')
   const deleted = run('ebDel')
-  await vi.waitFor(() => expect(texts('dialog')).toHaveLength(1))
+  await expect.poll(() => texts('dialog')).toHaveLength(1)
   await run('closeModal', true)
   await deleted
   expect([CO().docs.length, CO().bin.length]).toEqual([2, 1])

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
@@ -51,7 +51,7 @@ test('the list shows what was asked for, and what it is worth', async () => {
   store('PB', { partyId: 'dana' })
   render()
   // What the company itself has to pay isn't among them.
-  await vi.waitFor(() => expect(texts('.entry[title="Sales"] .count')).toEqual(['2']))
+  await expect.poll(() => texts('.entry[title="Sales"] .count')).toEqual(['2'])
   put(CO(), 'docs', { ...byId(CO().docs, id), draftOnly: true, status: 'draft' } as never)
   render()
   expect(texts('.chip')).toEqual(['All', 'Quotation · 1', 'Tax Invoice · 2', 'Delivery Note · 1'])

@@ -192,70 +192,66 @@ const WORKS: Record<string, Work> = {
   },
 }
 
-test.each(Object.entries(WORKS))(
-  'whatever fails, the books are whole and the user knows: %s',
-  async (key, work) => {
-    const { before, run, name = 'Amal', isDone, again } = work
-    const prepared = join(homes, key)
-    rmSync(home, { recursive: true, force: true })
-    mkdirSync(user.folder, { recursive: true })
-    let host = await start()
-    await host.load()
-    await host.save('Amal')
-    await host.changeConfig({ noInstall: true })
-    await before?.(host)
-    cpSync(home, prepared, { recursive: true, preserveTimestamps: true })
+test.each(Object.entries(WORKS))('whatever fails, the books are whole and the user knows: %s', async (key, work) => {
+  const { before, run, name = 'Amal', isDone, again } = work
+  const prepared = join(homes, key)
+  rmSync(home, { recursive: true, force: true })
+  mkdirSync(user.folder, { recursive: true })
+  let host = await start()
+  await host.load()
+  await host.save('Amal')
+  await host.changeConfig({ noInstall: true })
+  await before?.(host)
+  cpSync(home, prepared, { recursive: true, preserveTimestamps: true })
 
-    /** Does the work with a fault, and answers the calls that it made. */
-    async function suffer(fault?: Fault, at = 0) {
-      rmSync(home, { recursive: true })
-      cpSync(prepared, home, { recursive: true, preserveTimestamps: true })
-      if (!key.startsWith('start')) await host.load()
-      minutes += 2
-      disk.loose.clear()
-      user.heard = []
-      const killed = new Promise<'killed'>(end => {
-        disk.killed = () => end('killed')
-      })
-      Object.assign(disk, { calls: [], fault, at })
-      const answer = await Promise.race([run(host).catch((error: Error) => error.message || 'failed'), killed])
-      disk.at = 0
-      const { loose } = disk
-      const calls = [...disk.calls]
-      const told = [answer, ...user.heard].join('\n')
-      const done = typeof answer === 'string' ? answer.startsWith('/') : Boolean(answer)
-      // The user was told that nobody knows.
-      const isOpen = answer === 'killed' || told.includes('doesn’t confirm')
-      const report = { fault: `${fault} at call ${at}: ${calls[at - 1]}`, told }
-      expect(told).not.toContain('Somebody else')
-      if (!isOpen) {
-        // A folder that can't be opened is left to the drive, and a backup may fail beside other work.
-        if (done && (fault === 'EIO' || fault === 'EBUSY'))
-          expect({ ...report, loose: [...loose] }).toEqual({ ...report, loose: [] })
-        if (isDone) expect({ ...report, done: await isDone(host) }).toEqual({ ...report, done })
-      }
-      if (answer === 'killed') host = await start()
-      user.heard = []
-      const found = nameIn(await host.load())
-      // Nobody is asked what to do with books that are whole.
-      const heard = key.startsWith('start') ? [] : user.heard
-      const expected = isOpen ? expect.stringMatching(`^(Amal|${name})$`) : done ? name : 'Amal'
-      expect({ ...report, found, heard }).toEqual({ ...report, found: expected, heard: [] })
-      await host.save('Chand')
-      if (again) await run(host)
-      expect({ ...report, later: nameIn(await host.load()) }).toEqual({ ...report, later: 'Chand' })
-      return calls
+  /** Does the work with a fault, and answers the calls that it made. */
+  async function suffer(fault?: Fault, at = 0) {
+    rmSync(home, { recursive: true })
+    cpSync(prepared, home, { recursive: true, preserveTimestamps: true })
+    if (!key.startsWith('start')) await host.load()
+    minutes += 2
+    disk.loose.clear()
+    user.heard = []
+    const killed = new Promise<'killed'>(end => {
+      disk.killed = () => end('killed')
+    })
+    Object.assign(disk, { calls: [], fault, at })
+    const answer = await Promise.race([run(host).catch((error: Error) => error.message || 'failed'), killed])
+    disk.at = 0
+    const { loose } = disk
+    const calls = [...disk.calls]
+    const told = [answer, ...user.heard].join('\n')
+    const done = typeof answer === 'string' ? answer.startsWith('/') : Boolean(answer)
+    // The user was told that nobody knows.
+    const isOpen = answer === 'killed' || told.includes('doesn’t confirm')
+    const report = { fault: `${fault} at call ${at}: ${calls[at - 1]}`, told }
+    expect(told).not.toContain('Somebody else')
+    if (!isOpen) {
+      // A folder that can't be opened is left to the drive, and a backup may fail beside other work.
+      if (done && (fault === 'EIO' || fault === 'EBUSY'))
+        expect({ ...report, loose: [...loose] }).toEqual({ ...report, loose: [] })
+      if (isDone) expect({ ...report, done: await isDone(host) }).toEqual({ ...report, done })
     }
+    if (answer === 'killed') host = await start()
+    user.heard = []
+    const found = nameIn(await host.load())
+    // Nobody is asked what to do with books that are whole.
+    const heard = key.startsWith('start') ? [] : user.heard
+    const expected = isOpen ? expect.stringMatching(`^(Amal|${name})$`) : done ? name : 'Amal'
+    expect({ ...report, found, heard }).toEqual({ ...report, found: expected, heard: [] })
+    await host.save('Chand')
+    if (again) await run(host)
+    expect({ ...report, later: nameIn(await host.load()) }).toEqual({ ...report, later: 'Chand' })
+    return calls
+  }
 
-    const calls = await suffer()
-    for (const [before, call] of calls.entries()) {
-      const name = call.split(' ')[0] as string
-      // Most of them come again and again.
-      if (READS.includes(name) && calls.indexOf(call) < before) continue
-      await suffer(ERRORS[before % ERRORS.length], before + 1)
-      // Until then there are only drafts.
-      if (name === 'rename') for (const fault of ENDS) await suffer(fault, before + 1)
-    }
-  },
-  120_000,
-)
+  const calls = await suffer()
+  for (const [before, call] of calls.entries()) {
+    const name = call.split(' ')[0] as string
+    // Most of them come again and again.
+    if (READS.includes(name) && calls.indexOf(call) < before) continue
+    await suffer(ERRORS[before % ERRORS.length], before + 1)
+    // Until then there are only drafts.
+    if (name === 'rename') for (const fault of ENDS) await suffer(fault, before + 1)
+  }
+})

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { freshState } from '../../core/sample/sample'
 import { openStore } from '../../core/store'
@@ -23,10 +23,10 @@ test('the live sample follows what is typed and chosen', async () => {
   render()
   const paper = () => find('#sample').shadowRoot?.querySelector<HTMLElement>('.paper')
   await userEvent.type(find('#paperTexts-footer'), 'See you soon')
-  await vi.waitFor(() => expect(paper()?.textContent).toContain('See you soon'))
+  await expect.poll(() => paper()?.textContent).toContain('See you soon')
   expect(document.activeElement?.id).toBe('paperTexts-footer')
   find('[aria-label="Colour 3"]').click()
-  await vi.waitFor(() => expect(paper()?.style.cssText).toContain('#2563eb'))
+  await expect.poll(() => paper()?.style.cssText).toContain('#2563eb')
 })
 
 test('heads and names of the checklist stay in sight', async () => {

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { freshState } from '../../core/sample/sample'
 import { backupFile } from '../../core/saving/backup'
@@ -23,7 +23,7 @@ test('in a browser, a restore keeps the data before it', async () => {
   await userEvent.fill(page.getByLabelText('Backup password'), 'correct horse')
   await userEvent.keyboard('{Enter}')
   await page.getByRole('button', { name: 'Restore' }).click()
-  await vi.waitFor(() => expect(ST.meta.lastBackup).toBeUndefined(), 10_000)
+  await expect.poll(() => ST.meta.lastBackup).toBeUndefined()
   const { txt } = (await idbGet('before-restore')) as { txt: string }
   expect(JSON.parse(txt).meta.lastBackup).toBe('later')
 })

@@ -69,7 +69,7 @@ async function download(password = '', again = password) {
 /** Chooses a file, and answers the question that follows. */
 async function restore(file: File, yes = true) {
   const restoring = run('restore', [file])
-  await vi.waitFor(() => expect(title()).toBe('Please confirm'))
+  await expect.poll(() => title()).toBe('Please confirm')
   render()
   const question = text('dialog .in')
   await run('closeModal', yes)
@@ -103,13 +103,13 @@ test('an encrypted backup asks for its password until it is right', async () => 
   expect(file.name).toMatch(/\.encrypted\.json$/)
 
   const restoring = run('restore', [file])
-  await vi.waitFor(() => expect(title()).toBe('Encrypted backup'))
+  await expect.poll(() => title()).toBe('Encrypted backup')
   await run('unlockSet', 'password', 'battery staple')
   await run('restoreUnlock')
   expect([said(), title()]).toEqual(['Wrong backup password (or the file is damaged)', 'Encrypted backup'])
   await run('unlockSet', 'password', 'correct horse')
   await run('restoreUnlock')
-  await vi.waitFor(() => expect(title()).toBe('Please confirm'))
+  await expect.poll(() => title()).toBe('Please confirm')
   await run('closeModal', true)
   await restoring
   expect(said()).toMatch(/^Backup restored – \d+ records$/)

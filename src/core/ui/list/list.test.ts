@@ -208,7 +208,7 @@ test('what was found is printed with its filter and sums; before thousands of pa
   await press('Print')
   /** Its rows are drawn one after another. */
   const printed = async (times: number) => {
-    await vi.waitFor(() => expect(print).toHaveBeenCalledTimes(times))
+    await expect.poll(() => print).toHaveBeenCalledTimes(times)
     await new Promise(later => setTimeout(later))
     return new DOMParser().parseFromString(print.mock.lastCall?.[0].text ?? '', 'text/html')
   }
