@@ -47,10 +47,11 @@ const drawOptions = (choices: readonly (readonly [string, string])[], chosen = '
   choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)
 
 function drawPick(pick: ReportPick, filter: ReportFilter): Html {
-  const { key, label, of, only, options, all } = pick
+  const { key, label, only, options, all } = pick
+  const of = pick.of ?? pick.sought
   const id = `rep-${key}`
   const chosen = filter[key]
-  const offered = options?.(CO()) ?? []
+  const offered = of ? [] : (options?.(CO()) ?? [])
   const field = of
     ? choose({ id, of: [of], only, chosen, label }, repSet, key)
     : html`

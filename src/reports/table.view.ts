@@ -82,7 +82,7 @@ function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Ht
 
 /** The cell that names what the row is about: the first with a text. */
 const namedIn = (cols: readonly ReportColumn[], { cells }: ReportRow) =>
-  cols.findIndex(({ kind }, at) => !kind && cells[at])
+  cols.findIndex(({ kind = 'code' }, at) => kind === 'code' && cells[at])
 
 function drawRow(cols: readonly ReportColumn[], row: ReportRow, at: number): Html {
   const on = row.link && followed(row.link)

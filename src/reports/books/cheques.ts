@@ -5,7 +5,7 @@ import { chequeState, isCheque } from '../../finance/cheques'
 import { purposeOf } from '../../finance/payments'
 import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
-import { amounts, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 function chequeRegister(company: Company, filter: ReportFilter): Report {
@@ -29,7 +29,8 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     title: 'Cheque Register',
     cols: [
       ...dates('Cheque date'),
-      ...texts('Cheque no.', 'Bank', 'Direction', 'Party', 'Status'),
+      ...codes('Cheque no.'),
+      ...texts('Bank', 'Direction', 'Party', 'Status'),
       ...amounts('Amount'),
     ],
     rows,

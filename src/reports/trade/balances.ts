@@ -5,7 +5,7 @@ import { byId } from '../../core/records'
 import { openAmount, overdueSales } from '../../core/trade/figures'
 import { balanceIn, otherAccount, type PartyAccount, partyAccount, suppBalance } from '../../core/trade/parties'
 import { sumsBy } from '../../core/values'
-import { amounts, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 /** How things stand now, whatever the period. */
@@ -33,7 +33,8 @@ function receivables(company: Company): Report {
   return {
     title: 'Customer Balances (Receivable)',
     cols: [
-      ...texts('Customer', 'Phone'),
+      ...texts('Customer'),
+      ...codes('Phone'),
       ...amounts('Opening', 'Invoiced', 'Credit notes', 'Received', 'Overdue', 'Balance'),
     ],
     rows,
@@ -55,7 +56,7 @@ function payables(company: Company): Report {
     .sort((a, b) => Number(b.cells[3]) - Number(a.cells[3]))
   return {
     title: 'Supplier Balances (Payable)',
-    cols: [...texts('Supplier', 'Phone', 'Group'), ...amounts('You owe')],
+    cols: [...texts('Supplier'), ...codes('Phone'), ...texts('Group'), ...amounts('You owe')],
     rows,
     foot: totals(rows, [3]),
   }

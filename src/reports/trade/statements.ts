@@ -5,7 +5,7 @@ import { partyList, type Side, typeName } from '../../core/trade/doctypes'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
-import { amounts, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 interface StatementLine extends PartyMove {
@@ -72,7 +72,8 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     sub: [party.address, party.taxId && `${trnLabel || 'TRN'}: ${party.taxId}`].filter(Boolean).join('\n'),
     cols: [
       ...dates('Date'),
-      ...texts('Document', 'Description'),
+      ...codes('Document'),
+      ...texts('Description'),
       ...amounts(...(isCustomer ? ['Debit', 'Credit'] : ['Billed', 'Paid']), 'Balance'),
     ],
     rows,
