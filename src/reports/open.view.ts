@@ -63,11 +63,12 @@ export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: 
 })
 
 /** A click on another screen that opens a report; nothing where there is none for the user. */
-export const onReport = (key: string): Html | false => hasReport(CO(), key) && onClick(openRep, key)
+export const onReport = (key: string, filter: Partial<ReportFilter> = {}): Html | false =>
+  hasReport(CO(), key) && onClick(openRep, key, filter)
 
 /** The same as a button of a screen. */
-export function reportAct(label: string, key: string): Act | false {
-  const on = onReport(key)
+export function reportAct(label: string, ...report: Parameters<typeof onReport>): Act | false {
+  const on = onReport(...report)
   return on && { label, on }
 }
 
@@ -86,7 +87,9 @@ export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: 
 export const repBack = action('repBack', { view: 'rep' }, () => {
   const before = S.repBack?.at(-1)
   if (!before) return
-  show(before.key, before.filter)
+  show(before.key)
+  // What was chosen since then belongs to the other report.
+  S.rep = before.filter
   S.repBack = S.repBack?.slice(0, -1)
 })
 

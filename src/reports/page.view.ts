@@ -67,7 +67,7 @@ const drawDay = (key: 'from' | 'to', label: string, filter: ReportFilter) =>
   html`<label>${label} ${dayField(repSet, [key])(`rep-${key}`, filter[key])}</label>`
 
 const drawGrouping = (chosen: Grouping) => html`
-  <select id="rep-grp" aria-label="Group by" ${onChange(repSet, 'grp', VALUE)}>
+  <select id="rep-grp" aria-label="Group by" title="Group by" ${onChange(repSet, 'grp', VALUE)}>
     ${drawOptions(
       Object.entries(GROUPINGS).map(([key, name]) => [key, `By ${name.toLowerCase()}`]),
       chosen,
@@ -98,7 +98,7 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
     <div class="listline">
       <button class="btn quiet" ${onClick(repHome)}>← All reports</button>
       ${back && html`<button class="btn quiet" ${onClick(repBack)}>← Back to ${back}</button>`}
-      <select id="rep-tab" aria-label="Report" ${onChange(repTab, VALUE)}>
+      <select id="rep-tab" aria-label="Report" title="${kind.title}" ${onChange(repTab, VALUE)}>
         ${reportMenu(CO()).map(
           ({ title, reports }) =>
             html`<optgroup label="${title}">${drawOptions(
@@ -149,7 +149,7 @@ export function drawPage(): ScreenView {
     ],
     html: html`
       <section class="card" id="rep" aria-label="${report.title}">
-        ${drawHead(kind, filter)}${!kind.asOf && drawPeriod(kind, filter)}
+        ${drawHead(kind, filter)}${!kind.asOf && !kind.now && drawPeriod(kind, filter)}
         <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}

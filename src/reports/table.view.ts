@@ -77,7 +77,7 @@ function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Ht
   const look = isNumber ? html`class="n${typeof cell === 'number' && cell < 0 && ' bad'}"` : html`dir="auto"`
   const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold ? html`<b>${text}</b>` : text
   return html`
-    <td ${look} title="${!isNumber && text.length > 12 && text}">${on ? html`<button class="link" ${on}>${shown}</button>` : shown}</td>`
+    <td ${look} title="${!isNumber && text}">${on ? html`<button class="link" title="${text}" ${on}>${shown}</button>` : shown}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */

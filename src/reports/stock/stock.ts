@@ -104,6 +104,7 @@ export function install() {
     group: 'Stock',
     title: 'Low stock / reorder',
     description: 'What to order now, and from whom',
+    now: true,
     build: toOrder,
   })
 }
