@@ -63,11 +63,12 @@ export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: 
 })
 
 /** A click on another screen that opens a report; nothing where there is none for the user. */
-export const onReport = (key: string): Html | false => hasReport(CO(), key) && onClick(openRep, key)
+export const onReport = (key: string, filter: Partial<ReportFilter> = {}): Html | false =>
+  hasReport(CO(), key) && onClick(openRep, key, filter)
 
 /** The same as a button of a screen. */
-export function reportAct(label: string, key: string): Act | false {
-  const on = onReport(key)
+export function reportAct(label: string, ...report: Parameters<typeof onReport>): Act | false {
+  const on = onReport(...report)
   return on && { label, on }
 }
 

@@ -1,11 +1,9 @@
 import { type Html, html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
-import { CO, F, S } from '../../core/ui/state'
+import { F, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
-import type { ReportFilter } from '../../reports/filter'
-import { openRep } from '../../reports/open.view'
-import { hasReport } from '../../reports/reports'
-import { type Act, go, NAV, VIEWS } from '../../shell/menu.view'
+import { reportAct } from '../../reports/open.view'
+import { go, NAV, VIEWS } from '../../shell/menu.view'
 import { voucherDialog } from './vouchers.view'
 
 declare module '../../core/ui/state' {
@@ -36,13 +34,9 @@ const showTab = action('booksTab', {}, (key: string) => {
   S.booksTab = key
 })
 
-/** A button that opens a report, for whoever may have it. */
-export const toReport = (label: string, key: string, filter: Partial<ReportFilter> = {}): Act | false =>
-  hasReport(CO(), key) && { label, on: onClick(openRep, key, filter) }
-
-/** The same on a tab. */
-export function drawToReport(...report: Parameters<typeof toReport>): Html | false {
-  const act = toReport(...report)
+/** A button on a tab that opens a report. */
+export function drawToReport(...report: Parameters<typeof reportAct>): Html | false {
+  const act = reportAct(...report)
   return act && html`<button class="btn" ${act.on}>${act.label}</button>`
 }
 
@@ -67,9 +61,9 @@ export function install() {
     return {
       acts: [
         { label: '+ Journal voucher', look: 'pri', keys: 'Alt+J', on: onClick(voucherDialog.open, '', 'JV') },
-        toReport('Trial balance', 'tb'),
-        toReport('Balance sheet', 'bs'),
-        toReport('Profit & loss', 'pl_acc'),
+        reportAct('Trial balance', 'tb'),
+        reportAct('Balance sheet', 'bs'),
+        reportAct('Profit & loss', 'pl_acc'),
       ],
       html: html`${open?.draw(drawTabs(tabs, open.key, showTab))}`,
       fill: open?.fill,

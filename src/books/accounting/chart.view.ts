@@ -1,3 +1,4 @@
+import { audit } from '../../core/audit'
 import { today } from '../../core/dates'
 import { plainLetters, seeker } from '../../core/find'
 import { type Html, html } from '../../core/html'
@@ -44,7 +45,9 @@ const coaExcel = action('coaExcel', { right: 'export', view: 'books' }, async ()
     ]),
   ])
   const head = ['Code', 'Account', 'Type', 'Debit', 'Credit']
-  await saveFile(`Chart-of-accounts-${today()}.xlsx`, await xlsxBlob([['Chart of accounts', [head, ...rows]]]))
+  const company = CO()
+  const sheet = await xlsxBlob([['Chart of accounts', [head, ...rows]]])
+  if (await saveFile(`Chart-of-accounts-${today()}.xlsx`, sheet)) audit(company, 'Chart of accounts exported', '')
 })
 
 /** More of one group would hold up the page: a search finds the others. */
@@ -144,9 +147,15 @@ function drawChart(tabs: Html): Html {
           </tfoot>
         </table>
       </div>
-      <p class="listfoot">
-        Customers, suppliers, employees, cash / bank accounts and expense categories become accounts by themselves.
-      </p>
+      ${
+        !isNarrow() &&
+        html`
+          <p class="listfoot">
+            Codes: 1 Assets · 2 Liabilities · 3 Equity · 4 Income · 5 Expenses → group (e.g. 1-02 Cash-in-hand) → account
+            (1-02-001). Customers, suppliers, employees, cash / bank accounts and expense categories become accounts by
+            themselves. Click a group to open or close it.
+          </p>`
+      }
     </section>`
 }
 

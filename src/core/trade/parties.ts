@@ -89,8 +89,8 @@ export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
   balanceIn(partyAccount(company, 's', id)) - held(company, 's', id, heldUpto)
 
 /** What is open between the company and a party, whichever of the two owes it. */
-export const partyBalance = (company: Company, side: Side, id: string) =>
-  (side === 's' ? suppBalance : custBalance)(company, id)
+export const partyBalance = (company: Company, side: Side, id: string, heldUpto?: string) =>
+  (side === 's' ? suppBalance : custBalance)(company, id, heldUpto)
 
 /** What the parties of a side owe. What others of them have with us isn't taken off. */
 const owing = (company: Company, side: Side) =>
