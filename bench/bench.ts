@@ -15,7 +15,6 @@ import { binDocument } from '../src/documents/binning'
 import { storeDocument } from '../src/documents/storing'
 import { newSalesperson } from '../src/parties/salespersons'
 import { install as entries } from '../src/reports/books/entries'
-import { install as statements } from '../src/reports/books/statements'
 import { periodOf } from '../src/reports/periods'
 import { buildReport } from '../src/reports/reports'
 import { install as items } from '../src/reports/trade/items'
@@ -88,7 +87,6 @@ const LINES: Line[] = [
     before: change,
     run: company => buildReport(company, 'itemprofit', periodOf('all')),
   },
-  { name: 'Ratios, after a change', before: change, run: company => buildReport(company, 'ratios') },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
   {
     name: 'Delete a document, and look up another',
@@ -146,7 +144,6 @@ const open = (store: Store) => store.cos[store.meta.current] as Company
 
 entries()
 items()
-statements()
 const results: number[][] = []
 for (const size of SIZES) {
   const text = JSON.stringify(storeWith(tradingCompany(size)))

@@ -4,7 +4,8 @@ import { html } from '../core/html'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
-import { type StockAdjustment, whName } from '../core/stock/stock'
+import type { StockAdjustment } from '../core/stock/stock'
+import { whName } from '../core/stock/warehouses'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
 import { list } from '../core/ui/list/list'
@@ -13,7 +14,7 @@ import { CO, F, money, SET } from '../core/ui/state'
 import { num } from '../core/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { editRec } from '../finance/entries.view'
-import { repAbout, reportAct } from '../reports/open.view'
+import { onReport, repAbout } from '../reports/open.view'
 import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu.view'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
@@ -32,6 +33,11 @@ const levelOf = ({ qty, it: { reorder } }: StockSummaryRow) =>
   Math.max(3, num(reorder) ? Math.min(100, (100 * qty) / (3 * num(reorder))) : 60)
 
 const colorOf = ({ qty, low }: StockSummaryRow) => (qty <= 0 ? '#dc2626' : low ? '#d97706' : '#16a34a')
+
+function drawReport() {
+  const on = onReport('stock')
+  return on && html`<button class="btn" ${on}>Stock report</button>`
+}
 
 const onHand = list<StockSummaryRow>({
   key: 'stock',
@@ -82,6 +88,7 @@ const onHand = list<StockSummaryRow>({
       keeps: () => true,
     },
   ],
+  tools: [drawReport],
   actions: [
     { key: 'in', label: '+ In', icon: 'plus', on: onClick(adjModal, ROW, 1) },
     { key: 'out', label: '− Out', icon: 'minus', on: onClick(adjModal, ROW, -1) },
@@ -177,7 +184,6 @@ export function install() {
       F('wh') && { label: 'Godowns', on: onClick(whModal) },
       F('bom') && { label: 'Assemble kits', on: onClick(bomModal) },
       F('purch') && { label: '+ Purchase bill (stock in)', on: onClick(newDoc, 'PB') },
-      reportAct('Stock report', 'stock'),
     ],
     html: html`${drawSums()}${drawListTabs('stock', stockTabs)}`,
   })

@@ -64,13 +64,6 @@ function listFor(side: Side) {
     summary: (_, all) => html`
       <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
     actions: [
-      {
-        key: 'stmt',
-        label: 'Statement',
-        icon: 'notebook-text',
-        on: selling ? onClick(repAbout, 'stmt', 'party', ROW) : onClick(repAbout, 'sstmt', 'supp', ROW),
-        when: () => hasReport(CO(), selling ? 'stmt' : 'sstmt'),
-      },
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
       {
         key: 'pay',
@@ -78,6 +71,13 @@ function listFor(side: Side) {
         icon: 'banknote',
         on: onClick(selling ? receiveModal : paySuppModal, ROW),
         when: owes,
+      },
+      {
+        key: 'stmt',
+        label: 'Statement',
+        icon: 'notebook-text',
+        on: selling ? onClick(repAbout, 'stmt', 'party', ROW) : onClick(repAbout, 'sstmt', 'supp', ROW),
+        when: () => hasReport(CO(), selling ? 'stmt' : 'sstmt'),
       },
       {
         key: 'refund',

@@ -22,7 +22,8 @@ const MOST_UPRIGHT = 8
 
 function drawHead({ kind, filter, report }: ReturnType<typeof openReport>): Html {
   const { name, logo, trnLabel, taxId, phone, color, currency } = SET()
-  const period = kind.asOf ? `As of ${fdate(filter.to)}` : `${fdate(filter.from)} – ${fdate(filter.to)}`
+  const day = kind.now ? today() : kind.asOf && filter.to
+  const period = day ? `As of ${fdate(day)}` : `${fdate(filter.from)} – ${fdate(filter.to)}`
   return html`
     <header class="reporthead" style="--c: ${color}">
       <div>

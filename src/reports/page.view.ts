@@ -148,7 +148,7 @@ export function drawPage(): ScreenView {
     ],
     html: html`
       <section class="card" id="rep" aria-label="${report.title}">
-        ${drawHead(kind, filter)}${!kind.asOf && drawPeriod(kind, filter)}
+        ${drawHead(kind, filter)}${!kind.asOf && !kind.now && drawPeriod(kind, filter)}
         <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}

@@ -31,6 +31,8 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   picks?: readonly ReportPick[]
   /** It tells how things stood at the end of one day, `to`, and knows no `from`. */
   asOf?: true
+  /** It tells how things stand now, whatever days are chosen. */
+  now?: true
   /** It adds up by the day, week, month or year that the user chooses: `grp`. */
   grouped?: true
   /**

@@ -42,6 +42,16 @@ const LISTS = [
       ['price', 'Price'],
     ],
   },
+  {
+    key: 'rep',
+    label: 'Report List',
+    usual: { sort: 'date', dir: 1 },
+    columns: [
+      ['date', 'Date'],
+      ['name', 'Report Name'],
+      ['type', 'Type'],
+    ],
+  },
 ] as const
 
 const orderOf = (list: (typeof LISTS)[number]) => ({

@@ -44,46 +44,27 @@ export interface Party {
   notes?: string
 }
 
+/** What both sides have in common. */
+const PARTY = { tell: ['code', 'phone', 'taxId'], dates: [], loose: true } as const
+
 collection('customers', {
-  saved: 'Saved customer',
-  loose: true,
+  ...PARTY,
   one: 'Customer',
   many: 'Customers',
   modules: 'cust sales pos',
+  saved: 'Saved customer',
   refs: ['customerId', 'partyId'],
   ledger: 'C:',
-  tell: ['code', 'phone', 'taxId'],
-  dates: [],
 })
 
 collection('suppliers', {
-  saved: 'Saved supplier',
-  loose: true,
+  ...PARTY,
   one: 'Supplier',
   many: 'Suppliers',
   modules: 'supp purch',
+  saved: 'Saved supplier',
   refs: ['supplierId', 'partyId'],
   ledger: 'S:',
-  tell: ['code', 'phone', 'taxId'],
-  dates: [],
-})
-
-export interface Salesperson {
-  id: string
-  name: string
-  phone: string
-  email: string
-  /** Percent of sales. */
-  commission: number
-}
-
-collection('salespersons', {
-  loose: true,
-  one: 'Salesperson',
-  many: 'Salespersons',
-  modules: 'sp sales',
-  refs: ['spId'],
-  tell: ['phone'],
 })
 
 for (const side of ['customers', 'suppliers'] as const)
@@ -108,8 +89,8 @@ export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
   balanceIn(partyAccount(company, 's', id)) - held(company, 's', id, heldUpto)
 
 /** What is open between the company and a party, whichever of the two owes it. */
-export const partyBalance = (company: Company, side: Side, id: string) =>
-  (side === 's' ? suppBalance : custBalance)(company, id)
+export const partyBalance = (company: Company, side: Side, id: string, heldUpto?: string) =>
+  (side === 's' ? suppBalance : custBalance)(company, id, heldUpto)
 
 /** What the parties of a side owe. What others of them have with us isn't taken off. */
 const owing = (company: Company, side: Side) =>

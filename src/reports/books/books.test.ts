@@ -59,7 +59,11 @@ function agree(company: Company, year: number, before: { profit: number; cash: n
   expect(trial.size).toBeGreaterThan(9)
   const closing = byLedger(see('gl'), cells => cells[5] ?? 0)
   const sheet = byLedger(see('bs'), ([, amount = 0]) => amount)
-  const earned = byLedger(see('pl_acc', { from: OPENING }), ([, amount = 0]) => amount)
+  const soFar = see('bs').rows.find(({ cells: [name] }) => /Profit & loss/.test(String(name)))?.link
+  const earned = byLedger(
+    see('pl_acc', soFar && 'rep' in soFar ? { from: soFar.from } : {}),
+    ([, amount = 0]) => amount,
+  )
   for (const [acc, balance] of trial) {
     const nature = GRP.get(ledgerInfo(company, acc).group)?.nat ?? ''
     const shown = ('AL'.includes(nature) ? sheet : earned).get(acc) ?? Number.NaN

@@ -1,6 +1,6 @@
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
-import { GROUPS } from '../../books/ledgers'
+import { GROUPS, GRP, ledgerInfo } from '../../books/ledgers'
 import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { daysBetween, fdate } from '../../core/dates'
@@ -42,6 +42,12 @@ function profitAndLoss(company: Company, { from, to, cc }: ReportFilter): Report
   }
 }
 
+/** The day of the first entry that earned or cost something. */
+const firstProfit = (company: Company) =>
+  journal(company).find(({ lines }) =>
+    lines.some(({ a }) => ['I', 'E'].includes(GRP.get(ledgerInfo(company, a).group)?.nat ?? '')),
+  )?.date
+
 function balanceSheet(company: Company, { to }: ReportFilter): Report {
   const { g, tot, assets, liab, pl, diff } = bsFigures(company, to)
   const sections = (nature: string) => {
@@ -70,7 +76,7 @@ function balanceSheet(company: Company, { to }: ReportFilter): Report {
       ...sections('L'),
       {
         cells: ['  Profit & loss (retained + this period)', undefined, pl],
-        link: { rep: 'pl_acc', from: OPENING, cc: '' },
+        link: { rep: 'pl_acc', from: firstProfit(company), cc: '' },
       },
       head('TOTAL LIABILITIES & EQUITY', undefined, liab + pl),
     ],

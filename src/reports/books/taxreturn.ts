@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { vatFigures } from '../../tax/taxreturn'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, texts } from '../report'
+import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
 import { report } from '../reports'
 
 function taxReturn(company: Company, filter: ReportFilter): Report {
@@ -9,9 +9,14 @@ function taxReturn(company: Company, filter: ReportFilter): Report {
   const tax = taxLabel || 'Tax'
   const { stdSales, zeroSales, outTax, cnNet, cnTax, rcTax, purNet, purTax, prNet, prTax, expNet, expTax, inTax, net } =
     vatFigures(company, filter)
-  const row = (box: string, name: string, amount: number | undefined, tax: number, bold?: true): ReportRow => ({
+  const row = (box: string, name: string, amount: number | undefined, tax: number): ReportRow => ({
     cells: [box, name, amount, tax],
-    bold,
+  })
+  /** What the books say, too. */
+  const sum = (box: string, name: string, amount: number, tax: number, ledger: string): ReportRow => ({
+    ...row(box, name, amount, tax),
+    bold: true,
+    link: toLedger(ledger),
   })
   return {
     title: `${tax} Return`,
@@ -22,12 +27,12 @@ function taxReturn(company: Company, filter: ReportFilter): Report {
       row('3', 'Less: credit notes (returns)', -cnNet, -cnTax),
       // Nothing was sold there: the company owes the tax in place of its suppliers.
       ...(rcTax ? [row('', `Purchases with reverse-charge ${tax}`, undefined, rcTax)] : []),
-      row('4', `Total sales & output ${tax}`, stdSales + zeroSales - cnNet, outTax - cnTax + rcTax, true),
+      sum('4', `Total sales & output ${tax}`, stdSales + zeroSales - cnNet, outTax - cnTax + rcTax, 'VAT_OUT'),
       row('5', `Purchases (bills) with ${tax}`, purNet, purTax),
       row('6', `Expenses with ${tax}`, expNet, expTax),
       row('7', 'Less: purchase returns', -prNet, -prTax),
-      row('8', `Total recoverable input ${tax}`, purNet + expNet - prNet, inTax, true),
-      row('9', `NET ${tax.toUpperCase()} PAYABLE / (REFUNDABLE)`, undefined, net, true),
+      sum('8', `Total recoverable input ${tax}`, purNet + expNet - prNet, inTax, 'VAT_IN'),
+      { ...row('9', `NET ${tax.toUpperCase()} PAYABLE / (REFUNDABLE)`, undefined, net), bold: true },
     ],
     note:
       country === 'AE'

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { fdate, today } from '../../core/dates'
 import { type Html, html } from '../../core/html'
-import { plain } from '../../core/money/money'
+import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { partyList, typeName } from '../../core/trade/doctypes'
 import { sum } from '../../core/values'
@@ -50,29 +50,40 @@ function drawSender({ settings }: Company): Html {
     </header>`
 }
 
-function drawTable(company: Company, statement: Statement): Html {
+/** More rows than that take the screen long: it shows the first. */
+const MOST = 200
+
+const drawRows = (company: Company, rows: ReturnType<typeof statementTable>['rows']) =>
+  rows.map(
+    ([date, name, ...amounts]) => html`
+      <tr>
+        <td class="whole">${fdate(company, date)}</td><td dir="auto">${name}</td>
+        ${amounts.map(amount => html`<td class="n">${plain(company, amount)}</td>`)}
+      </tr>`,
+  )
+
+function drawTable(company: Company, statement: Statement, laid?: readonly Html[]): Html {
   const { heads, rows, sums } = statementTable(company, statement)
-  const drawAmount = (amount: string | number) => html`<td class="n">${plain(company, amount)}</td>`
+  const drawn = laid ?? drawRows(company, rows.slice(0, MOST))
+  const told = `Only the first ${MOST} of ${qfmt(company, rows.length)} documents are shown here. Print, PDF and Excel have all.`
   return html`
     <table>
       <thead><tr>${heads.map((head, at) => html`<th class="${at > 1 && 'n'}">${head}</th>`)}</tr></thead>
       <tbody>
-        ${rows.map(
-          ([date, name, ...amounts]) =>
-            html`<tr><td class="whole">${fdate(company, date)}</td><td dir="auto">${name}</td>${amounts.map(drawAmount)}</tr>`,
-        )}
+        ${[...drawn]}
+        ${!laid && rows.length > MOST && html`<tr><td colspan="${heads.length}">${told}</td></tr>`}
         ${!rows.length && html`<tr><td colspan="${heads.length}">No documents</td></tr>`}
       </tbody>
-      <tfoot><tr><td colspan="2">Total (${company.settings.currency})</td>${sums.map(drawAmount)}</tr></tfoot>
+      <tfoot><tr><td colspan="2">Total (${company.settings.currency})</td>${sums.map(sum => html`<td class="n">${plain(company, sum)}</td>`)}</tr></tfoot>
     </table>`
 }
 
-/** A statement as it is printed. */
-export function statementPaper(company: Company, statement: Statement): Html {
+/** A statement as the screen shows it, or with all rows that are printed. */
+export function statementPaper(company: Company, statement: Statement, laid?: readonly Html[]): Html {
   const { party, type, pid, from, to } = statement
   const whose = byId(company[partyList(party)], pid)
   return html`
-    <article class="paper statement">
+    <article class="statement ${!laid && 'paper'}">
       ${drawSender(company)}
       <h1>${statementTitle(statement)}</h1>
       <p class="made">(Generated on ${fdate(company, today())} ${new Date().toTimeString().slice(0, 8)})</p>
@@ -85,6 +96,6 @@ export function statementPaper(company: Company, statement: Statement): Html {
         <dt>Currency</dt><dd>${company.settings.currency}</dd>
         <dt>Document Type</dt><dd dir="auto">${type ? typeName(company, type) : 'All'}</dd>
       </dl>
-      ${drawTable(company, statement)}
+      ${drawTable(company, statement, laid)}
     </article>`
 }

@@ -8,8 +8,7 @@ import { listen, render, trigger } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
 import { install } from '../../modules'
-import { texts as columns } from '../report'
-import { report } from '../reports'
+import { periodOf } from '../periods'
 
 // This needs a real page.
 vi.mock('../../core/ui/output/print', { spy: true })
@@ -85,16 +84,10 @@ test('a statement that was only previewed keeps its choices, and nobody without 
   expect(CO().savedReps).toEqual([])
 })
 
-test('the list of customers leads to their statements', async () => {
-  report({
-    key: 'stmt',
-    group: 'Receivables',
-    title: 'Account',
-    description: '',
-    build: () => ({ cols: columns('A'), rows: [] }),
-  })
-  await run('go', 'cust')
-  await press('Statement')
-  const { id } = CO().customers.at(-1) ?? {}
-  expect(S).toMatchObject({ view: 'rep', repTab: 'stmt', rep: { party: id } })
+test('an account leads to its book of this year', async () => {
+  await run('openRep', 'cash', { from: '2020-01-01', to: '2020-01-31' })
+  await run('go', 'acc')
+  await press('Book')
+  const account = CO().accounts.at(-1)?.id
+  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...periodOf('year') } })
 })

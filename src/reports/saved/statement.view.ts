@@ -11,6 +11,8 @@ import { type Side, typeName } from '../../core/trade/doctypes'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/form'
+import type { Column } from '../../core/ui/list/columns'
+import { paperRows } from '../../core/ui/list/files'
 import { paperLooks } from '../../core/ui/output/paper'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { preview } from '../../core/ui/output/preview'
@@ -103,6 +105,17 @@ function paperOf(company: Company, statement: SavedStatement) {
   return papers(from, () => statementPaper(company, statement))
 }
 
+/** All of it, for paper and files; nothing when the user would rather have a shorter one. */
+async function laidOut(statement: SavedStatement) {
+  const { heads, rows } = statementTable(CO(), statement)
+  const columns = heads.map((label, at): Column<(typeof rows)[number]> => {
+    const kind = (['date', 'name'] as const)[at] ?? 'money'
+    return { key: label, label, kind, value: cells => cells[at] }
+  })
+  const laid = await paperRows({ columns, rows })
+  return laid && { paper: statementPaper(CO(), statement, laid.drawn), rows: laid.rows }
+}
+
 function shown(): SavedStatement {
   if (!S.ebStmtR) throw new Refusal('This statement is no longer open')
   return S.ebStmtR
@@ -112,17 +125,20 @@ const fileName = ({ name }: SavedStatement, kind: string) =>
   `${(name || 'Monthly-Statement').replace(/[^\w-]+/g, '-')}_${today()}.${kind}`
 
 export async function printStatement(statement: SavedStatement) {
-  const company = CO()
-  audit(company, 'Report printed', statement.name)
-  await printHTML(paperOf(company, statement), statement.name || 'Monthly Statement', { paper: 'A4' })
+  const made = await laidOut(statement)
+  if (!made) return
+  audit(CO(), 'Report printed', statement.name)
+  await printHTML(made.paper, statement.name || 'Monthly Statement', { paper: 'A4' }, made.rows)
 }
 
 const ebStmtPrint = action('ebStmtPrint', { right: 'print', view: 'rep' }, () => printStatement(shown()))
 
 const ebStmtPDF = action('ebStmtPDF', { right: 'print', view: 'rep' }, async () => {
-  const [company, statement] = [CO(), shown()]
-  audit(company, 'Report PDF', statement.name)
-  await htmlToPDF(paperOf(company, statement), fileName(statement, 'pdf'), { paper: 'A4' })
+  const statement = shown()
+  const made = await laidOut(statement)
+  if (!made) return
+  audit(CO(), 'Report PDF', statement.name)
+  await htmlToPDF(made.paper, fileName(statement, 'pdf'), { paper: 'A4', rows: made.rows })
 })
 
 const ebStmtXLS = action('ebStmtXLS', { right: 'export', view: 'rep' }, async () => {

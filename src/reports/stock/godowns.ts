@@ -70,7 +70,7 @@ export function install() {
     title: 'Batches & expiry',
     description: 'What expires first',
     feature: 'batch',
-    asOf: true,
+    now: true,
     build: batches,
   })
 }

@@ -102,6 +102,7 @@ export function install() {
     group: 'Stock',
     title: 'Low stock / reorder',
     description: 'What to order now, and from whom',
+    now: true,
     build: toOrder,
   })
 }

@@ -3,12 +3,18 @@ import { today } from '../../core/dates'
 import { isOwed } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { openAmount, overdueSales } from '../../core/trade/figures'
-import { balanceIn, otherAccount, type PartyAccount, partyAccount, suppBalance } from '../../core/trade/parties'
-import { sumsBy } from '../../core/values'
+import {
+  balanceIn,
+  custBalance,
+  otherAccount,
+  type PartyAccount,
+  partyAccount,
+  suppBalance,
+} from '../../core/trade/parties'
+import { num, sumsBy } from '../../core/values'
 import { amounts, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
-/** How things stand now, whatever the period. */
 function receivables(company: Company): Report {
   const late = new Map(
     sumsBy(
@@ -17,27 +23,32 @@ function receivables(company: Company): Report {
       doc => openAmount(company, doc),
     ),
   )
-  const row = (account: PartyAccount, name: string, phone = '', party = ''): ReportRow => {
-    const { opening, billed, returned, paid } = account
-    return {
-      cells: [name, phone, opening, billed, returned, paid, late.get(party) ?? 0, balanceIn(account)],
-      link: party ? { rep: 'stmt', party } : undefined,
-    }
-  }
+  const hasOpenings = company.customers.some(({ openBal }) => num(openBal))
+  const cellsOf = ({ opening, billed, returned, paid }: PartyAccount, balance: number, id = '') => [
+    ...(hasOpenings ? [opening] : []),
+    ...[billed, returned, paid, late.get(id) ?? 0, balance],
+  ]
+  const others = otherAccount(company, 'c')
   const rows = [
-    ...company.customers.map(({ id, name, phone }) => row(partyAccount(company, 'c', id), name, phone, id)),
-    row(otherAccount(company, 'c'), 'Walk-in customers'),
+    ...company.customers.map(
+      ({ id, name, phone }): ReportRow => ({
+        cells: [name, phone, ...cellsOf(partyAccount(company, 'c', id), custBalance(company, id), id)],
+        link: { rep: 'stmt', party: id },
+      }),
+    ),
+    { cells: ['Walk-in customers', '', ...cellsOf(others, balanceIn(others))] },
   ]
     .filter(({ cells }) => cells.some(cell => typeof cell === 'number' && cell))
-    .sort((a, b) => Number(b.cells[7]) - Number(a.cells[7]))
+    .sort((a, b) => Number(b.cells.at(-1)) - Number(a.cells.at(-1)))
+  const columns = [...(hasOpenings ? ['Opening'] : []), 'Invoiced', 'Credit notes', 'Received', 'Overdue', 'Balance']
   return {
     title: 'Customer Balances (Receivable)',
-    cols: [
-      ...texts('Customer', 'Phone'),
-      ...amounts('Opening', 'Invoiced', 'Credit notes', 'Received', 'Overdue', 'Balance'),
-    ],
+    cols: [...texts('Customer', 'Phone'), ...amounts(...columns)],
     rows,
-    foot: totals(rows, [2, 3, 4, 5, 6, 7]),
+    foot: totals(
+      rows,
+      columns.map((_, at) => at + 2),
+    ),
   }
 }
 
@@ -67,6 +78,7 @@ export function install() {
     group: 'Receivables',
     title: 'Customer balances',
     description: 'Who owes you how much',
+    now: true,
     build: receivables,
   })
   report({
@@ -74,6 +86,7 @@ export function install() {
     group: 'Purchases & payables',
     title: 'Supplier balances',
     description: 'Whom you owe how much',
+    now: true,
     build: payables,
   })
 }

@@ -5,7 +5,7 @@ import { groupBy, inOrder } from '../../core/values'
 import { CAT_COLORS } from '../../printing/charts'
 import type { ReportFilter } from '../filter'
 import { monthsOf, shortMonth } from '../periods'
-import { amounts, dates, type Report, type ReportRow, states, texts, totals } from '../report'
+import { amounts, dates, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
 function byCategory(company: Company, filter: ReportFilter): Report {
@@ -20,7 +20,10 @@ function byCategory(company: Company, filter: ReportFilter): Report {
         const at = months.indexOf(expense.date.slice(0, 7))
         sums[at] = (sums[at] ?? 0) + expNet(company, expense)
       }
-      return { cells: [category, ...sums, sums.reduce((total, sum) => total + sum, 0)] }
+      return {
+        cells: [category, ...sums, sums.reduce((total, sum) => total + sum, 0)],
+        link: toLedger(`X:${category}`),
+      }
     })
     .sort((a, b) => Number(b.cells.at(-1)) - Number(a.cells.at(-1)))
   return {

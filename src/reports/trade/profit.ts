@@ -3,12 +3,13 @@ import type { Company } from '../../core/company'
 import { addDays, addMonths, fdate } from '../../core/dates'
 import { adjustedValue } from '../../core/stock/costing'
 import { kindOfEntry } from '../../core/stock/stock'
+import { T } from '../../core/trade/doctypes'
 import { expNet } from '../../core/trade/expenses'
 import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
 import { groupBy, num } from '../../core/values'
 import type { ReportFilter } from '../filter'
 import { monthsOf, type Period, shortMonth } from '../periods'
-import { amounts, type Report, type ReportRow, texts } from '../report'
+import { amounts, type Report, type ReportRow, type RowLink, texts, toLedger } from '../report'
 import { report } from '../reports'
 
 const add = (one: readonly number[], other: readonly number[]) => one.map((amount, at) => amount + (other[at] ?? 0))
@@ -30,7 +31,9 @@ function profit(company: Company, filter: ReportFilter): Report {
   const { months, note } = monthsOf(filter, [...company.docs, ...company.expenses, ...company.stockAdj])
   const periods = months.map(month => within(filter, month))
   const figures = periods.map(period => turnover(company, period))
-  const returns = figures.map(({ sales }) => sales.reduce((sum, doc) => sum + Math.max(-salesNet(company, doc), 0), 0))
+  const returns = figures.map(({ sales }) =>
+    sales.reduce((sum, doc) => (T[doc.type]?.sale === -1 ? sum - salesNet(company, doc) : sum), 0),
+  )
   const net = figures.map(({ net }) => net)
   const cogs = figures.map(({ cogs }) => cogs)
   const gross = add(net, minus(cogs))
@@ -46,25 +49,28 @@ function profit(company: Company, filter: ReportFilter): Report {
   const spent = [...categories.values(), nonStock, losses].reduce(add)
   const left = add(gross, minus(spent))
 
-  const row = (name: string, amounts: readonly number[], bold?: true): ReportRow => ({
+  const row = (name: string, amounts: readonly number[], more?: Partial<ReportRow>): ReportRow => ({
     cells: [name, ...amounts, amounts.reduce((sum, amount) => sum + amount, 0)],
-    bold,
+    ...more,
   })
+  const bold = true
   return {
     title: 'Profit & Loss',
     cols: [...texts('Account'), ...amounts(...months.map(shortMonth), 'Total')],
     rows: [
-      row('Sales (excl. tax)', add(net, returns)),
+      row('Sales (excl. tax)', add(net, returns), { link: { rep: 'sales' } }),
       row('Less: sales returns', minus(returns)),
-      row('Net revenue', net, true),
-      row('Cost of goods sold', minus(cogs)),
-      row('Gross profit', gross, true),
+      row('Net revenue', net, { bold }),
+      row('Cost of goods sold', minus(cogs), { link: { rep: 'itemprofit' } }),
+      row('Gross profit', gross, { bold }),
       { cells: ['— Expenses —'] },
-      ...[...categories].sort(([a], [b]) => a.localeCompare(b)).map(([name, sums]) => row(`  ${name}`, minus(sums))),
+      ...[...categories]
+        .sort(([a], [b]) => a.localeCompare(b))
+        .map(([name, sums]) => row(`  ${name}`, minus(sums), { link: toLedger(`X:${name}`) })),
       row('  Non-stock purchases', minus(nonStock)),
       row('  Stock write-offs', minus(losses)),
-      row('Total expenses', minus(spent), true),
-      row('NET PROFIT / (LOSS)', left, true),
+      row('Total expenses', minus(spent), { bold }),
+      row('NET PROFIT / (LOSS)', left, { bold }),
     ],
     chart: {
       labels: months.map(month => shortMonth(month).slice(0, 3)),
@@ -78,6 +84,8 @@ function profit(company: Company, filter: ReportFilter): Report {
   }
 }
 
+type Amount = [name: string, amount: number, link: RowLink]
+
 /** What the company owns and owes on a day, in a few words. The ledgers know it for every day. */
 function position(company: Company, { to }: ReportFilter): Report {
   const ledgers = balances(company, undefined, to)
@@ -88,18 +96,19 @@ function position(company: Company, { to }: ReportFilter): Report {
       (sum, [id, amount]) => (prefixes.some(prefix => id.startsWith(prefix)) ? sum + Math.max(way * amount, 0) : sum),
       0,
     )
-  const assets: [string, number][] = [
-    ...company.accounts.map(({ id, name }): [string, number] => [name, balance(`A:${id}`)]),
-    ['Customers owe you (receivable)', owed(1, 'C:', 'CASH_CUST')],
-    ['Stock value (at average cost)', balance('STOCK')],
+  const assets: Amount[] = [
+    ...company.accounts.map(({ id, name }): Amount => [name, balance(`A:${id}`), { rep: 'cash', account: id }]),
+    ['Customers owe you (receivable)', owed(1, 'C:', 'CASH_CUST'), { rep: 'recv' }],
+    ['Stock value (at average cost)', balance('STOCK'), { rep: 'stock' }],
   ]
-  const debts: [string, number][] = [
-    ['You owe suppliers (payable)', owed(-1, 'S:')],
-    ['Unpaid expenses', -balance('AP_EXP')],
-    ['Tax payable (output − input)', -balance('VAT_OUT', 'VAT_IN', 'TAX_OTH')],
+  const debts: Amount[] = [
+    ['You owe suppliers (payable)', owed(-1, 'S:'), { rep: 'payb' }],
+    ['Unpaid expenses', -balance('AP_EXP'), toLedger('AP_EXP')],
+    ['Tax payable (output − input)', -balance('VAT_OUT', 'VAT_IN', 'TAX_OTH'), { rep: 'vat' }],
   ]
-  const sum = (rows: [string, number][]) => rows.reduce((total, [, amount]) => total + amount, 0)
-  const list = (rows: [string, number][]) => rows.map(([name, amount]): ReportRow => ({ cells: [`  ${name}`, amount] }))
+  const sum = (rows: Amount[]) => rows.reduce((total, [, amount]) => total + amount, 0)
+  const list = (rows: Amount[]) =>
+    rows.map(([name, amount, link]): ReportRow => ({ cells: [`  ${name}`, amount], link }))
   return {
     title: `Financial Position as of ${fdate(company, to)}`,
     cols: [...texts('Item'), ...amounts('Amount')],
@@ -112,7 +121,7 @@ function position(company: Company, { to }: ReportFilter): Report {
       { cells: ['Total liabilities', sum(debts)], bold: true },
       { cells: ['NET WORTH (assets − liabilities)', sum(assets) - sum(debts)], bold: true },
     ],
-    note: 'Simple position from this app’s records. Ask your accountant for a full balance sheet.',
+    note: 'Simple position from this app’s records. Ask your accountant for a full balance sheet. Cheques count from their own date.',
   }
 }
 

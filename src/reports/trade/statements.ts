@@ -2,6 +2,7 @@ import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { partyList, type Side, typeName } from '../../core/trade/doctypes'
+import { balanceIn, partyAccount, partyBalance } from '../../core/trade/parties'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
@@ -64,6 +65,11 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     balance += amount
     const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
     rows.push({ cells: [date, number, text, ...sides, balance], link: linkOf(line) })
+  }
+  const held = balanceIn(partyAccount(company, side, party.id)) - partyBalance(company, side, party.id, to)
+  if (isOwed(company, Math.abs(held))) {
+    balance -= held
+    rows.push({ cells: [to, '', 'Held back, not due yet', undefined, held, balance] })
   }
   const owes = isCustomer ? 'Customer owes' : 'You owe'
   const { trnLabel } = company.settings

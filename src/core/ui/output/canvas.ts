@@ -3,6 +3,7 @@ import type { PrintRequest } from '../../host'
 import type { Html } from '../../html'
 import { type PaperMap, paperSize, partPaper, type Strip } from '../../output/pages'
 import { openPapers } from './paper'
+import { fillTable } from './print'
 
 export const NO_MEMORY = 'This browser has not enough memory for the PDF – print it instead'
 
@@ -21,8 +22,13 @@ interface Page {
 /** Writes on a page that is drawn already. The unit is a millimetre. */
 export type Stamp = (context: CanvasRenderingContext2D, page: number, pages: number) => void
 
+interface CanvasRequest extends PrintRequest {
+  /** Those of a table that is too long to be laid out at once, as for `printHTML`. */
+  rows?: readonly Html[]
+}
+
 /** Draws papers page by page. */
-export async function* htmlToCanvasPages(papers: readonly Html[], request: PrintRequest = {}, stamp?: Stamp) {
+export async function* htmlToCanvasPages(papers: readonly Html[], request: CanvasRequest = {}, stamp?: Stamp) {
   const pages = await layOut(papers, request)
   for (const [at, { picture, width, height, strips }] of pages.entries()) {
     const canvas = document.createElement('canvas')
@@ -45,7 +51,7 @@ export async function* htmlToCanvasPages(papers: readonly Html[], request: Print
   }
 }
 
-async function layOut(papers: readonly Html[], request: PrintRequest): Promise<Page[]> {
+async function layOut(papers: readonly Html[], request: CanvasRequest): Promise<Page[]> {
   const { snapdom } = await import('@zumer/snapdom')
   const [width, height] = paperSize(request)
   const pages: Page[] = []
@@ -53,6 +59,8 @@ async function layOut(papers: readonly Html[], request: PrintRequest): Promise<P
     // Each has its own, so that two at once don't mix their pages.
     const { frame, page } = await openPapers([markup], '', request)
     try {
+      await fillTable(page, request.rows ?? [])
+      page.querySelector('table.long')?.classList.remove('long')
       const own = page.querySelectorAll<HTMLElement>('main > .paper')
       for (const paper of own.length ? own : page.querySelectorAll('main')) {
         // Its page is drawn so much larger instead.

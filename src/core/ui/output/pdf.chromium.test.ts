@@ -11,7 +11,8 @@ import { CO } from '../state'
 import { htmlToPDF, pdfBlob } from './pdf'
 import type { PdfRequest } from './pdfpages'
 
-const list = html`<h1>Items</h1><table>${Array.from({ length: 90 }, (_, at) => html`<tr><td>${at}</td></tr>`)}</table>`
+const rows = Array.from({ length: 90 }, (_, at) => html`<tr><td>${at}</td></tr>`)
+const list = html`<h1>Items</h1><table>${rows}</table>`
 
 async function saved(request: PdfRequest & { password?: string }) {
   let file = new Blob()
@@ -31,6 +32,10 @@ test('a long list takes several pages of the chosen paper', async () => {
   const { width, height } = pdf.getPage(0).getSize()
   expect([pdf.getPageCount(), Math.round(width), Math.round(height)]).toEqual([5, 595, 419])
   expect([pdf.getTitle(), pdf.getAuthor()]).toEqual(['Items', CO().settings.name])
+
+  const widest = html`<h1>Items</h1><table><tbody>${rows[89]}</tbody></table>`
+  const laid = await pdfBlob(widest, 'Items', { paper: 'A5', landscape: true, rows })
+  expect((await PDFDocument.load(await laid.arrayBuffer())).getPageCount()).toBe(5)
 })
 
 declare module 'vitest/browser' {

@@ -14,7 +14,7 @@ export interface PdfRequest extends PrintRequest {
   pageNums?: boolean
   /** Stands beside the number, too. */
   footLeft?: string
-  /** Those of a table that is too long to be laid out at once, as for `printHTML`. Only the desktop program takes them. */
+  /** Those of a table that is too long to be laid out at once, as for `printHTML`. */
   rows?: readonly Html[]
 }
 
