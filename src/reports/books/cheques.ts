@@ -6,7 +6,7 @@ import { chequeState } from '../../finance/cheques'
 import { purposeOf } from '../../finance/payments'
 import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
-import { amounts, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 function chequeRegister(company: Company, filter: ReportFilter): Report {
@@ -30,7 +30,8 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     title: 'Cheque Register',
     cols: [
       ...dates('Cheque date'),
-      ...texts('Cheque no.', 'Bank', 'Direction', 'Party', 'Status'),
+      ...codes('Cheque no.'),
+      ...texts('Bank', 'Direction', 'Party', 'Status'),
       ...amounts('Amount'),
     ],
     rows,
