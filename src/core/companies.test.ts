@@ -82,7 +82,7 @@ test('whoever may open some companies opens the one that he makes, and deletes n
 test('a cleared company can go on at once, and its log tells of it', () => {
   const { audit, settings, docs, customers } = company
   expect(clearedRecords(company)).toContain(`${customers.length} customers`)
-  expect(clearedRecords(company)).toContain(`${docs.length} docs`)
+  expect(clearedRecords(company)).toContain(`${docs.length} documents`)
   clearCompany(company)
   const left = TABLES.filter(name => company[name].length)
   expect(left.sort()).toEqual(['accounts', 'audit', 'warehouses'])

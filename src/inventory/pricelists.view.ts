@@ -97,6 +97,7 @@ const draws = inputs.map(field => inputDrawer(field, { set: plSet, args: [ROW], 
 function drawList(priceList: PriceList) {
   const { id, items } = priceList
   const isOpen = S.priceList === id
+  const customers = customersOf(CO(), id).length
   const [name, pct] = inputs.map(({ key }, at) => draws[at]?.(priceList, `pl-${id}-${key}`))
   return html`
     <div class="pricelist stack" data-rid="${id}">
@@ -109,7 +110,7 @@ function drawList(priceList: PriceList) {
       <div class="row">
         <button class="link" aria-expanded="${String(isOpen)}" ${onClick(plOpen, ROW)}>Fixed prices for single items (${Object.keys(items).length})</button>
         <span class="muted">– these win over the %</span>
-        <span class="push">${customersOf(CO(), id).length} customers</span>
+        <span class="push">${customers} ${customers === 1 ? 'customer' : 'customers'}</span>
       </div>
       ${isOpen && fixed.draw()}
     </div>`

@@ -33,9 +33,9 @@ const staff = [{ id: 'em', name: 'Sana' } as Employee]
 const godowns = ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' }))
 
 test.each<[why: string, name: Name, id: string, parts: Parameters<typeof newCompany>[0]]>([
-  ['2 docs', 'warehouses', 'wh2', { docs: [doc('a', { wh: 'wh2' }), doc('b', { wh: 'wh2' }), doc('c')] }],
-  ['1 doc', 'warehouses', 'wh2', { docs: [doc('a', { lines: [{ wh: 'wh2', qty: 1 }] })] }],
-  ['1 doc', 'employees', 'em', { docs: [doc('a', deep({ a: { b: { c: 'em' } } }))] }],
+  ['2 documents', 'warehouses', 'wh2', { docs: [doc('a', { wh: 'wh2' }), doc('b', { wh: 'wh2' }), doc('c')] }],
+  ['1 document', 'warehouses', 'wh2', { docs: [doc('a', { lines: [{ wh: 'wh2', qty: 1 }] })] }],
+  ['1 document', 'employees', 'em', { docs: [doc('a', deep({ a: { b: { c: 'em' } } }))] }],
   ['1 voucher, the settings', 'employees', 'em', { vouchers: [voucher('E:em')], settings: { labels: { by: 'em' } } }],
   ['2 vouchers', 'accounts', 'acBank', { vouchers: [voucher('A:acBank'), { ...voucher('A:acBank'), id: 'w' }] }],
 ])('a record is not deleted while others need it: %s', (why, name, id, parts) => {

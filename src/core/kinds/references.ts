@@ -30,7 +30,7 @@ function holdsAny(value: unknown, texts: readonly string[], depth = DEPTH): bool
   return Object.values(value).some(inner => holdsAny(inner, texts, depth - 1))
 }
 
-/** What would point at nothing without the record, in words: "2 docs, 1 payment". Empty when it isn't used. */
+/** What would point at nothing without the record, in words: "2 documents, 1 payment". Empty when it isn't used. */
 export function usedBy(company: Company, name: Name, id: string): string {
   const { ledger } = kindOf(name)
   const texts = ledger ? [id, ledger + id] : [id]

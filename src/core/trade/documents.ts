@@ -83,8 +83,8 @@ export interface Doc extends DocContent {
 const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
 
 collection('docs', {
-  one: 'Doc',
-  many: 'Docs',
+  one: 'Document',
+  many: 'Documents',
   modules: 'sales purch pos',
   apart: true,
   binds: true,

@@ -5,7 +5,7 @@ import { today } from '../../core/dates'
 import { html } from '../../core/html'
 import { byId } from '../../core/records'
 import type { Settings } from '../../core/settings'
-import { partiesOf, typeName } from '../../core/trade/doctypes'
+import { hasPrices, partiesOf, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { action, onClick } from '../../core/ui/actions'
@@ -14,7 +14,7 @@ import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
 import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { drafts, mayDrop } from '../../core/ui/unfinished'
-import { gid } from '../../core/values'
+import { gid, num } from '../../core/values'
 import { ebOn } from '../../shell/layout.view'
 import { go, screenChanged } from '../../shell/menu.view'
 import { notices } from '../../shell/window.view'
@@ -168,17 +168,22 @@ const dropDraft = action('dropDraft', {}, async () => {
   if (await mayDrop()) S.draft = undefined
 })
 
-/** Who chooses other numbers while he writes a document means that one, too. */
-function renumber(company: Company, changes: Partial<Settings>) {
+/** Who chooses other numbers, another currency or tax while he writes a document means that one, too. */
+function followSettings(company: Company, { numbering, currency, taxRate }: Partial<Settings>) {
   const doc = S.draft
-  if (!changes.numbering || company !== CO() || !doc || !isNew(doc)) return
-  const settings = { ...company.settings, numbering: changes.numbering }
-  if (doc.number === nextNumber(company, doc.type, doc.date))
-    doc.number = nextNumber({ ...company, settings }, doc.type, doc.date)
+  if (company !== CO() || !doc || !isNew(doc)) return
+  const { settings } = company
+  if (numbering && doc.number === nextNumber(company, doc.type, doc.date))
+    doc.number = nextNumber({ ...company, settings: { ...settings, numbering } }, doc.type, doc.date)
+  if (currency && doc.cur === settings.currency) doc.cur = currency
+  if (taxRate === undefined || !hasPrices(doc)) return
+  // Items have a tax of their own.
+  for (const line of doc.lines)
+    if (!line.itemId && !line.taxCat && num(line.tax) === num(settings.taxRate)) line.tax = taxRate
 }
 
 export function install() {
-  settingSteps.push(renumber)
+  settingSteps.push(followSettings)
   drafts.push(() => {
     const doc = unsaved()
     return doc !== undefined && nameOf(doc)

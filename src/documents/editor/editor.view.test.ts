@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
+import { changeSettings } from '../../core/changesettings'
 import { newCompany } from '../../core/company'
 import { put } from '../../core/records'
 import type { Settings } from '../../core/settings'
@@ -106,6 +107,13 @@ test('what another customer brought along goes with him', async () => {
   type('d-partyId', 'Walk-in')
   trigger('change', field('d-partyId'))
   expect(found()).toEqual([0, 5, '00000000'])
+})
+
+test('an invoice that is being written follows the country that its writer chooses meanwhile', async () => {
+  await newDoc('TI', 'c3')
+  getD().lines.push({ qty: 1, tax: 5, taxCat: 'S' })
+  changeSettings(CO(), { country: 'PK' })
+  expect(S.draft).toMatchObject({ cur: 'PKR', rate: 1, lines: [{ tax: 18 }, { tax: 5 }] })
 })
 
 test('item prices follow a rate that is typed later, and without one nothing is saved', async () => {

@@ -147,7 +147,7 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Godown',
     aside: true,
     tucked: 'itemId',
-    letters: 10,
+    letters: 15,
     options: () => {
       const own = byId(CO().warehouses, getD().wh)
       return [['', own?.name ?? '—'], ...choicesOf(CO().warehouses.filter(wh => wh !== own))]
