@@ -7,11 +7,13 @@ import { defaultSettings, type Settings } from './settings'
 import type { Employee, PayRun, StaffTransaction, Timesheet } from './staff'
 import type { Item } from './stock/items'
 import type { LandedCost } from './stock/landed'
-import type { StockAdjustment, Warehouse } from './stock/stock'
+import type { StockAdjustment } from './stock/stock'
+import type { Warehouse } from './stock/warehouses'
 import type { BinEntry, Doc, DocTemplate, RecurringRule } from './trade/documents'
 import type { Expense } from './trade/expenses'
-import type { Party, Salesperson } from './trade/parties'
+import type { Party } from './trade/parties'
 import type { Payment } from './trade/payments'
+import type { Salesperson } from './trade/salespersons'
 import { freeze } from './values'
 
 // Every company has these lists, whoever makes it.
@@ -23,10 +25,12 @@ import './staff'
 import './stock/items'
 import './stock/landed'
 import './stock/stock'
+import './stock/warehouses'
 import './trade/documents'
 import './trade/expenses'
 import './trade/parties'
 import './trade/payments'
+import './trade/salespersons'
 
 /** The kinds of records that a company holds, each under the name of its list. Other folders add theirs. */
 export interface Collections {

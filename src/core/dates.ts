@@ -39,6 +39,16 @@ export function addMonths(date: string, months: number): string {
 export const daysBetween = (from: string, to: string) =>
   Math.round((noon(...parts(to)).getTime() - noon(...parts(from)).getTime()) / DAY)
 
+/** The first day of a date's month. */
+export const monthStart = (date: string) => `${date.slice(0, 7)}-01`
+
+/** The first days of the last months, this one included. */
+export const lastMonths = (count: number): string[] =>
+  Array.from({ length: count }, (_, i) => addMonths(monthStart(today()), i + 1 - count))
+
+/** "Jan", for any day of it. */
+export const shortMonth = (date: string): string => MONTHS[Number(date.slice(5, 7)) - 1] ?? ''
+
 /** The Monday on or before a date. */
 export const weekStart = (date: string) => addDays(date, -((noon(...parts(date)).getDay() + 6) % 7))
 

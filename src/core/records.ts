@@ -1,7 +1,7 @@
 import type { Collections, Company } from './company'
 import type { Settings } from './settings'
 import { commit } from './store'
-import { firstWhere, freeze } from './values'
+import { firstWhere, freeze, groupBy } from './values'
 
 type Name = keyof Collections
 type Row = { readonly id: string }
@@ -93,29 +93,16 @@ export function parted<R extends Row, Part>(partsOf: (record: R) => readonly Par
   return (list: readonly R[], key: unknown): readonly Part[] => {
     const index = indexOf(list, keysOf)
     // All keys at once: records lie side by side in memory, but those with one key far apart.
-    index.parts ??= byKey(list, partsOf, keyOf)
+    index.parts ??= groupBy(list.flatMap(partsOf), keyOf)
     let parts = index.parts.get(key) as readonly Part[] | undefined
     if (!parts) {
-      parts = byKey(rows(list, keysOf, key), partsOf, keyOf).get(key) ?? []
+      parts = rows(list, keysOf, key)
+        .flatMap(partsOf)
+        .filter(part => keyOf(part) === key)
       index.parts.set(key, parts)
     }
     return parts
   }
-}
-
-function byKey<R, Part>(
-  records: Iterable<R>,
-  partsOf: (record: R) => readonly Part[],
-  keyOf: (part: Part) => unknown,
-): Map<unknown, readonly Part[]> {
-  const parts = new Map<unknown, Part[]>()
-  for (const record of records)
-    for (const part of partsOf(record)) {
-      const known = parts.get(keyOf(part))
-      if (known) known.push(part)
-      else parts.set(keyOf(part), [part])
-    }
-  return parts
 }
 
 type KeysOf = (row: never) => readonly unknown[]

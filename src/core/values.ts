@@ -60,7 +60,10 @@ export function sumsBy<Value>(
   amountOf: (value: Value) => number,
 ): [key: string, sum: number][] {
   const sums = new Map<string, number>()
-  for (const value of values) sums.set(keyOf(value), (sums.get(keyOf(value)) ?? 0) + amountOf(value))
+  for (const value of values) {
+    const key = keyOf(value)
+    sums.set(key, (sums.get(key) ?? 0) + amountOf(value))
+  }
   return [...sums].sort(([, a], [, b]) => b - a)
 }
 

@@ -2,6 +2,7 @@ import type { Company } from '../core/company'
 import { addDays, today } from '../core/dates'
 import { docOpt } from '../core/docoptions'
 import { isForeign } from '../core/money/money'
+import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
@@ -50,7 +51,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     round: docOpt(company, type, 'dRound'),
     photos: [],
     priv: '',
-    wh: warehouses[0]?.id ?? 'wh1',
+    wh: warehouses[0]?.id ?? FIRST_WAREHOUSE,
     cc: '',
     ptx: usualMarks(company, { type, partyId: content.partyId }),
     lines: [],

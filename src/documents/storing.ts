@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { F } from '../core/features'
 import { demandOpen } from '../core/lock'
-import { isForeign, money } from '../core/money/money'
+import { isForeign, isOwed, money } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
@@ -98,8 +98,8 @@ function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undef
   const before = previous?.partyId === doc.partyId && counts(previous) ? baseTotal(company, previous as Doc) : 0
   const added = baseTotal(company, doc) - before
   const balance = custBalance(company, customer.id) + added
-  // What is left over by rounding is no debt, and whoever adds nothing isn't to blame for the rest.
-  if (added > 0.005 && balance > limit + 0.005)
+  // Whoever adds nothing isn't to blame for the rest.
+  if (isOwed(company, added) && isOwed(company, balance - limit))
     return `${customer.name} would be over the credit limit (${money(company, balance)} of ${money(company, limit)}).`
 }
 

@@ -3,7 +3,7 @@ import { accBalance } from '../books/balances'
 import { journal } from '../books/journal'
 import { aheadOfAll } from '../core/ahead'
 import type { Company } from '../core/company'
-import { addDays, addMonths, daysBetween, MONTHS, today } from '../core/dates'
+import { addDays, addMonths, daysBetween, lastMonths, shortMonth, today } from '../core/dates'
 import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
 import { addAfter } from '../core/lists'
@@ -46,13 +46,11 @@ function margin(): number {
 
 /** The last twelve months, this one included. */
 function drawYear(): Html {
-  const first = `${today().slice(0, 7)}-01`
-  const months = Array.from({ length: 12 }, (_, i) => addMonths(first, i - 11))
+  const months = lastMonths(12)
   const found = months.map(from => turnover(CO(), { from, to: addDays(addMonths(from, 1), -1) }))
-  const names = months.map(month => MONTHS[Number(month.slice(5, 7)) - 1] ?? month)
   return barChart(
     CO(),
-    names,
+    months.map(shortMonth),
     [
       { n: 'Sales (net)', v: found.map(({ net }) => net), c: '#0f8a80' },
       { n: 'Costs & expenses', v: found.map(({ net, profit }) => net - profit), c: '#b6c4c0' },

@@ -1,4 +1,4 @@
-import { addMonths, MONTHS, today } from '../core/dates'
+import { addDays, addMonths, lastMonths, shortMonth, today } from '../core/dates'
 import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { xlsxBlob } from '../core/output/sheets'
@@ -139,12 +139,14 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
 /** What was spent in each of the last six months. */
 function drawMonths(): Html {
   const company = CO()
-  const months = [5, 4, 3, 2, 1, 0].map(back => addMonths(`${today().slice(0, 7)}-01`, -back).slice(0, 7))
-  const spent = months.map(month =>
-    datedIn(company.expenses, `${month}-01`, `${month}-31`).reduce((sum, expense) => sum + expNet(company, expense), 0),
+  const months = lastMonths(6)
+  const spent = months.map(first =>
+    datedIn(company.expenses, first, addDays(addMonths(first, 1), -1)).reduce(
+      (sum, expense) => sum + expNet(company, expense),
+      0,
+    ),
   )
-  const names = months.map(month => MONTHS[Number(month.slice(5)) - 1] ?? month)
-  return barChart(company, names, [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
+  return barChart(company, months.map(shortMonth), [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
 }
 
 /** What was spent in the period of the screen, by category. */

@@ -9,11 +9,9 @@ import { demandOpen } from '../core/lock'
 import { allBy, byId, put, remove, whole } from '../core/records'
 import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
-import { batchList, kindOfEntry, type StockAdjustment, stockMoves, stockQty, whName } from '../core/stock/stock'
+import { batchList, kindOfEntry, type StockAdjustment, stockMoves, stockQty } from '../core/stock/stock'
+import { FIRST_WAREHOUSE, whName } from '../core/stock/warehouses'
 import { type Figure, gid, num } from '../core/values'
-
-/** Where goods are while a company has only one godown. */
-const FIRST = 'wh1'
 
 export const REASONS = [
   'Stock received (no bill)',
@@ -68,7 +66,17 @@ export function adjustStock(company: Company, correction: Correction): string | 
   const qty = Number(change.toFixed(9))
   if (!qty) throw new Refusal('No change to save')
   const batch = correction.batch.trim()
-  const entry = { id: `sa${gid()}`, date, itemId, qty, reason, cost: qty > 0 ? cost : 0, wh: wh || FIRST, batch, exp }
+  const entry = {
+    id: `sa${gid()}`,
+    date,
+    itemId,
+    qty,
+    reason,
+    cost: qty > 0 ? cost : 0,
+    wh: wh || FIRST_WAREHOUSE,
+    batch,
+    exp,
+  }
   return whole(company, () => {
     audit(company, 'Stock adjusted', qty)
     return addRecords(company, { stockAdj: [entry] })
@@ -163,7 +171,7 @@ export function assemble(company: Company, assembly: Assembly) {
   const date = assembly.date || today()
   demandOpen(company, date)
   const parts = needed(company, assembly).filter(({ item, qty }) => item?.track && qty)
-  const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST, batch: '', exp: '' }
+  const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST_WAREHOUSE, batch: '', exp: '' }
   const used = parts.map(
     ({ part, qty, cost }): StockAdjustment => ({
       ...shared,

@@ -5,7 +5,8 @@ import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records'
 import { avgCost } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
-import { type StockAdjustment, stockQty, whName } from '../core/stock/stock'
+import { type StockAdjustment, stockQty } from '../core/stock/stock'
+import { FIRST_WAREHOUSE, whName } from '../core/stock/warehouses'
 import { action, onClick } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
@@ -31,7 +32,7 @@ import {
 } from './entries'
 import { godowns, shownGodown, whereabouts } from './godowns.view'
 
-const likelyGodown = () => shownGodown() ?? CO().warehouses[0]?.id ?? 'wh1'
+const likelyGodown = () => shownGodown() ?? CO().warehouses[0]?.id ?? FIRST_WAREHOUSE
 
 export const signed = (qty: number) => `${qty > 0 ? '+' : ''}${qfmt(CO(), qty)}`
 

@@ -3,7 +3,7 @@ import { derived } from '../core/derived'
 import { T } from '../core/trade/doctypes'
 import { inTurnover } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
-import type { Salesperson } from '../core/trade/parties'
+import type { Salesperson } from '../core/trade/salespersons'
 import { gid, num } from '../core/values'
 
 export const newSalesperson = (): Salesperson => ({ id: `sp${gid()}`, name: '', phone: '', email: '', commission: 2 })

@@ -1,4 +1,4 @@
-import type { Salesperson } from '../core/trade/parties'
+import type { Salesperson } from '../core/trade/salespersons'
 import { onClick } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
 import { recordDialog } from '../core/ui/records'

@@ -2,6 +2,7 @@ import { create } from 'qrcode'
 import type { Company } from '../core/company'
 import { docOpt } from '../core/docoptions'
 import { html } from '../core/html'
+import { isOwed } from '../core/money/money'
 import { T } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
 import { r2 } from '../core/values'
@@ -24,7 +25,7 @@ export function qrData(company: Company, doc: Doc, amount: number): PaymentCode 
 export function paymentQR(company: Company, doc: Doc, balance: number): PaymentCode | undefined {
   const { pay, prices } = T[doc.type] ?? {}
   const isAsked = prices && (pay || doc.type === 'PI' || doc.type === 'QT') && heldAs(doc) !== 'cancelled'
-  if (!isAsked || !doc.showQR || balance <= 0.005 || !docOpt(company, doc.type, 'qr')) return
+  if (!isAsked || !doc.showQR || !isOwed(company, balance, doc.cur) || !docOpt(company, doc.type, 'qr')) return
   if (company.settings.qr.show === 'link') {
     const text = payText(company, doc, balance)
     return text ? { img: '', text } : undefined

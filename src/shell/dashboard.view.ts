@@ -4,8 +4,9 @@ import { type Html, html } from '../core/html'
 import { action, mayClick, onClick } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { drawFigures, type Figures } from '../core/ui/figures'
-import { dashRange } from '../core/ui/period'
+import { dashRange, PERIODS, type PeriodKey } from '../core/ui/period'
 import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
+import { inOrder } from '../core/values'
 import { type Act, go, mayOpen, mayView, NAV, VIEWS } from './menu.view'
 
 // The screen that the day begins with. What it shows is put in by the modules that know of it.
@@ -58,16 +59,16 @@ export const dashAlerts: DashAlert[] = []
 /** What somebody begins several times a day. */
 export const quickCreate: (() => QuickButton[])[] = []
 
-const PERIODS = { today: 'Today', month: 'This month', last: 'Last month', year: 'This year' } as const
+const OFFERED = ['today', 'month', 'last', 'year'] as const
 
-const dashP = action('dashP', { view: 'dash' }, (period: keyof typeof PERIODS) => {
+const dashP = action('dashP', { view: 'dash' }, (period: PeriodKey) => {
   S.dashP = period
 })
 
 const drawPeriods = () => html`
-  <span class="seg">${Object.entries(PERIODS).map(
-    ([key, name]) => html`
-      <button aria-pressed="${String(key === (S.dashP ?? 'month'))}" ${onClick(dashP, key as keyof typeof PERIODS)}>${name}</button>`,
+  <span class="seg">${OFFERED.map(
+    key => html`
+      <button aria-pressed="${String(key === (S.dashP ?? 'month'))}" ${onClick(dashP, key)}>${PERIODS[key]}</button>`,
   )}</span>`
 
 const isShown = ({ of, cost }: DashPart) => mayView(of) && (!cost || right('cost'))
@@ -131,7 +132,7 @@ function drawDashboard(): Html {
 function drawComing(): Html | false {
   const next = CO()
     .recurring.filter(({ active }) => active)
-    .sort((a, b) => (a.next < b.next ? -1 : 1))
+    .sort((a, b) => inOrder(a.next, b.next))
     .slice(0, 3)
   if (!next.length || !F('auto') || !mayView('auto')) return false
   return html`<p class="muted small">Coming up automatically: ${next.map(({ name, next }) => `${name} on ${fdate(next)}`).join(' · ')}</p>`

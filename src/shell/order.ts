@@ -126,21 +126,3 @@ export const LAYOUTS: { key: string; label: string; description: string }[] = [
     description: "Today's work, Ctrl+K command bar, live money – our own",
   },
 ]
-
-/** The heads that all other layouts share. */
-export const LH: { key: string; title: string; icon: string; keys: string[] }[] = [
-  { key: 'home', title: 'Home', icon: '⌂', keys: ['dash', 'cal', 'auto', 'autor'] },
-  {
-    key: 'sales',
-    title: 'Sales',
-    icon: '🛒',
-    keys: ['sales', 'cust', 'sp', 'crm', 'pos', 'retail', 'subs', 'shop', 'edi', 'einv', 'mkt'],
-  },
-  { key: 'purch', title: 'Purchases', icon: '🚚', keys: ['purch', 'supp', 'proc', 'exp', 'petty', 'appr'] },
-  { key: 'inv', title: 'Inventory', icon: '📦', keys: ['items', 'stock'] },
-  { key: 'prod', title: 'Production', icon: '🏭', keys: ['mfg', 'proj', 'svc', 'ops2', 'fleet'] },
-  { key: 'hr', title: 'HR & Payroll', icon: '👥', keys: ['hr', 'payroll'] },
-  { key: 'acc', title: 'Accounts', icon: '🏦', keys: ['acc', 'pay', 'books'] },
-  { key: 'rep', title: 'Reports', icon: '📊', keys: ['rep'] },
-  { key: 'set', title: 'Settings', icon: '⚙', keys: ['set', 'privacy', 'support'] },
-]

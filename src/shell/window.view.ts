@@ -1,4 +1,4 @@
-import { coAllowed } from '../core/access/access'
+import { ownCompanies } from '../core/companies'
 import { APP_NAME } from '../core/features'
 import { Html, html } from '../core/html'
 import { saveState, saveStateChanged } from '../core/saving/state'
@@ -75,9 +75,9 @@ const drawSide = () => html`
     ${brand()}
     <div class="company">
       <select id="wsSel" aria-label="Company workspace" title="${SET().name}" ${onChange(switchCo, VALUE)}>
-        ${ST.meta.companies
-          .filter(({ id }) => coAllowed(id))
-          .map(({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`)}
+        ${ownCompanies().map(
+          ({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`,
+        )}
       </select>
     </div>
     ${ebOn() ? drawToolsBox() : drawMenu()}

@@ -1,6 +1,6 @@
 import type { UserLedger } from '../../core/money/ledgers'
 import { byId } from '../../core/records'
-import { type OtherChoices, otherChoices } from '../../core/ui/choose'
+import { otherChoices } from '../../core/ui/choose'
 import { recordDialog } from '../../core/ui/records'
 import { gid } from '../../core/values'
 import { allLedgers, GROUPS, GRP, ledgerInfo } from '../ledgers'
@@ -12,8 +12,6 @@ declare module '../../core/ui/choose' {
     ledger: true
   }
 }
-
-const OWN = 'ledger' satisfies keyof OtherChoices
 
 const groups = GROUPS.map(({ id, n }) => [id, n] as const)
 
@@ -41,7 +39,7 @@ export const ledgerDialog = recordDialog('ledgers', {
 })
 
 export function install() {
-  otherChoices[OWN] = {
+  otherChoices.ledger = {
     list: company => allLedgers(company) as never,
     find: (company, id) => ledgerInfo(company, id) as never,
     note: ({ group }) => GRP.get(String(group))?.n ?? '',

@@ -1,4 +1,5 @@
-import type { Party, Salesperson } from '../trade/parties'
+import type { Party } from '../trade/parties'
+import type { Salesperson } from '../trade/salespersons'
 
 // Nobody has these telephone numbers, and no mail reaches a domain that ends in ".example".
 

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, p2, today, weekStart } from '../dates'
+import { addDays, daysBetween, monthStart, p2, today, weekStart } from '../dates'
 import { ibanFor } from '../money/iban'
 import type { Employee, StaffTransaction, Timesheet, TimesheetDay } from '../staff'
 import { OFFICE, PROJECT } from './books'
@@ -106,7 +106,7 @@ export function staff() {
       ...person,
     }),
   )
-  const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1)
+  const lastMonth = addDays(monthStart(today()), -1)
   const timesheets = employees.flatMap((employee, i) => [
     timesheet(employee, i, lastMonth, -1),
     timesheet(employee, i, today(), 0),

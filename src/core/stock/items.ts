@@ -73,11 +73,6 @@ export interface ItemUnit {
 /** Base units in one unit of a document line. */
 export const uomF = ({ uf }: { uf?: Figure }) => num(uf) || 1
 
-export const itemUnits = ({ unit, uoms }: Item): ItemUnit[] => [
-  { u: unit || 'pcs', f: 1 },
-  ...(Array.isArray(uoms) ? uoms : []).filter(({ u, f }) => u && f > 0),
-]
-
 export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (Array.isArray(kit) && kit.length ? kit : undefined)
 
 const kitsWith = grouped((item: Item) => (kitOf(item) ?? []).map(({ itemId }) => itemId))

@@ -1,12 +1,13 @@
 import type { Company } from '../company'
 import { derivedFrom } from '../derived'
-import { collection, stays } from '../kinds/collections'
+import { collection } from '../kinds/collections'
 import { allBy, byId, parted } from '../records'
 import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import { type Figure, inOrder, num } from '../values'
 import { type Item, kitOf, kitParents, uomF } from './items'
 import { landedBills, landedOn } from './landed'
+import { FIRST_WAREHOUSE } from './warehouses'
 
 /** A change of stock without a document. */
 export interface StockAdjustment {
@@ -58,26 +59,6 @@ collection('stockAdj', {
   dates: ['date'],
 })
 
-export interface Warehouse {
-  id: string
-  name: string
-  address: string
-}
-
-collection('warehouses', {
-  one: 'Godown',
-  many: 'Godowns',
-  modules: 'stock',
-  refs: ['wh', 'whId', 'openWh'],
-  first: [{ id: 'wh1', name: 'Main warehouse', address: '' }],
-})
-stays('warehouses', ({ items }, { id }) => {
-  // What names no godown counts in it.
-  if (id === 'wh1') return 'The first godown has to stay'
-  if (items.some(({ openWh, openQty }) => openWh === id && num(openQty)))
-    return 'Opening stock of items is in this godown. Change those first.'
-})
-
 export interface StockMove {
   date: string
   ref: string
@@ -108,8 +89,6 @@ export interface BatchBalance {
 
 /** Quantities below this are what rounding left. */
 export const TINY = 1e-9
-
-const FIRST_WAREHOUSE = 'wh1'
 
 /** Whether a document brings goods in (1), takes them out (-1) or moves none. */
 export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
@@ -318,5 +297,3 @@ const batches = derivedFrom(stockSources, (company, itemId): ReadonlyMap<string,
 /** The batches of an item that are left, the one that expires first in front. */
 export const batchList = (company: Company, itemId: string, wh = ''): readonly BatchBalance[] =>
   batches(company, itemId).get(wh) ?? []
-
-export const whName = ({ warehouses }: Company, id?: string) => (id ? byId(warehouses, id)?.name || id : '—')

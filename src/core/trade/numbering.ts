@@ -121,5 +121,5 @@ function sequenceIn(series: NumberingSeries, used: string, date?: string): numbe
   const end = used.endsWith(suffix) ? used.length - suffix.length : used.length
   const digits = used.slice(start, end).match(/\d+(?=\D*$)/)?.[0] ?? ''
   // A longer one is somebody's reference, not a count.
-  return digits.length > 15 ? 0 : Number(digits)
+  return digits.length > MOST_DIGITS ? 0 : Number(digits)
 }

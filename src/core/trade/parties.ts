@@ -44,46 +44,27 @@ export interface Party {
   notes?: string
 }
 
+/** What both sides have in common. */
+const PARTY = { tell: ['code', 'phone', 'taxId'], dates: [], loose: true } as const
+
 collection('customers', {
-  saved: 'Saved customer',
-  loose: true,
+  ...PARTY,
   one: 'Customer',
   many: 'Customers',
   modules: 'cust sales pos',
+  saved: 'Saved customer',
   refs: ['customerId', 'partyId'],
   ledger: 'C:',
-  tell: ['code', 'phone', 'taxId'],
-  dates: [],
 })
 
 collection('suppliers', {
-  saved: 'Saved supplier',
-  loose: true,
+  ...PARTY,
   one: 'Supplier',
   many: 'Suppliers',
   modules: 'supp purch',
+  saved: 'Saved supplier',
   refs: ['supplierId', 'partyId'],
   ledger: 'S:',
-  tell: ['code', 'phone', 'taxId'],
-  dates: [],
-})
-
-export interface Salesperson {
-  id: string
-  name: string
-  phone: string
-  email: string
-  /** Percent of sales. */
-  commission: number
-}
-
-collection('salespersons', {
-  loose: true,
-  one: 'Salesperson',
-  many: 'Salespersons',
-  modules: 'sp sales',
-  refs: ['spId'],
-  tell: ['phone'],
 })
 
 for (const side of ['customers', 'suppliers'] as const)

@@ -17,7 +17,10 @@ declare module './state' {
   }
 }
 
-/** What can be chosen besides the records of one kind, by name: ledgers follow from several. Whoever has such a list adds its name. */
+/**
+ * What can be chosen besides the records of one kind, by name: ledgers follow from several. Whoever has such a list adds
+ * its name.
+ */
 export interface OtherChoices {}
 
 interface OtherChoice {
@@ -29,7 +32,7 @@ interface OtherChoice {
   note(record: AnyRecord): string
 }
 
-export const otherChoices: Partial<Record<string, OtherChoice>> = {}
+export const otherChoices: Partial<Record<keyof OtherChoices, OtherChoice>> = {}
 
 export type Choosable = Name | keyof OtherChoices
 

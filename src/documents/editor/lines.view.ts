@@ -2,6 +2,7 @@ import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records'
 import { batchList, stockQty } from '../../core/stock/stock'
+import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import { type DocLine, lineAmount } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -29,7 +30,7 @@ declare module '../../core/settings' {
 
 const itemOf = ({ itemId }: DocLine) => byId(CO().items, itemId)
 /** Where the goods of a line come from or go to. */
-const whOf = ({ wh }: DocLine) => (F('wh') ? wh || getD().wh || 'wh1' : undefined)
+const whOf = ({ wh }: DocLine) => (F('wh') ? wh || getD().wh || FIRST_WAREHOUSE : undefined)
 
 function stockNote(line: DocLine) {
   const item = itemOf(line)

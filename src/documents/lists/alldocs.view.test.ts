@@ -4,9 +4,9 @@ import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
-import { periodOf } from '../../core/ui/list/filters'
 import { printHTML } from '../../core/ui/output/print'
 import { listen, render } from '../../core/ui/page'
+import { periodOf } from '../../core/ui/period'
 import { CO, forgetScreen, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
 import { install } from '../../modules'
@@ -83,10 +83,10 @@ test.each([
 })
 
 test.each([
-  ['lmonth', '2028-03-31', '2028-02-01', '2028-02-29'],
+  ['last', '2028-03-31', '2028-02-01', '2028-02-29'],
   ['week', '2028-04-03', '2028-04-03', '2028-04-03'],
   ['week', '2028-04-02', '2028-03-27', '2028-04-02'],
   ['month', '2028-04-02', '2028-04-01', '2028-04-02'],
-])('the period %s, seen from %s, goes from %s to %s', (period, day, from, to) => {
+] as const)('the period %s, seen from %s, goes from %s to %s', (period, day, from, to) => {
   expect(periodOf(period, day)).toEqual({ from, to })
 })

@@ -11,7 +11,7 @@ import type { CashAccount } from '../../core/money/accounts'
 import { curDec, money, moneyRound, plain } from '../../core/money/money'
 import { byId, choose, put, whole } from '../../core/records'
 import { type Expense, expTotals } from '../../core/trade/expenses'
-import { type Figure, gid, num } from '../../core/values'
+import { type Figure, gid, inOrder, num } from '../../core/values'
 import { newTransfer, storeTransfer } from '../accounts'
 
 // Petty cash: a box with a fixed amount that one person keeps. What is spent comes back from the bank.
@@ -205,10 +205,11 @@ export const pettySums = derivedFor((company: Company, fund: string): readonly P
   const sums = new Map<string, PettySum>()
   for (const expense of pettyVouchers(company, fund)) {
     const { tax, total } = expTotals(company, expense)
-    const [month, { category }] = [expense.date.slice(0, 7), expense]
+    const { category, date } = expense
+    const month = date.slice(0, 7)
     const id = `${month} ${category}`
     const sum = sums.get(id) ?? { id, month, category, count: 0, tax: 0, total: 0 }
     sums.set(id, { ...sum, count: sum.count + 1, tax: sum.tax + tax, total: sum.total + total })
   }
-  return [...sums.values()].sort((a, b) => b.month.localeCompare(a.month) || b.total - a.total)
+  return [...sums.values()].sort((a, b) => inOrder(b.month, a.month) || b.total - a.total)
 })

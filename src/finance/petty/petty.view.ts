@@ -1,5 +1,5 @@
 import { accBalance } from '../../books/balances'
-import { MONTHS, today } from '../../core/dates'
+import { monthStart, today } from '../../core/dates'
 import { type Html, html } from '../../core/html'
 import type { CashAccount } from '../../core/money/accounts'
 import { type Expense, expTotals } from '../../core/trade/expenses'
@@ -11,6 +11,7 @@ import { isNarrow } from '../../core/ui/list/table'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, money, S } from '../../core/ui/state'
 import { num } from '../../core/values'
+import { monthName } from '../../reports/periods'
 import { go, NAV, VIEWS } from '../../shell/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { viewReceipt } from '../expense.view'
@@ -35,7 +36,7 @@ export const shownFund = (): CashAccount | undefined => {
 
 const period = () => {
   const day = today()
-  return { from: S.pcB?.from || `${day.slice(0, 7)}-01`, to: S.pcB?.to || day }
+  return { from: S.pcB?.from || monthStart(day), to: S.pcB?.to || day }
 }
 
 const setFund = action('pcFund', {}, (fund: string) => {
@@ -185,7 +186,7 @@ const sums = list<PettySum>({
       label: 'Month',
       kind: 'code',
       value: ({ month }) => month,
-      text: ({ month }) => `${MONTHS[Number(month.slice(5)) - 1]} ${month.slice(0, 4)}`,
+      text: ({ month }) => monthName(month),
     },
     { key: 'category', label: 'Category', value: ({ category }) => category },
     { key: 'count', label: 'Vouchers', kind: 'number', value: ({ count }) => count, total: true },

@@ -1,8 +1,9 @@
-import { addDays, addMonths, today, weekStart } from '../../dates'
+import { today } from '../../dates'
 import { type Html, html } from '../../html'
 import { qfmt } from '../../money/money'
 import { onChange, onClick, VALUE } from '../actions'
 import { dayField } from '../day'
+import { PERIODS, type PeriodKey, periodOf } from '../period'
 import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
@@ -31,40 +32,14 @@ export const inDates: readonly Filter<{ date: string }>[] = [
   { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
 ]
 
-/** The first and the last day of a period, seen from a day; nothing where there is no limit. */
-export function periodOf(key: string, day: string): { from: string; to: string } | undefined {
-  const month = `${day.slice(0, 7)}-01`
-  switch (key) {
-    case 'today':
-      return { from: day, to: day }
-    case 'week':
-      return { from: weekStart(day), to: day }
-    case 'month':
-      return { from: month, to: day }
-    case 'lmonth':
-      return { from: addMonths(month, -1), to: addDays(month, -1) }
-    case 'year':
-      return { from: `${day.slice(0, 4)}-01-01`, to: day }
-  }
-}
-
-const PERIODS = [
-  ['', '-- Anytime --'],
-  ['today', 'Today'],
-  ['week', 'This week'],
-  ['month', 'This month'],
-  ['lmonth', 'Last month'],
-  ['year', 'This year'],
-] as const
-
 /** Limits rows to a period that everybody knows by name. */
 export const inPeriod: Filter<{ date: string }> = {
   key: 'period',
   label: 'Period',
-  options: () => PERIODS,
+  options: () => [['', '-- Anytime --'], ...Object.entries(PERIODS)],
   keeps({ date }, chosen) {
-    const period = periodOf(chosen, today())
-    return !period || (period.from <= date && date <= period.to)
+    const { from, to } = periodOf(chosen as PeriodKey, today())
+    return from <= date && date <= to
   },
 }
 

@@ -1,0 +1,28 @@
+import type { Company } from '../company'
+import { collection, stays } from '../kinds/collections'
+import { byId } from '../records'
+import { num } from '../values'
+
+/** What names no godown counts in this one. */
+export const FIRST_WAREHOUSE = 'wh1'
+
+export interface Warehouse {
+  id: string
+  name: string
+  address: string
+}
+
+collection('warehouses', {
+  one: 'Godown',
+  many: 'Godowns',
+  modules: 'stock',
+  refs: ['wh', 'whId', 'openWh'],
+  first: [{ id: FIRST_WAREHOUSE, name: 'Main warehouse', address: '' }],
+})
+stays('warehouses', ({ items }, { id }) => {
+  if (id === FIRST_WAREHOUSE) return 'The first godown has to stay'
+  if (items.some(({ openWh, openQty }) => openWh === id && num(openQty)))
+    return 'Opening stock of items is in this godown. Change those first.'
+})
+
+export const whName = ({ warehouses }: Company, id?: string) => (id ? byId(warehouses, id)?.name || id : '—')
