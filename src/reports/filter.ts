@@ -34,6 +34,8 @@ export interface ReportPick {
   only?(record: AnyRecord): boolean
   /** or among other things: ids and names. */
   options?(company: Company): readonly (readonly [id: string, name: string])[]
+  /** These are too many to read through: they are sought by this name. */
+  sought?: 'ledger'
   all?: string
   /** The one that comes first, if it isn't the first in the list. */
   first?(company: Company): string | undefined
@@ -58,6 +60,7 @@ export const LEDGER: ReportPick = {
   key: 'acc',
   label: 'Ledger account',
   options: company => ledgers(company).map(({ id, name }) => [id, name]),
+  sought: 'ledger',
   first: ({ accounts: [account] }) => account && `A:${account.id}`,
 }
 export const COST_CENTRE: ReportPick = {

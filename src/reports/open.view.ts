@@ -87,7 +87,9 @@ export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: 
 export const repBack = action('repBack', { view: 'rep' }, () => {
   const before = S.repBack?.at(-1)
   if (!before) return
-  show(before.key, before.filter)
+  show(before.key)
+  // What was chosen since then belongs to the other report.
+  S.rep = before.filter
   S.repBack = S.repBack?.slice(0, -1)
 })
 

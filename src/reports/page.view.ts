@@ -47,10 +47,11 @@ const drawOptions = (choices: readonly (readonly [string, string])[], chosen = '
   choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)
 
 function drawPick(pick: ReportPick, filter: ReportFilter): Html {
-  const { key, label, of, only, options, all } = pick
+  const { key, label, only, options, all } = pick
+  const of = pick.of ?? pick.sought
   const id = `rep-${key}`
   const chosen = filter[key]
-  const offered = options?.(CO()) ?? []
+  const offered = of ? [] : (options?.(CO()) ?? [])
   const field = of
     ? choose({ id, of: [of], only, chosen, label }, repSet, key)
     : html`
@@ -66,7 +67,7 @@ const drawDay = (key: 'from' | 'to', label: string, filter: ReportFilter) =>
   html`<label>${label} ${dayField(repSet, [key])(`rep-${key}`, filter[key])}</label>`
 
 const drawGrouping = (chosen: Grouping) => html`
-  <select id="rep-grp" aria-label="Group by" ${onChange(repSet, 'grp', VALUE)}>
+  <select id="rep-grp" aria-label="Group by" title="Group by" ${onChange(repSet, 'grp', VALUE)}>
     ${drawOptions(
       Object.entries(GROUPINGS).map(([key, name]) => [key, `By ${name.toLowerCase()}`]),
       chosen,
@@ -97,7 +98,7 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
     <div class="listline">
       <button class="btn quiet" ${onClick(repHome)}>← All reports</button>
       ${back && html`<button class="btn quiet" ${onClick(repBack)}>← Back to ${back}</button>`}
-      <select id="rep-tab" aria-label="Report" ${onChange(repTab, VALUE)}>
+      <select id="rep-tab" aria-label="Report" title="${kind.title}" ${onChange(repTab, VALUE)}>
         ${reportMenu(CO()).map(
           ({ title, reports }) =>
             html`<optgroup label="${title}">${drawOptions(

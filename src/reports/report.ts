@@ -25,7 +25,7 @@ export type Cell = string | number | undefined
 export interface ReportColumn {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
-  kind?: 'money' | 'number' | 'date' | 'state'
+  kind?: 'code' | 'money' | 'number' | 'date' | 'state'
   /** Others don't get to know what stands there. */
   right?: Right
 }
@@ -48,6 +48,8 @@ const columns =
     labels.map(label => ({ label, kind, right }))
 
 export const texts = columns()
+/** Numbers of documents and the like: they are never cut. */
+export const codes = columns('code')
 export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */

@@ -1,7 +1,7 @@
 import { type Access, currentUser, Refusal, refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { today } from '../core/dates'
-import { derived } from '../core/derived'
+import { derivedFor } from '../core/derived'
 import { repOpt } from '../core/docoptions'
 import { F } from '../core/features'
 import { kept } from '../core/kept'
@@ -88,20 +88,21 @@ export const reportMenu = (company: Company) =>
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
 
 /**
- * The last report: it is drawn at every key, and made anew when something has changed that it follows from. It may name
- * things as the settings do, also where no figure follows from them.
+ * The last report is kept, because it is drawn at every key. It may name things as the settings do, also where no figure
+ * follows from them. The filter comes as a text, which is the same for the same choices.
  */
-let last: { call: string; kind: ReportKind; settings: Settings; make: (company: Company) => TitledReport } | undefined
+const made = derivedFor(
+  (company, kind: ReportKind, filter: string, _settings: Settings, _day: string): TitledReport => ({
+    title: kind.title,
+    ...kind.build(company, JSON.parse(filter)),
+  }),
+)
 
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filled(company, chosen, picksOf(company, kind))
-  const call = JSON.stringify([key, filter, today()])
-  const { settings } = company
-  if (last?.call !== call || last.kind !== kind || last.settings !== settings)
-    last = { call, kind, settings, make: derived(company => ({ title: kind.title, ...kind.build(company, filter) })) }
-  return last.make(company)
+  return made(company, kind, JSON.stringify(filter), company.settings, today())
 }
 
 const shown = kept<TitledReport>()

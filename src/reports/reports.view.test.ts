@@ -99,7 +99,8 @@ test('a row leads into another report, and back to where it was', () => {
   const name = document.querySelector('#rep-rows .link')?.textContent?.trim()
   click('#rep-rows .link')
   expect(document.querySelector('h1')?.textContent).toMatch(/^Ledger – /)
+  S.rep = { ...S.rep, from: '2026-01-07', to: '2026-01-07' }
   click('[data-onclick*="repBack"]')
   expect(document.querySelector('#rep-rows .link')?.textContent?.trim()).toBe(name)
-  expect(S.rep?.to).toBe('2026-01-31')
+  expect([S.rep?.from, S.rep?.to]).toEqual([undefined, '2026-01-31'])
 })

@@ -77,12 +77,12 @@ function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Ht
   const look = isNumber ? html`class="n${typeof cell === 'number' && cell < 0 && ' bad'}"` : html`dir="auto"`
   const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold ? html`<b>${text}</b>` : text
   return html`
-    <td ${look} title="${!isNumber && text.length > 12 && text}">${on ? html`<button class="link" ${on}>${shown}</button>` : shown}</td>`
+    <td ${look} title="${!isNumber && text}">${on ? html`<button class="link" title="${text}" ${on}>${shown}</button>` : shown}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
 const namedIn = (cols: readonly ReportColumn[], { cells }: ReportRow) =>
-  cols.findIndex(({ kind }, at) => !kind && cells[at])
+  cols.findIndex(({ kind = 'code' }, at) => kind === 'code' && cells[at])
 
 function drawRow(cols: readonly ReportColumn[], row: ReportRow, at: number): Html {
   const on = row.link && followed(row.link)

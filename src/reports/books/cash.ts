@@ -3,7 +3,7 @@ import type { Company } from '../../core/company'
 import { addDays } from '../../core/dates'
 import { byId } from '../../core/records'
 import { ACCOUNT, type ReportFilter } from '../filter'
-import { amounts, dates, hint, type Report, type ReportRow, texts, toSource, totals } from '../report'
+import { amounts, codes, dates, hint, type Report, type ReportRow, texts, toSource, totals } from '../report'
 import { report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
@@ -29,7 +29,12 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
   }
   return {
     title: `${account.name} – Book`,
-    cols: [...dates('Date'), ...texts('Ref', 'Party', 'Details'), ...amounts('Money in', 'Money out', 'Balance')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Ref'),
+      ...texts('Party', 'Details'),
+      ...amounts('Money in', 'Money out', 'Balance'),
+    ],
     rows,
     foot: [...totals(rows, [4, 5], 3, 'Closing'), balance],
   }

@@ -1,16 +1,17 @@
+import { cheques } from '../../books/accounting/cheques'
 import type { Company } from '../../core/company'
 import { payCash, payDate, payDir } from '../../core/trade/payments'
 import { inOrder } from '../../core/values'
-import { chequeState, isCheque } from '../../finance/cheques'
+import { chequeState } from '../../finance/cheques'
 import { purposeOf } from '../../finance/payments'
 import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
-import { amounts, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 function chequeRegister(company: Company, filter: ReportFilter): Report {
-  const cheques = company.payments.filter(payment => isCheque(payment) && inRange(payDate(payment), filter))
-  const rows = cheques
+  const rows = cheques(company)
+    .filter(cheque => inRange(payDate(cheque), filter))
     .sort((a, b) => inOrder(payDate(a), payDate(b)))
     .map((cheque): ReportRow => {
       const { id, chqNo, bank } = cheque
@@ -29,7 +30,8 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     title: 'Cheque Register',
     cols: [
       ...dates('Cheque date'),
-      ...texts('Cheque no.', 'Bank', 'Direction', 'Party', 'Status'),
+      ...codes('Cheque no.'),
+      ...texts('Bank', 'Direction', 'Party', 'Status'),
       ...amounts('Amount'),
     ],
     rows,

@@ -4,7 +4,7 @@ import { ledgerInfo } from '../../books/ledgers'
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
-import { amounts, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
 import { report } from '../reports'
 
 /** What was there before the first record has no day. */
@@ -20,7 +20,12 @@ function ledgerStatement(company: Company, { acc = '', from, to }: ReportFilter)
   const foot = totals(rows, [4, 5], 3)
   return {
     title: `Ledger – ${ledgerInfo(company, acc).name}`,
-    cols: [...dates('Date'), ...texts('Ref', 'Type', 'Particulars'), ...amounts('Debit', 'Credit', 'Balance (Dr+)')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Ref'),
+      ...texts('Type', 'Particulars'),
+      ...amounts('Debit', 'Credit', 'Balance (Dr+)'),
+    ],
     rows: [{ cells: [dayOf(from), ...first] }, ...rows],
     foot: [...foot, (lines.at(-1) ?? opening)?.balance],
   }
@@ -51,7 +56,13 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
   }
   return {
     title: 'Journal',
-    cols: [...dates('Date'), ...texts('Ref', 'Type', 'Ledger'), ...amounts('Debit', 'Credit'), ...texts('Narration')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Ref'),
+      ...texts('Type', 'Ledger'),
+      ...amounts('Debit', 'Credit'),
+      ...texts('Narration'),
+    ],
     rows,
     foot: ['', '', '', 'Total', debits, credits],
   }

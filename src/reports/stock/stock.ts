@@ -4,7 +4,7 @@ import { avgCost, isLow, stockSummary, stockWorth } from '../../core/stock/costi
 import { stockFlow, stockMoves, TINY } from '../../core/stock/stock'
 import { num } from '../../core/values'
 import { ITEM, type ReportFilter } from '../filter'
-import { costs, dates, hint, numbers, type Report, type ReportRow, states, texts, totals } from '../report'
+import { codes, costs, dates, hint, numbers, type Report, type ReportRow, states, texts, totals } from '../report'
 import { report } from '../reports'
 
 /** What came and went of each item, and what is left. */
@@ -25,7 +25,8 @@ function summary(company: Company, filter: ReportFilter): Report {
   return {
     title: 'Stock Summary & Valuation',
     cols: [
-      ...texts('Code', 'Item', 'Category', 'Unit'),
+      ...codes('Code'),
+      ...texts('Item', 'Category', 'Unit'),
       ...numbers('Opening', 'In', 'Out', 'Closing'),
       ...costs('Avg cost', 'Value'),
       ...states('Status'),
@@ -53,7 +54,7 @@ function itemBook(company: Company, { item: id, from, to }: ReportFilter): Repor
   }
   return {
     title: `Stock Ledger – ${item.name} (${item.unit || 'pcs'})`,
-    cols: [...dates('Date'), ...texts('Ref', 'Movement', 'Party'), ...numbers('In', 'Out', 'Balance')],
+    cols: [...dates('Date'), ...codes('Ref'), ...texts('Movement', 'Party'), ...numbers('In', 'Out', 'Balance')],
     rows,
     foot: [...totals(rows, [4, 5], 3), balance],
   }
@@ -72,7 +73,8 @@ function toOrder(company: Company): Report {
   return {
     title: 'Low Stock / Reorder List',
     cols: [
-      ...texts('Code', 'Item', 'Unit'),
+      ...codes('Code'),
+      ...texts('Item', 'Unit'),
       ...numbers('In stock', 'Reorder level', 'Suggested order'),
       ...texts('Usual supplier'),
       ...costs('Avg cost'),

@@ -12,7 +12,7 @@ import {
   suppBalance,
 } from '../../core/trade/parties'
 import { num, sumsBy } from '../../core/values'
-import { amounts, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 function receivables(company: Company): Report {
@@ -43,7 +43,7 @@ function receivables(company: Company): Report {
   const columns = [...(hasOpenings ? ['Opening'] : []), 'Invoiced', 'Credit notes', 'Received', 'Overdue', 'Balance']
   return {
     title: 'Customer Balances (Receivable)',
-    cols: [...texts('Customer', 'Phone'), ...amounts(...columns)],
+    cols: [...texts('Customer'), ...codes('Phone'), ...amounts(...columns)],
     rows,
     foot: totals(
       rows,
@@ -66,7 +66,7 @@ function payables(company: Company): Report {
     .sort((a, b) => Number(b.cells[3]) - Number(a.cells[3]))
   return {
     title: 'Supplier Balances (Payable)',
-    cols: [...texts('Supplier', 'Phone', 'Group'), ...amounts('You owe')],
+    cols: [...texts('Supplier'), ...codes('Phone'), ...texts('Group'), ...amounts('You owe')],
     rows,
     foot: totals(rows, [3]),
   }

@@ -5,7 +5,7 @@ import { groupBy, inOrder } from '../../core/values'
 import { CAT_COLORS } from '../../printing/charts'
 import type { ReportFilter } from '../filter'
 import { monthsOf, shortMonth } from '../periods'
-import { amounts, dates, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
 function byCategory(company: Company, filter: ReportFilter): Report {
@@ -59,7 +59,8 @@ function register(company: Company, { from, to }: ReportFilter): Report {
     title: 'Expense Register',
     cols: [
       ...dates('Date'),
-      ...texts('No.', 'Paid to', 'Category', 'What was bought'),
+      ...codes('No.'),
+      ...texts('Paid to', 'Category', 'What was bought'),
       ...amounts('Net', 'Tax', 'Total'),
       ...states('Status'),
     ],

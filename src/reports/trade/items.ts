@@ -8,7 +8,7 @@ import { inOrder, num } from '../../core/values'
 import { type Sold, soldItems } from '../../documents/bestsellers'
 import { CUSTOMER, type ReportFilter } from '../filter'
 import { inRange } from '../periods'
-import { amounts, dates, hint, numbers, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, hint, numbers, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 const toItem = (id: string | undefined): ReportRow['link'] => (id ? { of: 'items', id } : undefined)
@@ -99,7 +99,8 @@ function history(company: Company, filter: ReportFilter): Report {
     title: `Purchase History – ${customer.name}`,
     cols: [
       ...dates('Date'),
-      ...texts('Document', 'Item'),
+      ...codes('Document'),
+      ...texts('Item'),
       ...numbers('Qty'),
       ...texts('Unit'),
       ...amounts('Price', 'Amount'),

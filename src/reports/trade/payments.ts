@@ -3,7 +3,7 @@ import { accountOf } from '../../core/money/accounts'
 import { inOrder } from '../../core/values'
 import { moneyMoved, purposeOf } from '../../finance/payments'
 import type { ReportFilter } from '../filter'
-import { amounts, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 /** Money that came in (1) or went out (-1). */
@@ -21,7 +21,9 @@ function payments(company: Company, filter: ReportFilter, way: 1 | -1): Report {
     title: way > 0 ? 'Payments Received' : 'Payments Made',
     cols: [
       ...dates('Date'),
-      ...texts(way > 0 ? 'Customer' : 'Paid to', 'Document', 'Method', 'Account', 'Note'),
+      ...texts(way > 0 ? 'Customer' : 'Paid to'),
+      ...codes('Document'),
+      ...texts('Method', 'Account', 'Note'),
       ...amounts('Amount'),
     ],
     rows,

@@ -6,7 +6,7 @@ import { balanceIn, partyAccount, partyBalance } from '../../core/trade/parties'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
-import { amounts, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
 interface StatementLine extends PartyMove {
@@ -78,7 +78,8 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     sub: [party.address, party.taxId && `${trnLabel || 'TRN'}: ${party.taxId}`].filter(Boolean).join('\n'),
     cols: [
       ...dates('Date'),
-      ...texts('Document', 'Description'),
+      ...codes('Document'),
+      ...texts('Description'),
       ...amounts(...(isCustomer ? ['Debit', 'Credit'] : ['Billed', 'Paid']), 'Balance'),
     ],
     rows,
