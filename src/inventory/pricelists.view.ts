@@ -4,10 +4,12 @@ import { byId } from '../core/records'
 import type { PriceList } from '../core/settings'
 import type { Item } from '../core/stock/items'
 import { action, onChange, onClick, ROW, VALUE } from '../core/ui/actions'
+import { enter } from '../core/ui/cells'
 import { askConfirm } from '../core/ui/dialogs'
 import { demandFilled, fill, type Input, inputDrawer } from '../core/ui/input'
 import { list } from '../core/ui/list/list'
 import { listClear } from '../core/ui/list/state'
+import { render } from '../core/ui/page'
 import { CO, F, S, SET } from '../core/ui/state'
 import { num, readNumber } from '../core/values'
 import { listedPrice } from '../documents/prices'
@@ -29,7 +31,9 @@ const inputs: Input<PriceList>[] = [
 ]
 
 const plAdd = action('plAdd', PRICING, () => {
-  addPriceList(CO())
+  const { id } = addPriceList(CO())
+  render()
+  enter(document.getElementById(`pl-${id}-name`))
 })
 
 const plSet = action('plSet', PRICING, (id: string, name: string, given: string | boolean) => {

@@ -44,3 +44,10 @@ test('another series counts at once, also for the invoice that is being written'
   await run('sNum', 'TI', 'next', '7,5')
   expect([S.draft?.number, texts('#number-TI td').at(-1)]).toEqual(['GT/0008', 'GT/0008'])
 })
+
+test('a new price list takes the name that is typed next', async () => {
+  await run('ebSet', 'lists')
+  await run('plAdd')
+  const { value, selectionStart, selectionEnd } = document.activeElement as HTMLInputElement
+  expect([value, selectionStart, selectionEnd]).toEqual(['New price list', 0, value.length])
+})
