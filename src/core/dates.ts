@@ -47,7 +47,7 @@ export const lastMonths = (count: number): string[] =>
   Array.from({ length: count }, (_, i) => addMonths(monthStart(today()), i + 1 - count))
 
 /** "Jan", for any day of it. */
-export const shortMonth = (date: string): string => MONTHS[Number(date.slice(5, 7)) - 1] ?? ''
+export const nameOfMonth = (date: string): string => MONTHS[Number(date.slice(5, 7)) - 1] ?? ''
 
 /** The Monday on or before a date. */
 export const weekStart = (date: string) => addDays(date, -((noon(...parts(date)).getDay() + 6) % 7))

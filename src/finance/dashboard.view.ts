@@ -3,7 +3,7 @@ import { accBalance } from '../books/balances'
 import { journal } from '../books/journal'
 import { aheadOfAll } from '../core/ahead'
 import type { Company } from '../core/company'
-import { addDays, addMonths, daysBetween, lastMonths, shortMonth, today } from '../core/dates'
+import { addDays, addMonths, daysBetween, lastMonths, nameOfMonth, today } from '../core/dates'
 import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
 import { addAfter } from '../core/lists'
@@ -50,7 +50,7 @@ function drawYear(): Html {
   const found = months.map(from => turnover(CO(), { from, to: addDays(addMonths(from, 1), -1) }))
   return barChart(
     CO(),
-    months.map(shortMonth),
+    months.map(nameOfMonth),
     [
       { n: 'Sales (net)', v: found.map(({ net }) => net), c: '#0f8a80' },
       { n: 'Costs & expenses', v: found.map(({ net, profit }) => net - profit), c: '#b6c4c0' },
@@ -238,8 +238,8 @@ export function install() {
     {
       key: 'bills',
       of: 'purch',
-      title: 'Bills & expenses to pay',
-      draw: () => drawRows(toPay(CO()), drawPayable, 'All bills paid'),
+      title: () => (mayView('exp') ? 'Bills & expenses to pay' : 'Bills to pay'),
+      draw: () => drawRows(toPay(CO(), mayView('exp') ? 'bills and expenses' : 'bills'), drawPayable, 'All bills paid'),
     },
   )
   dashAlerts.push(

@@ -1,4 +1,4 @@
-import { addDays, addMonths, lastMonths, shortMonth, today } from '../core/dates'
+import { addDays, addMonths, lastMonths, nameOfMonth, today } from '../core/dates'
 import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { xlsxBlob } from '../core/output/sheets'
@@ -146,7 +146,7 @@ function drawMonths(): Html {
       0,
     ),
   )
-  return barChart(company, months.map(shortMonth), [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
+  return barChart(company, months.map(nameOfMonth), [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
 }
 
 /** What was spent in the period of the screen, by category. */

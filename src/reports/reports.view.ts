@@ -5,6 +5,7 @@ import { attempt } from '../core/ui/attempt'
 import { CO, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { mayOpen, NAV, REDIRECTS, type ScreenView, VIEWS } from '../shell/menu.view'
+import { drawScreen } from '../shell/window.view'
 import { repHome, repTab } from './open.view'
 import { drawPage } from './page.view'
 import { type ReportKind, reportMenu } from './reports'
@@ -83,7 +84,7 @@ function drawMenu(): ScreenView {
 function drawHome(): ScreenView {
   const tabs = homeTabs.filter(({ view }) => mayOpen(view))
   const open = tabs.find(({ key }) => key === S.repHome)
-  const shown = (open && VIEWS[open.view]?.()) ?? drawMenu()
+  const shown = open ? drawScreen(open.view) : drawMenu()
   const all = [{ key: 'all', title: 'All reports' }, ...tabs]
   return {
     ...shown,

@@ -92,9 +92,9 @@ function drawAct(act: Act | Html) {
 }
 
 /** A screen that fails leaves the menu and all others in use. */
-function currentScreen(): ScreenView {
+export function drawScreen(view: string): ScreenView {
   try {
-    return VIEWS[S.view]?.() ?? { html: html`` }
+    return VIEWS[view]?.() ?? { html: html`` }
   } catch (error) {
     return { html: html`<section class="card"><div class="empty"><p>${reason(error)}</p></div></section>` }
   }
@@ -133,7 +133,7 @@ function leaveClosedScreen() {
 
 function drawFrame(card?: Html): Html[] {
   if (!card) leaveClosedScreen()
-  shown = card ? undefined : currentScreen()
+  shown = card ? undefined : drawScreen(S.view)
   document.body.style.setProperty('--mod', (shown && (shown.color ?? navEntry(viewMod(S.view))?.c)) || null)
   return [html`${drawAll(topBars)}`, ...(shown ? [drawSide(), drawMain(shown)] : drawGate(card))]
 }

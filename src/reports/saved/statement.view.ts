@@ -20,6 +20,7 @@ import { printHTML } from '../../core/ui/output/print'
 import { saveFile } from '../../core/ui/output/save'
 import { CO, fdate, S } from '../../core/ui/state'
 import { go, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu.view'
+import { drawScreen } from '../../shell/window.view'
 import { statementPaper, statementTable, statementTitle } from './paper'
 import { type SavedStatement, saveStatement } from './savedreports'
 import { typesFor } from './statement'
@@ -174,5 +175,5 @@ export function install() {
   paperLooks.push(looks)
   VIEW_PARENT.ebstmtv = 'rep'
   // Of another company, none is open.
-  VIEWS.ebstmtv = () => (S.ebStmtR ? drawStatement(S.ebStmtR) : (VIEWS.rep as () => ScreenView)())
+  VIEWS.ebstmtv = () => (S.ebStmtR ? drawStatement(S.ebStmtR) : drawScreen('rep'))
 }
