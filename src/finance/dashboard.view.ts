@@ -238,8 +238,8 @@ export function install() {
     {
       key: 'bills',
       of: 'purch',
-      title: 'Bills & expenses to pay',
-      draw: () => drawRows(toPay(CO()), drawPayable, 'All bills paid'),
+      title: () => (mayView('exp') ? 'Bills & expenses to pay' : 'Bills to pay'),
+      draw: () => drawRows(toPay(CO(), mayView('exp') ? 'bills and expenses' : 'bills'), drawPayable, 'All bills paid'),
     },
   )
   dashAlerts.push(

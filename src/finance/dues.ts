@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { addDays } from '../core/dates'
-import { derived, derivedFrom } from '../core/derived'
+import { derivedFrom } from '../core/derived'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { type Expense, openExpenses } from '../core/trade/expenses'
@@ -66,14 +66,18 @@ const ofExpense = ({ id, number, payee, category, due }: Expense, left: number):
   left,
 })
 
-/** The five that have to be paid first. */
-export const toPay = derived((company: Company) => {
-  const bills = openDocs(company)
-    .filter(doc => !isSale(doc))
-    .map(doc => ofBill(company, doc))
-  const expenses = openExpenses(company).map(({ expense, left }) => ofExpense(expense, left))
-  return firstBy([...bills, ...expenses], 5, (a, b) => inOrder(a.due, b.due))
-})
+/** The five bills that have to be paid first, or the five `'bills and expenses'`. */
+export const toPay = derivedFrom(
+  company => [openDocs(company), openExpenses(company)],
+  (company, which: 'bills' | 'bills and expenses') => {
+    const bills = openDocs(company)
+      .filter(doc => !isSale(doc))
+      .map(doc => ofBill(company, doc))
+    const expenses = which === 'bills' ? [] : openExpenses(company)
+    const owed = [...bills, ...expenses.map(({ expense, left }) => ofExpense(expense, left))]
+    return firstBy(owed, 5, (a, b) => inOrder(a.due, b.due))
+  },
+)
 
 /** Cheques that can be cashed within a week, the next one first. */
 export const dueCheques = derivedFrom(

@@ -9,6 +9,7 @@ import { listen, render } from '../core/ui/page'
 import { forgetScreen, S } from '../core/ui/state'
 import { run, texts } from '../core/ui/testing'
 import { install } from '../modules'
+import { NAV } from './menu.view'
 
 beforeAll(() => {
   install()
@@ -114,6 +115,7 @@ const titles = () => [...texts('.kpi > :first-child'), ...texts('#screen-dash h3
 
 test.each<[string, User['perms'], string[]]>([
   ['only sales', { dash: 'view', sales: 'view' }, ['Sales']],
+  ['purchases', { dash: 'view', purch: 'view' }, []],
   ['stock without its cost', { dash: 'view', stock: 'view', rep: 'view', acc: 'view' }, ['Cash & bank']],
 ])('whoever may see %s', (_, perms, figures) => {
   open(sampleCo())
@@ -124,6 +126,11 @@ test.each<[string, User['perms'], string[]]>([
   expect(texts('.kpi > :first-child')).toEqual(figures)
   expect(titles().filter(title => /profit|Stock value/.test(title ?? ''))).toEqual([])
   expect(document.querySelectorAll(':is(.band, .body) .btn:not([hidden])')).toHaveLength(0)
+  // Nobody here may see expenses, and only who sees invoices is told how many are overdue.
+  expect(document.body.textContent).not.toContain('EXP-')
+  vi.setSystemTime('2099-01-01')
+  const overdue = NAV.find(({ k }) => k === 'ebdocs')?.count?.() ?? 0
+  expect(overdue > 0).toBe(perms?.sales !== undefined)
 })
 
 test('an Admin sees what a new company still needs, until he hides it there', async () => {

@@ -160,7 +160,7 @@ export function install() {
     c: '#c2410c',
     sub: 'All sales and purchase documents in one list',
     counted: 'overdue invoices',
-    count: () => overdueSales(CO(), today()).length,
+    count: () => (can('sales', 'view') ? overdueSales(CO(), today()).length : 0),
   })
   VIEWS.ebdocs = () => ({
     title: 'Documents',

@@ -1,8 +1,9 @@
 import { budgetLines } from '../../books/budgets'
 import { centreProfits } from '../../books/costcentres'
 import type { Company } from '../../core/company'
+import { moneyRound } from '../../core/money/money'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import { amounts, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
 function budget(company: Company, { from, to }: ReportFilter): Report {
@@ -10,10 +11,10 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
   const shown = lines.slice(0, 10)
   return {
     title: `Budget vs Actual ${from.slice(0, 4)}`,
-    cols: [...texts('Account'), ...amounts('Budget', 'Actual', 'Difference'), ...texts('Diff %')],
+    cols: [...texts('Account'), ...amounts('Budget', 'Actual', 'Difference'), ...numbers('Diff %')],
     rows: lines.map(({ id, name, budget, actual }) => {
       const difference = actual - budget
-      const percent = budget ? `${((difference / budget) * 100).toFixed(1)}%` : ''
+      const percent = budget ? moneyRound((difference / budget) * 100, 1) : undefined
       return { cells: [name, budget, actual, difference, percent], link: toLedger(id) }
     }),
     chart: {
