@@ -7,6 +7,7 @@ import { nextNumber } from '../core/trade/numbering'
 import { num } from '../core/values'
 import { retax } from './lines'
 import { dueDays } from './making'
+import { EXPORT, withMark } from './marks'
 import { partyOf, partySnap } from './parties'
 
 // What follows for a document that is being written when somebody gives it another type, date or party.
@@ -47,28 +48,9 @@ export function partyChanged(company: Company, doc: Doc, before: string) {
   retax(company, doc, old)
 }
 
-/** Special kinds of sales that an e-invoice names, in the order of the marks in `ptx`. */
-export const PTX_FLAGS = [
-  'Free Trade Zone',
-  'Deemed supply',
-  'Profit margin scheme',
-  'Summary invoice',
-  'Continuous supply',
-  'Disclosed agent billing',
-  'Supply through e-commerce',
-  'Exports',
-]
-const EXPORT = PTX_FLAGS.length - 1
-
-function setFlag(doc: DocContent, flag: number, on: boolean) {
-  const marks = [...(doc.ptx || '00000000')]
-  marks[flag] = on ? '1' : '0'
-  doc.ptx = marks.join('')
-}
-
 /** Marks a special kind of sale. Exports aren't taxed. */
 export function markSale(company: Company, doc: DocContent, flag: number, on: boolean) {
   const before = { ...doc }
-  setFlag(doc, flag, on)
+  doc.ptx = withMark(doc, flag, on)
   if (flag === EXPORT) retax(company, doc, before)
 }

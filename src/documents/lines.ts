@@ -6,6 +6,7 @@ import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values'
 import { wrappable } from '../core/wrappable'
+import { EXPORT, isMarked, withMark } from './marks'
 import { partyOf } from './parties'
 import { proposePrice } from './prices'
 
@@ -42,12 +43,15 @@ const treatment = (company: Company, doc: Addressed) => (isSale(doc) && partyOf(
 /** Customers abroad pay no tax here. */
 export const isExport = (company: Company, doc: DocContent) => ['export', 'gcc'].includes(treatment(company, doc))
 
-/** The marks of a new document: what some customers buy is an export. */
-export const usualMarks = (company: Company, doc: Addressed) =>
-  `0000000${treatment(company, doc) === 'export' ? '1' : '0'}`
+/** What some customers buy is an export without anybody saying so. */
+const isUsualExport = (company: Company, doc: Addressed) => treatment(company, doc) === 'export'
+
+/** The marks of a new document. */
+export const usualMarks = (company: Company, doc: Addressed) => withMark({}, EXPORT, isUsualExport(company, doc))
 
 /** Any sale may be marked as an export. */
-const isUntaxed = (company: Company, doc: DocContent) => isExport(company, doc) || (isSale(doc) && doc.ptx?.[7] === '1')
+const isUntaxed = (company: Company, doc: DocContent) =>
+  isExport(company, doc) || (isSale(doc) && isMarked(doc, EXPORT))
 
 /** The usual tax of a day, in percent. */
 export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) => settings.taxRate)
@@ -100,8 +104,8 @@ export function setTaxCat(company: Company, { date }: DocContent, line: DocLine,
 /** Taxes the lines of a document anew where its type or its party is another than before. */
 export function retax(company: Company, doc: DocContent, before: DocContent) {
   // The mark of an export comes and goes with the customer.
-  const marks = usualMarks(company, doc)
-  if (marks !== usualMarks(company, before)) doc.ptx = (doc.ptx || marks).slice(0, -1) + marks.slice(-1)
+  const isAbroad = isUsualExport(company, doc)
+  if (isAbroad !== isUsualExport(company, before)) doc.ptx = withMark(doc, EXPORT, isAbroad)
   const isOther = isUntaxed(company, doc) || isUntaxed(company, before)
   if (!isOther && hasPrices(doc) === hasPrices(before)) return
   for (const line of doc.lines) {

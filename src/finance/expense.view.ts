@@ -5,10 +5,11 @@ import { plain } from '../core/money/money'
 import { byId } from '../core/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../core/trade/expenses'
 import type { Party } from '../core/trade/parties'
-import { action, FILES, onClick, onFiles } from '../core/ui/actions'
+import { action, FILES, onClick, onFiles, ROW } from '../core/ui/actions'
 import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/form'
 import { lines } from '../core/ui/lines'
+import type { RowAction } from '../core/ui/list/table'
 import { named, orNone } from '../core/ui/options'
 import { shrink } from '../core/ui/output/pictures'
 import { saveFile } from '../core/ui/output/save'
@@ -260,5 +261,14 @@ export const viewReceipt = action('viewReceipt', { view: 'exp' }, async (id = ''
   if (pdf) return void (await saveFile(`Receipt-${safeName(number)}.pdf`, _unb64(pdf), 'application/pdf'))
   openModal(`Receipt · ${number}`, () => html`<img src="${receipt}" alt="Receipt">`, { nofocus: true, wide: true })
 })
+
+/** For lists of expenses. */
+export const receiptAction: RowAction<Expense> = {
+  key: 'receipt',
+  label: 'View receipt',
+  icon: 'paperclip',
+  on: onClick(viewReceipt, ROW),
+  when: ({ receipt }) => Boolean(receipt),
+}
 
 recordEditors.set('expenses', { open: expModal, del: delExp, fields: expenseFields })

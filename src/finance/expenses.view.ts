@@ -30,7 +30,7 @@ import { reportAct } from '../reports/open.view'
 import { SHORTCUTS } from '../shell/keys.view'
 import { fileActs } from '../shell/listacts.view'
 import { NAV, VIEWS } from '../shell/menu.view'
-import { delExp, expModal, expPayModal, viewReceipt } from './expense.view'
+import { delExp, expModal, expPayModal, receiptAction } from './expense.view'
 
 /** Categories have their colours by their place in Settings. */
 function colorOf(category: string): string {
@@ -93,13 +93,7 @@ const expenses = list<Expense>({
     },
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(expModal, ROW) },
     { key: 'copy', label: 'Copy', icon: 'copy', on: onClick(expModal, '', ROW) },
-    {
-      key: 'receipt',
-      label: 'View receipt',
-      icon: 'paperclip',
-      on: onClick(viewReceipt, ROW),
-      when: ({ receipt }) => Boolean(receipt),
-    },
+    receiptAction,
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delExp, ROW) },
   ],
   open: 'edit',

@@ -4,7 +4,8 @@ import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { icon } from '../../core/ui/icons'
 import { CO, fdate, S } from '../../core/ui/state'
 import { getD } from '../access.view'
-import { markSale, PTX_FLAGS } from '../changing'
+import { markSale } from '../changing'
+import { isMarked, PTX_FLAGS } from '../marks'
 import { docForm } from './fields.view'
 
 declare module '../../core/ui/state' {
@@ -70,7 +71,7 @@ const drawFlags = ({ ptx = '' }: Doc): Html => html`
 export const flags: Fold = {
   key: 'pep',
   title: 'Peppol PINT-AE',
-  says: ({ ptx = '' }) => PTX_FLAGS.filter((_, at) => ptx[at] === '1').join(' · '),
+  says: doc => PTX_FLAGS.filter((_, at) => isMarked(doc, at)).join(' · '),
   hint: 'Normal sale',
   draw: doc => html`
     <p class="muted small">Special transaction types (leave all unticked for a normal sale)</p>

@@ -1,10 +1,11 @@
 import { refusal } from '../../core/access/access'
 import { ahead } from '../../core/ahead'
+import type { Company } from '../../core/company'
 import { today } from '../../core/dates'
+import { derived } from '../../core/derived'
 import { html } from '../../core/html'
 import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
-import { allBy, grouped } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
@@ -16,6 +17,7 @@ import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { statusName, stPill } from '../../core/ui/pills'
 import { CO, money, S } from '../../core/ui/state'
+import { groupBy } from '../../core/values'
 import { binAct } from '../../shell/bin.view'
 import { fileActs } from '../../shell/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu.view'
@@ -39,8 +41,13 @@ const side = (): Side => (S.view === 'purch' ? 'purch' : 'sales')
 const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
 /** Types that only a newer version knows count as sales, as everywhere: nobody would see them otherwise. */
-const ofSide = grouped((doc: Doc) => [isSale(doc)])
-export const docsOf = (side: Side) => ofSide(CO().docs, side === 'sales')
+const sides = derived(
+  ({ docs }: Company): Record<Side, readonly Doc[]> => ({
+    sales: docs.filter(isSale),
+    purch: docs.filter(doc => !isSale(doc)),
+  }),
+)
+export const docsOf = (side: Side) => sides(CO())[side]
 
 const sums = new WeakMap<readonly Doc[], number>()
 
@@ -51,11 +58,11 @@ function worth(found: readonly Doc[]): number {
   return sum
 }
 
+const byType = derived(({ docs }: Company) => groupBy(docs, ({ type }) => type))
+
 /** The types of which there are documents. */
 function typeChoices() {
-  const counted = typesOf(side()).map(
-    type => [type, typeName(CO(), type), allBy(CO().docs, 'type', type).length] as const,
-  )
+  const counted = typesOf(side()).map(type => [type, typeName(CO(), type), byType(CO()).get(type)?.length] as const)
   return [['', 'All'] as const, ...counted.filter(([, , count]) => count)]
 }
 

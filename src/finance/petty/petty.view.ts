@@ -14,7 +14,7 @@ import { num } from '../../core/values'
 import { monthName } from '../../reports/periods'
 import { go, NAV, VIEWS } from '../../shell/menu.view'
 import { bandActs } from '../../shell/window.view'
-import { viewReceipt } from '../expense.view'
+import { receiptAction } from '../expense.view'
 import { funds, needed, type PettyRow, type PettySum, pettyBook, pettySums, pettyVouchers } from './petty'
 import { pcFundModal, pcTopup, pcVoucher } from './pettydialogs.view'
 import { pcPrint } from './pettypaper.view'
@@ -127,16 +127,7 @@ const voucherList = list<Expense>({
     { key: 'receipt', label: 'Receipt', kind: 'code', value: ({ receipt, recNo }) => recNo || (receipt ? '📎' : '') },
   ],
   tools: [drawFunds],
-  actions: [
-    { key: 'print', label: 'Print', icon: 'printer', on: onClick(pcPrint, ROW) },
-    {
-      key: 'receipt',
-      label: 'View receipt',
-      icon: 'paperclip',
-      on: onClick(viewReceipt, ROW),
-      when: ({ receipt }) => Boolean(receipt),
-    },
-  ],
+  actions: [{ key: 'print', label: 'Print', icon: 'printer', on: onClick(pcPrint, ROW) }, receiptAction],
   buttons: ['print', 'receipt', 'edit'],
   empty: 'No petty cash vouchers yet',
 })

@@ -17,7 +17,7 @@ interface Entry<Row> {
 function steady<Row>() {
   let last: readonly Row[] = []
   return (rows: readonly Row[]) => {
-    if (rows.length !== last.length || rows.some((row, i) => row !== last[i])) last = rows
+    if (rows !== last && (rows.length !== last.length || rows.some((row, i) => row !== last[i]))) last = rows
     return last
   }
 }
