@@ -6,6 +6,7 @@ import { derived } from '../../core/derived'
 import { html } from '../../core/html'
 import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
+import { allBy } from '../../core/records'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
@@ -193,6 +194,8 @@ const docsView = (side: Side) => ({
 
 export function install() {
   ahead('docs', totalsOf)
+  // Whoever saves a document is told if its number is taken.
+  ahead('docs', ({ docs }, { number }) => allBy(docs, 'number', number))
   NAV.push(
     {
       k: 'sales',
