@@ -24,7 +24,7 @@ test('the data moves to another folder, and its copies to a second one', async (
   write(path('choice'), shared)
   page.evaluate(() => globalThis.desktop?.chooseFolder()).catch(() => {})
   await told()
-  expect(currentIn(shared)).toBe('Bashir')
+  await expect.poll(() => currentIn(shared)).toBe('Bashir')
   await page.locator('#wsSel').selectOption('Amal')
   await expect.poll(() => currentIn(shared)).toBe('Amal')
   expect(currentIn(folder)).toBe('Bashir')
