@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { asked, newHome, start } from './desktop'
 import { newBrowser } from './program'
@@ -17,6 +17,8 @@ test('a document that isn’t saved is there again after a crash, until somebody
   await first.page.keyboard.press('Alt+n')
   await first.page.getByLabel('Name', { exact: true }).fill('Walk-in Builder')
   await expect.poll(keptText).toContain('Walk-in Builder')
+  // It belongs to a company that has to be there again, too.
+  await expect.poll(() => existsSync(dataFile)).toBe(true)
   await first.end('SIGKILL')
 
   const second = await start(home)
