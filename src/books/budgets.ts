@@ -1,6 +1,6 @@
 import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
-import { addDays, addMonths, p2 } from '../core/dates'
+import { monthEnd, p2 } from '../core/dates'
 import { choose } from '../core/records'
 import { type Figure, num } from '../core/values'
 import { balances } from './balances'
@@ -26,7 +26,7 @@ export function budgetLines(company: Company, from: string, to: string): BudgetL
   const year = from.slice(0, 4)
   const first = Number(from.slice(5, 7))
   const last = to.slice(0, 4) > year ? 12 : Number(to.slice(5, 7))
-  const actuals = balances(company, `${year}-${p2(first)}-01`, addDays(addMonths(`${year}-${p2(last)}-01`, 1), -1))
+  const actuals = balances(company, `${year}-${p2(first)}-01`, monthEnd(`${year}-${p2(last)}`))
   return Object.entries(company.settings.budgets?.[year] ?? {}).map(([id, months]) => {
     const { name } = ledgerInfo(company, id)
     const budget = months.slice(first - 1, last).reduce<number>((sum, amount) => sum + num(amount), 0)
@@ -64,7 +64,7 @@ export function fillBudget(company: Company, year: string) {
   const rows: Record<string, Figure[]> = {}
   for (let month = 0; month < 12; month++) {
     const first = `${Number(year) - 1}-${p2(month + 1)}-01`
-    for (const [id, balance] of balances(company, first, addDays(addMonths(first, 1), -1))) {
+    for (const [id, balance] of balances(company, first, monthEnd(first))) {
       if (id !== 'SALES' && !id.startsWith('X:')) continue
       rows[id] ??= Array(12).fill(0)
       rows[id][month] = Math.round(id === 'SALES' ? -balance : balance) || 0

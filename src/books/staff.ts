@@ -1,4 +1,4 @@
-import { addDays, addMonths } from '../core/dates'
+import { monthEnd } from '../core/dates'
 import { byId } from '../core/records'
 import type { StaffTransaction } from '../core/staff'
 import { num } from '../core/values'
@@ -8,7 +8,7 @@ import { GRATUITY, ledgerInfo, moneyLedger, SALARIES } from './ledgers'
 export const payRuns: JournalSource = (company, post) => {
   for (const { id, month, status, rows } of company.payruns) {
     if (status === 'draft') continue
-    const date = month && addDays(addMonths(`${month}-01`, 1), -1)
+    const date = month && monthEnd(month)
     for (const { empId, earned, fine, ded, hDed } of rows) {
       const ledger = `E:${empId}`
       const { name } = ledgerInfo(company, ledger)

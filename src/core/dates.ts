@@ -42,6 +42,9 @@ export const daysBetween = (from: string, to: string) =>
 /** The first day of a date's month. */
 export const monthStart = (date: string) => `${date.slice(0, 7)}-01`
 
+/** The last day of a date's month, or of a month. */
+export const monthEnd = (date: string) => addDays(addMonths(monthStart(date), 1), -1)
+
 /** The first days of the last months, this one included. */
 export const lastMonths = (count: number): string[] =>
   Array.from({ length: count }, (_, i) => addMonths(monthStart(today()), i + 1 - count))

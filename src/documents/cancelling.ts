@@ -6,16 +6,7 @@ import { allBy, put } from '../core/records'
 import { isPayable, isSale, T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
-import {
-  docBalance,
-  isFromOpening,
-  type Payment,
-  paidFor,
-  payCash,
-  payDir,
-  payFor,
-  payOk,
-} from '../core/trade/payments'
+import { docBalance, isFromOpening, type Payment, paidFor, payFor, payMoved, payOk } from '../core/trade/payments'
 import { gid, num } from '../core/values'
 import { isNote } from '../finance/crediting'
 import { partyOf } from './parties'
@@ -31,10 +22,7 @@ const paidOn = ({ payments }: Company, { id, status }: Doc, previous?: Doc): Pay
 
 /** What the payments of a document come to once they are money on account, in the company's currency. */
 const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
-  paidOn(company, doc, previous).reduce(
-    (sum, payment) => sum + (isSale(doc) ? 1 : -1) * payDir(company, payment) * payCash(company, payment),
-    0,
-  )
+  paidOn(company, doc, previous).reduce((sum, payment) => sum + (isSale(doc) ? 1 : -1) * payMoved(company, payment), 0)
 
 /** The money has to belong to somebody when its document is gone. */
 export function demandParty(company: Company, doc: Doc, previous?: Doc): undefined {

@@ -3,7 +3,7 @@ import { accBalance } from '../books/balances'
 import { journal } from '../books/journal'
 import { aheadOfAll } from '../core/ahead'
 import type { Company } from '../core/company'
-import { addDays, addMonths, daysBetween, lastMonths, nameOfMonth, today } from '../core/dates'
+import { daysBetween, lastMonths, monthEnd, nameOfMonth, today } from '../core/dates'
 import { derived } from '../core/derived'
 import { type Html, html } from '../core/html'
 import { addAfter } from '../core/lists'
@@ -47,7 +47,7 @@ function margin(): number {
 /** The last twelve months, this one included. */
 function drawYear(): Html {
   const months = lastMonths(12)
-  const found = months.map(from => turnover(CO(), { from, to: addDays(addMonths(from, 1), -1) }))
+  const found = months.map(from => turnover(CO(), { from, to: monthEnd(from) }))
   return barChart(
     CO(),
     months.map(nameOfMonth),

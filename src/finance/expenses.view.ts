@@ -1,4 +1,4 @@
-import { addDays, addMonths, lastMonths, nameOfMonth, today } from '../core/dates'
+import { lastMonths, monthEnd, nameOfMonth, today } from '../core/dates'
 import { type Html, html } from '../core/html'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { xlsxBlob } from '../core/output/sheets'
@@ -79,7 +79,7 @@ const expenses = list<Expense>({
       chips: true,
       options: () => [['', 'All categories'], ...named(SET().expCats)],
       draw: drawCategory,
-      keeps: ({ category }, chosen) => category === chosen,
+      keeps: chosen => expense => expense.category === chosen,
     },
     ...inDates,
   ],
@@ -135,10 +135,7 @@ function drawMonths(): Html {
   const company = CO()
   const months = lastMonths(6)
   const spent = months.map(first =>
-    datedIn(company.expenses, first, addDays(addMonths(first, 1), -1)).reduce(
-      (sum, expense) => sum + expNet(company, expense),
-      0,
-    ),
+    datedIn(company.expenses, first, monthEnd(first)).reduce((sum, expense) => sum + expNet(company, expense), 0),
   )
   return barChart(company, months.map(nameOfMonth), [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
 }

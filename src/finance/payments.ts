@@ -8,11 +8,12 @@ import { recordsOf } from '../core/kinds/references'
 import { demandOpen } from '../core/lock'
 import type { CashAccount } from '../core/money/accounts'
 import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../core/money/money'
+import type { Period } from '../core/periods'
 import { byId, remove, whole } from '../core/records'
 import { isPayable, partyList, typeName } from '../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../core/trade/onaccount'
-import { docBalance, type Payment, payCash, payDir, payOk } from '../core/trade/payments'
+import { docBalance, type Payment, payMoved, payOk } from '../core/trade/payments'
 import { datedIn } from '../core/trade/turnover'
 import { type Figure, gid, num } from '../core/values'
 import { counterpart, isNote } from './crediting'
@@ -23,14 +24,14 @@ import { makeReceipt } from './receipts'
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
 /** Money that moved in a period: above zero it came in. Credit notes that were taken off invoices moved none. */
-export const moneyMoved = (company: Company, { from, to }: { from: string; to: string }) =>
+export const moneyMoved = (company: Company, { from, to }: Period) =>
   datedIn(company.payments, from, to).flatMap(payment => {
-    const amount = payment.cnApp || !payOk(payment) ? 0 : payDir(company, payment) * payCash(company, payment)
+    const amount = payment.cnApp || !payOk(payment) ? 0 : payMoved(company, payment)
     return amount ? [{ payment, amount }] : []
   })
 
 /** What came in and went out altogether. */
-export function cashFlow(company: Company, period: { from: string; to: string }) {
+export function cashFlow(company: Company, period: Period) {
   let [received, paid] = [0, 0]
   for (const { amount } of moneyMoved(company, period)) {
     if (amount > 0) received += amount

@@ -9,7 +9,7 @@ import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../core/trade/figures'
 import { wasOnAccount } from '../core/trade/onaccount'
-import { isFromOpening, type Payment, payCash, payDir } from '../core/trade/payments'
+import { isFromOpening, type Payment, payMoved } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, askForGood } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
@@ -86,7 +86,7 @@ const open = list<Doc>({
         ['c', 'To collect'],
         ['s', 'To pay'],
       ],
-      keeps: (doc, side) => isSale(doc) === (side === 'c'),
+      keeps: side => doc => isSale(doc) === (side === 'c'),
     },
   ],
   actions: [
@@ -133,7 +133,7 @@ const moneyMoved = derived((company: Company) =>
 const isMoney = (payment: Payment) => !isFromOpening(payment)
 
 /** What came in, below zero for what went out. */
-const cash = (payment: Payment) => payDir(CO(), payment) * payCash(CO(), payment)
+const cash = (payment: Payment) => payMoved(CO(), payment)
 const isIn = (payment: Payment) => cash(payment) > 0
 
 const all = list<Payment>({

@@ -40,7 +40,7 @@ const items = list<Item>({
       key: 'supplier',
       label: 'Supplier',
       options: suppliers,
-      keeps: ({ supplierId }, chosen) => supplierId === chosen,
+      keeps: chosen => item => item.supplierId === chosen,
     },
   ],
   foot: 'Click a row to select it, double-click to open it.',

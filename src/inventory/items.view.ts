@@ -96,7 +96,7 @@ export const items = list<Item>({
       chips: true,
       options: () => [['', 'All'], ...named(itemCategories(CO()))],
       draw: drawCategory,
-      keeps: ({ category }, chosen) => category === chosen,
+      keeps: chosen => item => item.category === chosen,
     },
   ],
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,

@@ -85,7 +85,7 @@ const onHand = list<StockSummaryRow>({
       chips: true,
       options: () => (F('wh') ? [['', 'All godowns'], ...godowns()] : []),
       // The rows are those of the chosen godown already.
-      keeps: () => true,
+      keeps: () => () => true,
     },
   ],
   tools: [drawReport],

@@ -5,8 +5,9 @@ import type { Company } from '../core/company'
 import { derived } from '../core/derived'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { type Period, periodOf } from '../core/periods'
 import { byId } from '../core/records'
-import { type Grouping, type Period, periodOf } from './periods'
+import type { Grouping } from './periods'
 
 /** What a report is limited to. All reports share it, so that the next one shows the same customer and period. */
 export interface ReportFilter extends Period {

@@ -1,10 +1,10 @@
 import type { Html } from '../core/html'
+import { type PeriodKey, periodOf } from '../core/periods'
 import { action, onClick } from '../core/ui/actions'
 import { forgetTyped } from '../core/ui/choose'
 import { CO, S } from '../core/ui/state'
 import { type Act, go } from '../shell/menu.view'
 import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
-import { periodOf, type Range } from './periods'
 import { hasReport, picksOf, reportKind } from './reports'
 
 interface Place {
@@ -109,7 +109,7 @@ export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter
   limit({ [key]: value }),
 )
 
-export const repRange = action('repRange', { view: 'rep' }, (range: Range) => {
+export const repRange = action('repRange', { view: 'rep' }, (range: PeriodKey) => {
   forgetTyped('rep-')
   limit(periodOf(range))
 })

@@ -1,5 +1,6 @@
 import { type Html, html } from '../core/html'
 import { qfmt } from '../core/money/money'
+import { PERIODS, type PeriodKey, periodOf } from '../core/periods'
 import { onChange, onClick, onInput, VALUE } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { choose } from '../core/ui/choose'
@@ -10,10 +11,11 @@ import { CO, S } from '../core/ui/state'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu.view'
 import { filled, type ReportFilter, type ReportPick } from './filter'
+import { REPORT_GROUPS } from './groups'
 import { repBack, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
 import { repOptModal } from './options.view'
 import { repPDF, repPrint, repXLS } from './output.view'
-import { type Grouping, periodOf, RANGES, type Range } from './periods'
+import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
 import { buildReport, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
 import { narrowed } from './shaping'
@@ -76,16 +78,16 @@ const drawGrouping = (chosen: Grouping) => html`
 
 /** The days from which and to which it tells, and periods that are one click away. */
 function drawPeriod({ grouped }: ReportKind, filter: ReportFilter): Html {
-  const isChosen = (range: Range) => {
+  const isChosen = (range: PeriodKey) => {
     const { from, to } = periodOf(range)
     return filter.from === from && filter.to === to
   }
   return html`
     <div class="listline">
       ${drawDay('from', 'From', filter)} ${drawDay('to', 'To', filter)} ${grouped && drawGrouping(filter.grp)}
-      ${(Object.entries(RANGES) as [Range, string][]).map(
-        ([range, name]) =>
-          html`<button class="chip" aria-pressed="${String(isChosen(range))}" ${onClick(repRange, range)}>${name}</button>`,
+      ${RANGES.map(
+        range =>
+          html`<button class="chip" aria-pressed="${String(isChosen(range))}" ${onClick(repRange, range)}>${PERIODS[range]}</button>`,
       )}
     </div>`
 }
@@ -132,13 +134,12 @@ export function drawPage(): ScreenView {
   // By now it may be switched off, or closed to the user.
   if (!hasReport(CO(), S.repTab ?? '')) S.repTab = reportMenu(CO())[0]?.reports[0]?.key
   const { kind, filter, report } = openReport()
-  const group = reportMenu(CO()).find(({ title }) => title === kind.group)
   const { table, drawn } = drawTable(report)
   const all = report.rows.length
   return {
     title: report.title,
     sub: `${kind.group} · ${kind.description}`,
-    color: group?.color,
+    color: REPORT_GROUPS.find(({ title }) => title === kind.group)?.color,
     fill: true,
     acts: [
       { label: 'Download PDF', look: 'pri', on: onClick(repPDF) },

@@ -1,14 +1,10 @@
 import type { Company } from '../core/company'
-import { addDays, addMonths, fdate, MONTHS, p2, today, weekStart } from '../core/dates'
-
-/** Both days count; an empty one is no limit. */
-export interface Period {
-  from: string
-  to: string
-}
+import { addMonths, fdate, monthStart, nameOfMonth, weekStart } from '../core/dates'
+import type { Period } from '../core/periods'
 
 export type Grouping = 'day' | 'week' | 'month' | 'year'
 
+/** An empty day is no limit. */
 export const inRange = (date: string, { from, to }: Period) => (!from || date >= from) && (!to || date <= to)
 
 /** Names the day, week, month or year of a date: these sort by themselves. */
@@ -18,10 +14,10 @@ export function periodKey(date: string, grouping: Grouping): string {
   return date.slice(0, grouping === 'year' ? 4 : 7)
 }
 
-export const monthName = (month: string) => `${MONTHS[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`
+export const monthName = (month: string) => `${nameOfMonth(month)} ${month.slice(0, 4)}`
 
 /** The same where there is little room: "Jan 26". */
-export const shortMonth = (month: string) => `${monthName(month).slice(0, 3)} ${month.slice(2, 4)}`
+export const shortMonth = (month: string) => `${nameOfMonth(month)} ${month.slice(2, 4)}`
 
 export function periodLabel(company: Company, key: string, grouping: Grouping): string {
   if (grouping === 'month') return monthName(key)
@@ -35,7 +31,7 @@ const MOST_MONTHS = 60
 /** The months that a period touches. */
 export function monthsIn({ from, to }: Period): string[] {
   const months: string[] = []
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(`${month}-01`, 1).slice(0, 7)) {
+  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(monthStart(month), 1).slice(0, 7)) {
     if (months.length === MOST_MONTHS) break
     months.push(month)
   }
@@ -56,37 +52,4 @@ export function monthsOf(period: Period, records: readonly Dated[]): { months: s
 }
 
 /** The periods that are one click away, in their order. */
-export const RANGES = {
-  today: 'Today',
-  yest: 'Yesterday',
-  month: 'This month',
-  last: 'Last month',
-  q: 'This quarter',
-  year: 'This year',
-  lyear: 'Last year',
-  all: 'All time',
-} as const
-export type Range = keyof typeof RANGES
-
-export function periodOf(range: Range, to = today()): Period {
-  const year = Number(to.slice(0, 4))
-  const month = `${to.slice(0, 7)}-01`
-  switch (range) {
-    case 'today':
-      return { from: to, to }
-    case 'yest':
-      return { from: addDays(to, -1), to: addDays(to, -1) }
-    case 'month':
-      return { from: month, to }
-    case 'last':
-      return { from: addMonths(month, -1), to: addDays(month, -1) }
-    case 'q':
-      return { from: `${year}-${p2(Math.floor((Number(to.slice(5, 7)) - 1) / 3) * 3 + 1)}-01`, to }
-    case 'year':
-      return { from: `${year}-01-01`, to }
-    case 'lyear':
-      return { from: `${year - 1}-01-01`, to: `${year - 1}-12-31` }
-    case 'all':
-      return { from: '2000-01-01', to }
-  }
-}
+export const RANGES = ['today', 'yest', 'month', 'last', 'q', 'year', 'lyear', 'all'] as const

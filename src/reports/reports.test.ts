@@ -3,10 +3,11 @@ import { mixedCompany } from '../../bench/mixed'
 import { signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
+import { type PeriodKey, periodOf } from '../core/periods'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import { turnover } from '../core/trade/turnover'
 import { install as ledgerReports } from './books/balances'
-import { monthsIn, periodKey, periodLabel, periodOf, type Range } from './periods'
+import { monthsIn, periodKey, periodLabel } from './periods'
 import { amounts, costs, type Report, texts } from './report'
 import { buildReport, type ReportKind, report, reportMenu } from './reports'
 import { install as salesReports } from './trade/sales'
@@ -67,7 +68,7 @@ test('a report shows what its user may see and wants to see', () => {
   expect(['tb', 'bycust', 'prices'].filter(key => offered.includes(key))).toEqual(['bycust', 'prices'])
 })
 
-test.each<[Range, string, string, string]>([
+test.each<[PeriodKey, string, string, string]>([
   ['last', '2026-01-15', '2025-12-01', '2025-12-31'],
   ['q', '2026-05-31', '2026-04-01', '2026-05-31'],
   ['q', '2026-12-31', '2026-10-01', '2026-12-31'],

@@ -38,6 +38,17 @@ const repFind = action('repFind', { view: 'rep' }, (text: string) => {
 const drawEntry = ({ key, title, description }: ReportKind): Html => html`
   <li><button class="entry" title="${description}" ${onClick(repTab, key)}><span><b>${title}</b> <span class="muted">${description}</span></span></button></li>`
 
+interface Chip {
+  key: string
+  title: string
+  /** Of its group. */
+  color: string
+}
+
+/** Opens a report, above the groups of the menu. */
+export const drawChip = ({ key, title, color }: Chip): Html => html`
+  <button class="chip" ${onClick(repTab, key)}><span class="kind" style="--c: ${color}">${title}</span></button>`
+
 function drawMenu(): ScreenView {
   const menu = reportMenu(CO())
   const all = menu.flatMap(({ color, reports }) => reports.map(report => ({ ...report, color })))
@@ -58,10 +69,7 @@ function drawMenu(): ScreenView {
         <input class="search find" type="search" id="rep-find" value="${S.repFind}" placeholder="${hint}" aria-label="${hint}"
           ${onInput(repFind, VALUE)}>
         ${recent.length > 0 && html`<span class="muted">Recent:</span>`}
-        ${recent.map(
-          ({ key, title, color }) =>
-            html`<button class="chip" ${onClick(repTab, key)}><span class="kind" style="--c: ${color}">${title}</span></button>`,
-        )}
+        ${recent.map(drawChip)}
       </div>
       ${menuRows.map(attempt)}
       ${

@@ -55,17 +55,19 @@ function listedAs({ kind }: ReportColumn, isFirst: boolean): Column<never>['kind
 }
 
 /** Columns of a report as those of a list: they have the same looks. */
-export const asListed = ({ cols, rows, foot }: Report): Column<ReportRow>[] =>
-  cols.map((column, at) => ({
+export function asListed({ cols, rows, foot }: Report): Column<ReportRow>[] {
+  // Bold letters need more room.
+  const draw = rows.some(({ bold }) => bold) ? (text: string) => html`<b>${text}</b>` : undefined
+  return cols.map((column, at) => ({
     key: String(at),
     label: column.label,
     kind: listedAs(column, !at && cols.length > MANY),
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,
-    // Bold letters need more room.
-    draw: rows.some(({ bold }) => bold) ? text => html`<b>${text}</b>` : undefined,
+    draw,
   }))
+}
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue', 'low']
 

@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { derivedFrom } from '../core/derived'
+import type { Period } from '../core/periods'
 import { T } from '../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../core/trade/documents'
 import { expTotals } from '../core/trade/expenses'
@@ -36,11 +37,6 @@ export interface VatFigures extends TaxAmounts {
   inTax: number
   /** What has to be paid; below zero it is refunded. */
   net: number
-}
-
-interface Period {
-  from: string
-  to: string
 }
 
 /** What the figures follow from. Each adds the amounts of its records. */

@@ -1,6 +1,6 @@
 import { today } from '../../core/dates'
 import { byId } from '../../core/records'
-import { type Payment, payCash, payDate, payDir, payOk } from '../../core/trade/payments'
+import { type Payment, payCash, payDate, payMoved, payOk } from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
@@ -47,7 +47,7 @@ const table = list<Payment>({
       key: 'way',
       label: 'Direction',
       kind: 'code',
-      value: payment => (payDir(CO(), payment) * payCash(CO(), payment) > 0 ? 'Received' : 'Issued'),
+      value: payment => (payMoved(CO(), payment) > 0 ? 'Received' : 'Issued'),
       extra: true,
     },
     { key: 'about', label: 'Party / document', value: about, room: 2 },

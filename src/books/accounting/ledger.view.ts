@@ -4,7 +4,7 @@ import { type Html, html } from '../../core/html'
 import { plain } from '../../core/money/money'
 import { action } from '../../core/ui/actions'
 import { choose } from '../../core/ui/choose'
-import { dayField } from '../../core/ui/day'
+import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
 import { CO, fdate, S } from '../../core/ui/state'
@@ -53,11 +53,9 @@ export function withSide(balance: number): string {
 
 function limits(): Html {
   const { acc, from, to } = shown()
-  const drawDay = (key: 'from' | 'to', label: string, day: string) => html`
-    <label><span class="${isNarrow() && 'said'}">${label}</span> ${dayField(setLed, [key])(`led-${key}`, day)}</label>`
   return html`
     ${choose({ id: 'led-acc', of: ['ledger'], chosen: acc, label: 'Ledger' }, setLed, 'acc')}
-    ${drawDay('from', 'From', from)} ${drawDay('to', 'To', to)}
+    ${dayTool('From', 'led-from', from, setLed, 'from')} ${dayTool('To', 'led-to', to, setLed, 'to')}
     ${!isNarrow() && drawToReport('Open as report (PDF / Excel)', 'ledger_acc', { acc, from, to })}`
 }
 

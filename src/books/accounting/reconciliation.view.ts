@@ -6,10 +6,9 @@ import { curDec, moneyRound, qfmt } from '../../core/money/money'
 import { readSheets } from '../../core/output/sheets'
 import { byId } from '../../core/records'
 import { action, CHECKED, FILES, onChange, onFiles, VALUE } from '../../core/ui/actions'
-import { dayField } from '../../core/ui/day'
 import { toast } from '../../core/ui/dialogs'
+import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
-import { isNarrow } from '../../core/ui/list/table'
 import { CO, fdate, money, S } from '../../core/ui/state'
 import { readNumber } from '../../core/values'
 import type { BankLine } from '../balances'
@@ -84,13 +83,12 @@ const drawTick = (_: string, { id, src, type, cleared, ref }: Row) => html`
 function drawTools(): Html | false {
   const now = shown()
   if (!now) return false
-  const look = isNarrow() && 'said'
   return html`
     <select id="recon-acc" aria-label="Account" ${onChange(setRecon, 'acc', VALUE)}>
       ${banks().map(({ id, name }) => html`<option value="${id}" ${id === now.acc && 'selected'}>${name}</option>`)}
     </select>
-    <label><span class="${look}">Show from</span> ${dayField(setRecon, ['from'])('recon-from', now.from)}</label>
-    <label><span class="${look}">Statement date</span> ${dayField(setRecon, ['to'])('recon-to', now.to)}</label>`
+    ${dayTool('Show from', 'recon-from', now.from, setRecon, 'from')}
+    ${dayTool('Statement date', 'recon-to', now.to, setRecon, 'to')}`
 }
 
 function drawBalances(): Html | false {

@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import { derivedFrom } from '../derived'
 import { collection } from '../kinds/collections'
+import type { Period } from '../periods'
 import { allBy, byId, parted } from '../records'
 import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
@@ -249,7 +250,7 @@ const flows = derivedFrom(stockSources, (company, itemId) => {
 })
 
 /** What there was of an item before a period, what came and went in it, and what was left. */
-export function stockFlow(company: Company, itemId: string, { from, to }: { from: string; to: string }) {
+export function stockFlow(company: Company, itemId: string, { from, to }: Period) {
   let [opening, came, went] = [0, 0, 0]
   for (const day of flows(company, itemId)) {
     if (day.date > to) break

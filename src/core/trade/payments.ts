@@ -116,5 +116,8 @@ export function payCash(company: Company, payment: Payment): number {
   return hasOwnRate ? num(payment.amount) * num(payment.rate) : payBase(company, payment)
 }
 
+/** The same with its way: below zero it went out. */
+export const payMoved = (company: Company, payment: Payment) => payDir(company, payment) * payCash(company, payment)
+
 /** A cheque counts from the day on which it may be cashed. */
 export const payDate = ({ date, chqDate }: Payment) => (chqDate && chqDate > date ? chqDate : date)

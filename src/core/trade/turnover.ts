@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import { addMonths } from '../dates'
 import { derivedFrom } from '../derived'
+import type { Period } from '../periods'
 import { grouped } from '../records'
 import { lineStockCost } from '../stock/costing'
 import { stockValue } from '../stock/docvalue'
@@ -126,5 +127,4 @@ const periods = derivedFrom(
 )
 
 /** What was sold and spent in a period, both days included. */
-export const turnover = (company: Company, { from, to }: { from: string; to: string }) =>
-  periods(company, `${from} ${to}`)
+export const turnover = (company: Company, { from, to }: Period) => periods(company, `${from} ${to}`)

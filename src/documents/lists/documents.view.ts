@@ -123,12 +123,12 @@ export const docs = list<Doc>({
     ({ priv }) => Boolean(priv) && html`<span class="muted" title="Has private note">${icon('sticky-note')}</span>`,
   ],
   filters: [
-    { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: ({ type }, chosen) => type === chosen },
+    { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: chosen => doc => doc.type === chosen },
     {
       key: 'status',
       label: 'Status',
       options: () => [['', 'Any status'], ...STATUSES.map(status => [status, statusName(status)] as const)],
-      keeps: (doc, chosen) => statusOf(CO(), doc) === chosen,
+      keeps: chosen => doc => statusOf(CO(), doc) === chosen,
     },
     ...inDates,
   ],

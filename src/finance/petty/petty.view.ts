@@ -4,10 +4,9 @@ import { type Html, html } from '../../core/html'
 import type { CashAccount } from '../../core/money/accounts'
 import { type Expense, expTotals } from '../../core/trade/expenses'
 import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
-import { dayField } from '../../core/ui/day'
 import { drawFigures } from '../../core/ui/figures'
+import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
-import { isNarrow } from '../../core/ui/list/table'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, money, S } from '../../core/ui/state'
 import { num } from '../../core/values'
@@ -157,9 +156,7 @@ const book = list<PettyRow>({
     drawFunds,
     () => {
       const { from, to } = period()
-      const drawDay = (key: 'from' | 'to', label: string, day: string) => html`
-        <label><span class="${isNarrow() && 'said'}">${label}</span> ${dayField(setDays, [key])(`pcb-${key}`, day)}</label>`
-      return html`${drawDay('from', 'From', from)} ${drawDay('to', 'To', to)}`
+      return html`${dayTool('From', 'pcb-from', from, setDays, 'from')} ${dayTool('To', 'pcb-to', to, setDays, 'to')}`
     },
   ],
   summary: (_, all) => html`Balance <b>${money(all.at(-1)?.balance)}</b>`,

@@ -1,6 +1,6 @@
 import { cheques } from '../../books/accounting/cheques'
 import type { Company } from '../../core/company'
-import { payCash, payDate, payDir } from '../../core/trade/payments'
+import { payDate, payMoved } from '../../core/trade/payments'
 import { inOrder } from '../../core/values'
 import { chequeState } from '../../finance/cheques'
 import { purposeOf } from '../../finance/payments'
@@ -17,7 +17,7 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
       const { id, chqNo, bank } = cheque
       const state = chequeState(cheque)
       // What is paid back goes the other way.
-      const amount = payDir(company, cheque) * payCash(company, cheque)
+      const amount = payMoved(company, cheque)
       return {
         cells: [
           ...[payDate(cheque), chqNo, bank, amount > 0 ? 'Received' : 'Issued', purposeOf(company, cheque).party],

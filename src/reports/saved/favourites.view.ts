@@ -3,9 +3,8 @@ import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { CO, S, SET } from '../../core/ui/state'
 import { bandActs } from '../../shell/window.view'
-import { repTab } from '../open.view'
 import { reportMenu } from '../reports'
-import { menuRows } from '../reports.view'
+import { drawChip, menuRows } from '../reports.view'
 
 declare module '../../core/settings' {
   interface Settings {
@@ -31,10 +30,7 @@ function drawFavourites() {
     html`
       <div class="row">
         <span class="muted">★ Favourites</span>
-        ${shown.map(
-          ({ key, title, color }) =>
-            html`<button class="chip" ${onClick(repTab, key)}><span class="kind" style="--c: ${color}">${title}</span></button>`,
-        )}
+        ${shown.map(drawChip)}
       </div>`
   )
 }

@@ -1,6 +1,7 @@
 import { balances } from '../../books/balances'
 import type { Company } from '../../core/company'
-import { addDays, addMonths, fdate } from '../../core/dates'
+import { fdate, monthEnd, monthStart } from '../../core/dates'
+import type { Period } from '../../core/periods'
 import { adjustedValue } from '../../core/stock/costing'
 import { kindOfEntry } from '../../core/stock/stock'
 import { T } from '../../core/trade/doctypes'
@@ -8,7 +9,7 @@ import { expNet } from '../../core/trade/expenses'
 import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
 import { groupBy, num } from '../../core/values'
 import type { ReportFilter } from '../filter'
-import { monthsOf, type Period, shortMonth } from '../periods'
+import { monthsOf, shortMonth } from '../periods'
 import { amounts, type Report, type ReportRow, type RowLink, texts, toLedger } from '../report'
 import { report } from '../reports'
 
@@ -17,7 +18,7 @@ const minus = (amounts: readonly number[]) => amounts.map(amount => -amount)
 
 /** The part of a month that lies in a period. */
 function within({ from, to }: Period, month: string): Period {
-  const [first, last] = [`${month}-01`, addDays(addMonths(`${month}-01`, 1), -1)]
+  const [first, last] = [monthStart(month), monthEnd(month)]
   return { from: first < from ? from : first, to: last > to ? to : last }
 }
 

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { addDays, addMonths } from '../../core/dates'
+import { monthEnd, monthStart } from '../../core/dates'
 import { byId } from '../../core/records'
 import { T } from '../../core/trade/doctypes'
 import { expBalance, expTotals } from '../../core/trade/expenses'
@@ -35,10 +35,9 @@ function byMonth(company: Company, filter: ReportFilter): Report {
     const net = found.reduce((sum, { net }) => sum + net, 0)
     const tax = found.reduce((sum, { tax }) => sum + tax, 0)
     const total = found.reduce((sum, { total }) => sum + total, 0)
-    const first = `${month}-01`
     return {
       cells: [monthName(month), found.length, net, tax, total],
-      link: { rep: 'purch', from: first, to: addDays(addMonths(first, 1), -1) },
+      link: { rep: 'purch', from: monthStart(month), to: monthEnd(month) },
     }
   })
   return {

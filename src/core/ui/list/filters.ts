@@ -1,9 +1,8 @@
-import { today } from '../../dates'
 import { type Html, html } from '../../html'
 import { qfmt } from '../../money/money'
+import { PERIODS, type PeriodKey, periodOf } from '../../periods'
 import { onChange, onClick, VALUE } from '../actions'
 import { dayField } from '../day'
-import { PERIODS, type PeriodKey, periodOf } from '../period'
 import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
@@ -22,24 +21,29 @@ export interface Filter<Row> {
   draw?: (name: string) => Html
   /** Asks for a day in place of options. */
   date?: true
-  /** Which rows a choice lets through. Without options or a day it always works, and may follow from anything. */
-  keeps: (row: Row, chosen: string) => boolean
+  /**
+   * Which rows a choice lets through: asked once for all of them. Without options or a day it always works, and may
+   * follow from anything.
+   */
+  keeps: (chosen: string) => (row: Row) => boolean
 }
 
 /** Limits rows to those from one day to another; both count. */
 export const inDates: readonly Filter<{ date: string }>[] = [
-  { key: 'from', label: 'From', date: true, keeps: ({ date }, day) => date >= day },
-  { key: 'to', label: 'To', date: true, keeps: ({ date }, day) => date <= day },
+  { key: 'from', label: 'From', date: true, keeps: day => row => row.date >= day },
+  { key: 'to', label: 'To', date: true, keeps: day => row => row.date <= day },
 ]
+
+const NAMED = ['today', 'week', 'month', 'last', 'year'] as const
 
 /** Limits rows to a period that everybody knows by name. */
 export const inPeriod: Filter<{ date: string }> = {
   key: 'period',
   label: 'Period',
-  options: () => [['', '-- Anytime --'], ...Object.entries(PERIODS)],
-  keeps({ date }, chosen) {
-    const { from, to } = periodOf(chosen as PeriodKey, today())
-    return from <= date && date <= to
+  options: () => [['', '-- Anytime --'], ...NAMED.map(key => [key, PERIODS[key]] as const)],
+  keeps(chosen) {
+    const { from, to } = periodOf(chosen as PeriodKey)
+    return ({ date }) => from <= date && date <= to
   },
 }
 
@@ -60,7 +64,7 @@ export const inCategory = <Row>(
         .map(name => [name, name] as const),
     ]
   },
-  keeps: (row, chosen) => categoryOf(row)?.trim() === chosen,
+  keeps: chosen => row => categoryOf(row)?.trim() === chosen,
 })
 
 /** A filter as it is now. */
@@ -99,7 +103,7 @@ export const limitsOf = <Row>(filters: readonly OpenFilter<Row>[], sought: strin
 export function seekBy<Row>(columns: readonly Column<Row>[]): Filter<Row>[] {
   const names = columns.flatMap(({ key, seekBy }): Choice[] => (seekBy ? [[key, seekBy]] : []))
   const options = () => [['', 'Anything'] as const, ...names]
-  return names.length ? [{ key: 'seekBy', label: 'Search in', options, keeps: () => true }] : []
+  return names.length ? [{ key: 'seekBy', label: 'Search in', options, keeps: () => () => true }] : []
 }
 
 export function drawFilter<Row>(

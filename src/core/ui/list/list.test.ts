@@ -43,9 +43,9 @@ const parties = list<Party>({
     when: ({ id }) => id !== 'p1' || key < 'c',
   })),
   filters: [
-    { key: 'group', label: 'Group', options: () => groups, keeps: ({ group }, chosen) => group === chosen },
-    { key: 'from', label: 'From', date: true, keeps: ({ notes = '' }, from) => notes >= from },
-    { key: 'own', label: '', keeps: ({ name }) => name !== 'Hidden' },
+    { key: 'group', label: 'Group', options: () => groups, keeps: chosen => row => row.group === chosen },
+    { key: 'from', label: 'From', date: true, keeps: from => row => (row.notes ?? '') >= from },
+    { key: 'own', label: '', keeps: () => row => row.name !== 'Hidden' },
   ],
   open: 'b',
   color: ({ group }) => group && '#fde047',

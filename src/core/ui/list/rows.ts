@@ -101,5 +101,8 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
   }
 }
 
-const pass = <Row>(entries: Entry<Row>[], filters: readonly OpenFilter<Row>[]) =>
-  filters.length ? entries.filter(({ row }) => filters.every(({ keeps, chosen }) => keeps(row, chosen))) : entries
+function pass<Row>(entries: Entry<Row>[], filters: readonly OpenFilter<Row>[]) {
+  if (!filters.length) return entries
+  const tests = filters.map(({ keeps, chosen }) => keeps(chosen))
+  return entries.filter(({ row }) => tests.every(fits => fits(row)))
+}
