@@ -1,6 +1,5 @@
 import { newCompany } from '../src/core/company'
-import { addDays } from '../src/core/dates'
-import { put } from '../src/core/records'
+import { put } from '../src/core/records/records'
 import { chance } from '../src/core/sample/chance'
 import type { Item } from '../src/core/stock/items'
 import { type Doc, type DocLine, docTotals } from '../src/core/trade/documents'
@@ -8,6 +7,7 @@ import { type Expense, expTotals } from '../src/core/trade/expenses'
 import { bumpNumber, nextNumber } from '../src/core/trade/numbering'
 import type { Party } from '../src/core/trade/parties'
 import type { Payment } from '../src/core/trade/payments'
+import { addDays } from '../src/core/values/dates'
 
 /** Ten years of typical trade: per document four lines, half a payment, a tenth of an expense. The same size gives the same company. */
 export function tradingCompany(documents: number) {

@@ -1,10 +1,10 @@
 import { type Company, newCompany } from '../src/core/company'
-import { addDays } from '../src/core/dates'
 import { coinDec, moneyRound } from '../src/core/money/money'
-import { put } from '../src/core/records'
+import { put } from '../src/core/records/records'
 import { chance } from '../src/core/sample/chance'
 import { type Doc, type DocLine, docTotals } from '../src/core/trade/documents'
-import { num } from '../src/core/values'
+import { addDays } from '../src/core/values/dates'
+import { num } from '../src/core/values/values'
 
 /** What one unit of each currency is worth in dirhams. */
 const WORTH = { AED: 1, KWD: 11.97, USD: 3.6725, INR: 0.0437, JPY: 0.0244 }

@@ -8,7 +8,7 @@ import type { Company } from '../src/core/company'
 import { type Sheet, xlsxBlob } from '../src/core/output/sheets'
 import { stockSummary } from '../src/core/stock/costing'
 import { custBalance, suppBalance } from '../src/core/trade/parties'
-import { r2 } from '../src/core/values'
+import { r2 } from '../src/core/values/values'
 import { newHome, start, storeOf } from './desktop'
 import { openScreen } from './screens'
 

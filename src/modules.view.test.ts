@@ -16,7 +16,7 @@ import { listen, render, trigger } from './core/ui/page'
 import { CO, forgetScreen, S } from './core/ui/state'
 import { said } from './core/ui/testing'
 import { install } from './modules'
-import { NAV, VIEWS, viewMod } from './shell/menu.view'
+import { NAV, VIEWS, viewMod } from './shell/menu/menu.view'
 
 // These need a real page.
 vi.mock('./core/ui/output/print', { spy: true })

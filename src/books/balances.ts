@@ -1,8 +1,8 @@
 import type { Company } from '../core/company'
-import { today } from '../core/dates'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
+import { today } from '../core/values/dates'
 import type { EntrySource, JournalEntry } from './entries'
 import { journal, usedLedgers } from './journal'
 

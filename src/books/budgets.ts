@@ -1,12 +1,12 @@
 import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
-import { monthEnd, p2 } from '../core/dates'
-import { choose } from '../core/records'
-import { type Figure, num } from '../core/values'
+import { choose } from '../core/records/records'
+import { monthEnd, p2 } from '../core/values/dates'
+import { type Figure, num } from '../core/values/values'
 import { balances } from './balances'
 import { ledgerInfo } from './ledgers'
 
-declare module '../core/settings' {
+declare module '../core/settings/settings' {
   interface Settings {
     /** What the company means to sell and to spend: by year and ledger, an amount for each month. */
     budgets?: Record<string, Record<string, readonly Figure[]>>

@@ -1,7 +1,7 @@
 import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
-import { derived } from '../core/derived'
-import { choose } from '../core/records'
+import { derived } from '../core/records/derived'
+import { choose } from '../core/records/records'
 import { journal, usedLedgers } from './journal'
 import { GRP, ledgerInfo } from './ledgers'
 

@@ -1,8 +1,8 @@
 import type { Company } from '../core/company'
-import { derived } from '../core/derived'
-import { byId } from '../core/records'
+import { derived } from '../core/records/derived'
+import { byId } from '../core/records/records'
 
-declare module '../core/settings' {
+declare module '../core/settings/settings' {
   interface Settings {
     /** Categories of expenses that count as direct ones. */
     directCats?: string[]

@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
-import { derivedById } from '../core/derived'
-import { differences } from '../core/lists'
-import { allBy, byId } from '../core/records'
+import { derivedById } from '../core/records/derived'
+import { differences } from '../core/records/lists'
+import { allBy, byId } from '../core/records/records'
 import { isPayable, typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
@@ -15,7 +15,7 @@ import {
   payDir,
   payOk,
 } from '../core/trade/payments'
-import { num } from '../core/values'
+import { num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalSource, withAmounts } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
 import { partyLedger } from './trade'

@@ -1,4 +1,4 @@
-import { num } from '../core/values'
+import { num } from '../core/values/values'
 import { debit, type JournalSource, OPENING } from './entries'
 
 /** What was there before the first record. */

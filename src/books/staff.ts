@@ -1,7 +1,7 @@
-import { monthEnd } from '../core/dates'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import type { StaffTransaction } from '../core/staff'
-import { num } from '../core/values'
+import { monthEnd } from '../core/values/dates'
+import { num } from '../core/values/values'
 import { credit, debit, type JournalSource } from './entries'
 import { GRATUITY, ledgerInfo, moneyLedger, SALARIES } from './ledgers'
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import type { Company } from '../core/company'
 import { newCompany } from '../core/company'
-import { put, remove } from '../core/records'
+import { put, remove } from '../core/records/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import type { Doc } from '../core/trade/documents'

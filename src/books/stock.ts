@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
 import { kindOfEntry } from '../core/stock/stock'
 import { credit, debit, type JournalEntry, type JournalSource } from './entries'

@@ -1,11 +1,11 @@
 import type { Company } from '../core/company'
-import { derivedById } from '../core/derived'
-import { differences } from '../core/lists'
-import { allBy, byId } from '../core/records'
+import { derivedById } from '../core/records/derived'
+import { differences } from '../core/records/lists'
+import { allBy, byId } from '../core/records/records'
 import { revalued, stockValue } from '../core/stock/docvalue'
 import { type DocType, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../core/trade/documents'
-import { num } from '../core/values'
+import { num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
 
 /** The ledger of a document's party. */

@@ -3,8 +3,8 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stays, writing } from '../core/kinds/collections'
 import type { UserLedger } from '../core/money/ledgers'
-import { byId, put, whole } from '../core/records'
-import { gid, num } from '../core/values'
+import { byId, put, whole } from '../core/records/records'
+import { gid, num } from '../core/values/values'
 import { entriesOf } from './balances'
 
 /** Stores a ledger of the company's own, as a new one when it has no id yet. */

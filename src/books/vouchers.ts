@@ -1,14 +1,14 @@
 import { demand, Refusal } from '../core/access/access'
+import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { today } from '../core/dates'
 import { writing } from '../core/kinds/collections'
-import { demandOpen } from '../core/lock'
 import type { Voucher, VoucherLine } from '../core/money/ledgers'
 import { curDec, money, moneyRound } from '../core/money/money'
-import { byId, put, whole } from '../core/records'
+import { byId, put, whole } from '../core/records/records'
 import { bumpNumber, nextNumber } from '../core/trade/numbering'
-import { gid, num } from '../core/values'
+import { today } from '../core/values/dates'
+import { gid, num } from '../core/values/values'
 import { debit, type JournalSource } from './entries'
 
 export const VOUCHER_TYPES: Record<Voucher['type'], string> = {

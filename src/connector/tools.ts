@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { daysBetween } from '../core/dates'
-import { inOrder, num, r2 } from '../core/values'
+import { daysBetween } from '../core/values/dates'
+import { inOrder, num, r2 } from '../core/values/values'
 import type { AiSnapshot, SummaryDoc } from './summary'
 
 /** What the assistant asks for. It may send anything. */

@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import { type AuditEntry, audit, auditHash, auditVerify } from './audit'
 import { type Company, newCompany } from './company'
-import { choose, put, remove } from './records'
+import { choose, put, remove } from './records/records'
 import { freshState } from './sample/sample'
-import { _hex, sha256Bytes } from './sha256'
 import { chooseMeta, openStore } from './store'
+import { _hex, sha256Bytes } from './values/sha256'
 
 let company: Company
 beforeEach(() => {

@@ -1,11 +1,11 @@
 import { currentUser } from './access/access'
 import type { Company } from './company'
-import { F } from './features'
 import { collection } from './kinds/collections'
-import { put, remove } from './records'
-import { _hex, sha256Bytes } from './sha256'
+import { put, remove } from './records/records'
+import { F } from './settings/features'
 import { chooseMeta, META_LOCAL, ST } from './store'
-import { gid } from './values'
+import { _hex, sha256Bytes } from './values/sha256'
+import { gid } from './values/values'
 
 declare module './store' {
   interface StoreMeta {

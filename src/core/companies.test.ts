@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { coAllowed, signInAs } from './access/access'
 import { newUser } from './access/users'
-import { changeSettings, settingSteps, switchFeature } from './changesettings'
 import { addCompany, clearCompany, clearedRecords, deleteCompany } from './companies'
 import type { Company } from './company'
 import { TABLES } from './kinds/collections'
 import { freshState } from './sample/sample'
+import { changeSettings, settingSteps, switchFeature } from './settings/changesettings'
 import { chooseMeta, openStore, ST } from './store'
 import { changedSeries, nextNumber } from './trade/numbering'
 

@@ -4,9 +4,9 @@ import { audit } from './audit'
 import { type Company, emptyCo } from './company'
 import { inText, kindOf, type Name, TABLES } from './kinds/collections'
 import { coinDec } from './money/money'
-import { choose, replaceLists, whole } from './records'
+import { choose, replaceLists, whole } from './records/records'
 import { chooseMeta, ST } from './store'
-import { gid } from './values'
+import { gid } from './values/values'
 
 /** What the program starts with is called so, until somebody makes it his own. */
 export const isSample = ({ settings }: Company) => settings.name.trimEnd().endsWith('(Sample)')

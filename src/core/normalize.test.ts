@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Company, emptyCo } from './company'
 import { loadSteps, normalize } from './normalize'
-import { put } from './records'
+import { put } from './records/records'
 import { avgCost } from './stock/costing'
 import type { Store } from './store'
 import { docTotals } from './trade/documents'

@@ -1,11 +1,11 @@
 import type { Company } from './company'
 import { kindOf, TABLES } from './kinds/collections'
 import { CURRENCIES } from './money/money'
-import { defaultSettings, type Settings } from './settings'
+import { defaultSettings, type Settings } from './settings/settings'
 import type { Store } from './store'
 import { T } from './trade/doctypes'
 import type { Doc } from './trade/documents'
-import { freeze } from './values'
+import { freeze } from './values/values'
 
 /** What modules bring up to date in each company that was loaded. They change it as everybody does. */
 export const loadSteps: ((company: Company) => void)[] = []

@@ -1,5 +1,5 @@
 import { collection } from './kinds/collections'
-import type { Figure } from './values'
+import type { Figure } from './values/values'
 
 export interface Employee {
   id: string

@@ -1,8 +1,8 @@
 import type { User } from './access/users'
 import type { AuditEntry } from './audit'
 import type { Company } from './company'
-import { runEach } from './lists'
-import { freeze, gid } from './values'
+import { runEach } from './records/lists'
+import { freeze, gid } from './values/values'
 
 /** Everything the program keeps, as it is written to the data file. */
 export interface Store {

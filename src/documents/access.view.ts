@@ -1,5 +1,5 @@
 import { type Access, Refusal } from '../core/access/access'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { CO, S } from '../core/ui/state'

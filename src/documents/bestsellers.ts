@@ -1,11 +1,11 @@
 import type { Company } from '../core/company'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import { uomF } from '../core/stock/items'
 import { T } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { lineNet } from '../core/trade/figures'
 import { salesValue } from '../core/trade/turnover'
-import { num, sumsBy } from '../core/values'
+import { num, sumsBy } from '../core/values/values'
 
 /** What was sold of something. */
 export interface Sold {

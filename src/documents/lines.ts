@@ -1,16 +1,16 @@
 import type { Company } from '../core/company'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { batchList } from '../core/stock/stock'
 import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
-import { num } from '../core/values'
+import { num } from '../core/values/values'
 import { wrappable } from '../core/wrappable'
-import { EXPORT, isMarked, withMark } from './marks'
 import { partyOf } from './parties'
 import { proposePrice } from './prices'
+import { EXPORT, isMarked, withMark } from './settings/marks'
 
-declare module '../core/settings' {
+declare module '../core/settings/settings' {
   interface Settings {
     /** Whether the quantity of a new line is left to the user. */
     defQtyEmpty?: boolean

@@ -1,10 +1,10 @@
 import type { Company } from '../core/company'
-import { addDays } from '../core/dates'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import { isSale, partiesOf } from '../core/trade/doctypes'
 import type { DocContent } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { num } from '../core/values'
+import { addDays } from '../core/values/dates'
+import { num } from '../core/values/values'
 
 /** The party of a document as it is now, if it is one of the company's. */
 export const partyOf = (company: Company, { type, partyId }: Pick<DocContent, 'type' | 'partyId'>) =>

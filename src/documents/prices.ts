@@ -1,14 +1,14 @@
 import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
-import { F } from '../core/features'
 import { curDec, moneyRound } from '../core/money/money'
-import { byId } from '../core/records'
-import type { PriceList } from '../core/settings'
+import { byId } from '../core/records/records'
+import { F } from '../core/settings/features'
+import type { PriceList } from '../core/settings/settings'
 import { type Item, uomF } from '../core/stock/items'
 import { isSale } from '../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, docTotals, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { num } from '../core/values'
+import { num } from '../core/values/values'
 import { partyOf } from './parties'
 
 declare module '../core/trade/documents' {

@@ -1,16 +1,16 @@
 import { isAdmin } from '../core/access/access'
 import { isSample } from '../core/companies'
-import { type Html, html } from '../core/html'
 import { ST } from '../core/store'
 import { T } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { UIP, UIPset } from '../core/ui/prefs'
 import { CO, SET } from '../core/ui/state'
+import { type Html, html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
 import { dashTop } from '../shell/dashboard.view'
 import { backup } from '../shell/data/backup.view'
-import { go } from '../shell/menu.view'
+import { go } from '../shell/menu/menu.view'
 import { openSettings } from '../shell/settings.view'
 
 interface SetupStep {

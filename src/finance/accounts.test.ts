@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import { accBalance } from '../books/balances'
 import { newCompany } from '../core/company'
-import { today } from '../core/dates'
 import { binRecord, restoreRecord } from '../core/kinds/recordbin'
 import { storeRecord } from '../core/kinds/storing'
-import { put, remove } from '../core/records'
+import { put, remove } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
-import { binDocument } from '../documents/binning'
+import { today } from '../core/values/dates'
+import { binDocument } from '../documents/changes/binning'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
 import { newAccount, newTransfer, storeTransfer } from './accounts'
-import { newEntry, payDocument } from './payments'
+import { newEntry, payDocument } from './payments/payments'
 
 test('the first account can go while nothing counts in it, and comes back without taking what another one holds', () => {
   const company = newCompany({ customers: [{ id: 'cu', name: 'Amal' }] })

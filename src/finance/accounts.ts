@@ -1,13 +1,13 @@
 import { Refusal } from '../core/access/access'
+import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { today } from '../core/dates'
 import { storeEdited } from '../core/kinds/fields'
-import { demandOpen } from '../core/lock'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { money } from '../core/money/money'
-import { byId, put, remove, whole } from '../core/records'
-import { gid, num } from '../core/values'
+import { byId, put, remove, whole } from '../core/records/records'
+import { today } from '../core/values/dates'
+import { gid, num } from '../core/values/values'
 
 export const newAccount = (): CashAccount => ({ id: `ac${gid()}`, name: '', type: 'bank', number: '', opening: 0 })
 

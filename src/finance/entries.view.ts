@@ -1,17 +1,17 @@
 import { Refusal } from '../core/access/access'
 import type { Collections, Company } from '../core/company'
-import { type Html, html } from '../core/html'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import type { StaffTransaction } from '../core/staff'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/form'
-import { named } from '../core/ui/options'
+import { type Field, form } from '../core/ui/forms/form'
+import { named } from '../core/ui/forms/options'
 import { CO } from '../core/ui/state'
-import { accountOptions } from './payment.view'
-import { changeMoney } from './payments'
+import { type Html, html } from '../core/values/html'
+import { accountOptions } from './payments/payment.view'
+import { changeMoney } from './payments/payments'
 
 /** How saved entries of a kind are changed: what their dialog asks for, and what becomes of it. */
 export interface EntryEditor<Row> {

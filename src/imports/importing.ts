@@ -3,9 +3,9 @@ import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
 import type { Cell, LongSheet, Sheet } from '../core/output/sheets'
-import { grouped, put, whole } from '../core/records'
+import { grouped, put, whole } from '../core/records/records'
 import { inSteps } from '../core/saving/steps'
-import { likely, num, readNumber } from '../core/values'
+import { likely, num, readNumber } from '../core/values/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
 
 type AnyRow = Collections[SheetName]

@@ -1,11 +1,11 @@
 import { qfmt } from '../core/money/money'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { inCategory } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
-import { num } from '../core/values'
-import { VIEW_PARENT, VIEWS } from '../shell/menu.view'
+import { num } from '../core/values/values'
+import { VIEW_PARENT, VIEWS } from '../shell/menu/menu.view'
 import { ebDef } from '../shell/sorting.view'
 
 /** Suppliers of whom there are items. */

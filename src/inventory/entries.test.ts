@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { balances } from '../books/balances'
 import { type Company, newCompany } from '../core/company'
-import { choose, put } from '../core/records'
+import { choose, put } from '../core/records/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import { stockQty } from '../core/stock/stock'

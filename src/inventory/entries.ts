@@ -1,17 +1,17 @@
 import { Refusal } from '../core/access/access'
+import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { today } from '../core/dates'
-import { F } from '../core/features'
 import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
-import { demandOpen } from '../core/lock'
-import { allBy, byId, put, remove, whole } from '../core/records'
+import { allBy, byId, put, remove, whole } from '../core/records/records'
+import { F } from '../core/settings/features'
 import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
 import { batchList, kindOfEntry, type StockAdjustment, stockMoves, stockQty } from '../core/stock/stock'
 import { FIRST_WAREHOUSE, whName } from '../core/stock/warehouses'
-import { type Figure, gid, num } from '../core/values'
+import { today } from '../core/values/dates'
+import { type Figure, gid, num } from '../core/values/values'
 
 export const REASONS = [
   'Stock received (no bill)',

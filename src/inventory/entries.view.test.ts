@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { choose } from '../core/records'
+import { choose } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'

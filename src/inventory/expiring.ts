@@ -1,8 +1,8 @@
-import { addDays } from '../core/dates'
-import { derivedFrom } from '../core/derived'
+import { derivedFrom } from '../core/records/derived'
 import type { Item } from '../core/stock/items'
 import { type BatchBalance, batchList, TINY } from '../core/stock/stock'
-import { inOrder } from '../core/values'
+import { addDays } from '../core/values/dates'
+import { inOrder } from '../core/values/values'
 
 export interface ExpiringBatch extends BatchBalance {
   item: Item

@@ -1,10 +1,9 @@
 import { can, Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
-import { derived } from '../core/derived'
-import { type Html, html } from '../core/html'
 import { storeRecord } from '../core/kinds/storing'
 import { qfmt } from '../core/money/money'
-import { byId } from '../core/records'
+import { derived } from '../core/records/derived'
+import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { batchList, stockQty } from '../core/stock/stock'
 import { type Warehouse, whName } from '../core/stock/warehouses'
@@ -12,7 +11,8 @@ import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../core
 import { cancelButton, openModal } from '../core/ui/dialogs'
 import { stateOf } from '../core/ui/list/state'
 import { CO, F, fdate, S } from '../core/ui/state'
-import { gid } from '../core/values'
+import { type Html, html } from '../core/values/html'
+import { gid } from '../core/values/values'
 
 declare module '../core/ui/state' {
   interface ScreenState {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { byId, put } from '../core/records'
+import { byId, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { CO } from '../core/ui/state'
 import { priceFor } from '../documents/prices'

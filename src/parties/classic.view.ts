@@ -4,7 +4,7 @@ import type { Party } from '../core/trade/parties'
 import { inCategory } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
 import { CO, wordsOf } from '../core/ui/state'
-import { VIEW_PARENT, VIEWS } from '../shell/menu.view'
+import { VIEW_PARENT, VIEWS } from '../shell/menu/menu.view'
 import { ebDef } from '../shell/sorting.view'
 
 // The older lists of parties: a line each, by category. They open where their keys are named.

@@ -1,8 +1,8 @@
 import type { Company } from '../core/company'
-import { allBy } from '../core/records'
+import { allBy } from '../core/records/records'
 import { partyList, type Side } from '../core/trade/doctypes'
 import type { Party } from '../core/trade/parties'
-import { gid } from '../core/values'
+import { gid } from '../core/values/values'
 
 /** "C-104": counts on from the records that are there, as far as codes are taken. */
 function freeCode(company: Company, side: Side, start: number): string {

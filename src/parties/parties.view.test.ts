@@ -1,16 +1,16 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { today } from '../core/dates'
-import { byId, put } from '../core/records'
+import { byId, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import type { Party } from '../core/trade/parties'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said, texts } from '../core/ui/testing'
+import { today } from '../core/values/dates'
 import { newDoc } from '../documents/editor/draft.view'
 import { install } from '../modules'
-import { go } from '../shell/menu.view'
+import { go } from '../shell/menu/menu.view'
 
 beforeAll(() => {
   install()

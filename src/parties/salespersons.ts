@@ -1,10 +1,10 @@
 import type { Company } from '../core/company'
-import { derived } from '../core/derived'
+import { derived } from '../core/records/derived'
 import { T } from '../core/trade/doctypes'
 import { inTurnover } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
 import type { Salesperson } from '../core/trade/salespersons'
-import { gid, num } from '../core/values'
+import { gid, num } from '../core/values/values'
 
 export const newSalesperson = (): Salesperson => ({ id: `sp${gid()}`, name: '', phone: '', email: '', commission: 2 })
 

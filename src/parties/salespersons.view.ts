@@ -1,10 +1,10 @@
 import type { Salesperson } from '../core/trade/salespersons'
 import { onClick } from '../core/ui/actions'
+import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
-import { recordDialog } from '../core/ui/records'
 import { CO } from '../core/ui/state'
 import { binAct } from '../shell/bin.view'
-import { NAV, VIEWS } from '../shell/menu.view'
+import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { commissionOf, newSalesperson, soldBy } from './salespersons'
 
 const dialog = recordDialog('salespersons', {

@@ -1,6 +1,6 @@
-import { today } from '../core/dates'
-import { html } from '../core/html'
 import { CO, F } from '../core/ui/state'
+import { today } from '../core/values/dates'
+import { html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
 import { type ExpiringPaper, hrAlerts } from './papers'
 

@@ -1,6 +1,6 @@
-import { addDays, daysBetween } from '../core/dates'
-import { derivedFrom } from '../core/derived'
+import { derivedFrom } from '../core/records/derived'
 import type { Employee } from '../core/staff'
+import { addDays, daysBetween } from '../core/values/dates'
 
 /** The papers that an employee needs to work here. */
 const PAPERS = [

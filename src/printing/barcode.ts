@@ -1,4 +1,4 @@
-import { type Html, html } from '../core/html'
+import { type Html, html } from '../core/values/html'
 
 // Code 39: five bars with four spaces between them, and three of the nine are wide. The characters come in rows of ten:
 // the wide bars tell the place in the row, the wide space the row. A few signs have wide spaces only.

@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
-import { type Html, html } from '../core/html'
 import { plain } from '../core/money/money'
+import { type Html, html } from '../core/values/html'
 
 /** What a chart shows side by side, each in its colour. */
 export interface Series {

@@ -1,5 +1,5 @@
-import { type Html, html } from '../core/html'
 import { stampColor } from '../core/trade/doctypes'
+import { type Html, html } from '../core/values/html'
 import type { Detail } from './head'
 import type { Paper, Section } from './paper'
 

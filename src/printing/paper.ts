@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
-import type { Html } from '../core/html'
 import type { Doc } from '../core/trade/documents'
+import type { Html } from '../core/values/html'
 import type { Goods } from './goods'
 import type { Head } from './head'
 import type { Sums } from './sums'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import type { Settings } from '../core/settings'
+import type { Settings } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
 import { paymentQR, qrData } from './payqr'
 import { fillTokens } from './tokens'

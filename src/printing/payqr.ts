@@ -1,11 +1,11 @@
 import { create } from 'qrcode'
 import type { Company } from '../core/company'
-import { docOpt } from '../core/docoptions'
-import { html } from '../core/html'
 import { isOwed } from '../core/money/money'
+import { docOpt } from '../core/settings/docoptions'
 import { T } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
-import { r2 } from '../core/values'
+import { html } from '../core/values/html'
+import { r2 } from '../core/values/values'
 import { fillTokens } from './tokens'
 
 export interface PaymentCode {

@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
-import { F } from '../core/features'
 import { curDec, money, moneyRound } from '../core/money/money'
+import { F } from '../core/settings/features'
 import { type Doc, type DocLine, filledLines, lineAmount, lineBase } from '../core/trade/documents'
 
 /** A row of the table of goods: a line, or a text across all columns. Without either it is blank. */

@@ -1,8 +1,8 @@
 import type { Company } from '../core/company'
-import { docOpt } from '../core/docoptions'
-import { type Html, html, pictureOf } from '../core/html'
-import { L } from '../core/settings'
+import { docOpt } from '../core/settings/docoptions'
+import { L } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
+import { type Html, html, pictureOf } from '../core/values/html'
 import { wrappable } from '../core/wrappable'
 import { fillTokens } from './tokens'
 

@@ -1,9 +1,9 @@
 import type { Company } from '../core/company'
-import { fdate } from '../core/dates'
 import { money } from '../core/money/money'
 import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { docBalance } from '../core/trade/payments'
+import { fdate } from '../core/values/dates'
 
 const due = (company: Company, doc: Doc) => money(company, docBalance(company, doc), doc.cur)
 

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { fdate, ymd } from '../core/dates'
+import { fdate, ymd } from '../core/values/dates'
 import type { ReportFilter } from './filter'
 import { inRange } from './periods'
 import { type Report, texts } from './report'

@@ -1,9 +1,9 @@
-import type { Html } from '../core/html'
-import { type PeriodKey, periodOf } from '../core/periods'
 import { action, onClick } from '../core/ui/actions'
-import { forgetTyped } from '../core/ui/choose'
+import { forgetTyped } from '../core/ui/forms/choose'
 import { CO, S } from '../core/ui/state'
-import { type Act, go } from '../shell/menu.view'
+import type { Html } from '../core/values/html'
+import { type PeriodKey, periodOf } from '../core/values/periods'
+import { type Act, go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
 import { hasReport, picksOf, reportKind } from './reports'
 

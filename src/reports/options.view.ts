@@ -1,9 +1,9 @@
-import { changeSettings } from '../core/changesettings'
-import { repOpt } from '../core/docoptions'
-import { html } from '../core/html'
+import { changeSettings } from '../core/settings/changesettings'
+import { repOpt } from '../core/settings/docoptions'
 import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { CO, S, SET } from '../core/ui/state'
+import { html } from '../core/values/html'
 import { wholeReport } from './reports'
 import { maySee } from './shaping'
 

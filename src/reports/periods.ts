@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
-import { addMonths, fdate, monthStart, nameOfMonth, weekStart } from '../core/dates'
-import type { Period } from '../core/periods'
+import { addMonths, fdate, monthStart, nameOfMonth, weekStart } from '../core/values/dates'
+import type { Period } from '../core/values/periods'
 
 export type Grouping = 'day' | 'week' | 'month' | 'year'
 

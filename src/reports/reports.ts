@@ -1,17 +1,17 @@
 import { type Access, currentUser, Refusal, refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
-import { today } from '../core/dates'
-import { derivedFor } from '../core/derived'
-import { repOpt } from '../core/docoptions'
-import { F } from '../core/features'
-import { kept } from '../core/kept'
-import type { Settings } from '../core/settings'
+import { derivedFor } from '../core/records/derived'
+import { kept } from '../core/records/kept'
+import { repOpt } from '../core/settings/docoptions'
+import { F } from '../core/settings/features'
+import type { Settings } from '../core/settings/settings'
+import { today } from '../core/values/dates'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
 import type { Report } from './report'
 import { shaped } from './shaping'
 
-declare module '../core/settings' {
+declare module '../core/settings/settings' {
   interface Settings {
     /** Keys of reports that the company doesn't want to see in the menu. */
     repHide?: string[]

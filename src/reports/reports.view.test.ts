@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { choose } from '../core/records'
+import { choose } from '../core/records/records'
 import { freshState } from '../core/sample/sample'
 import { openStore } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'

@@ -1,8 +1,8 @@
 import { refusal } from '../core/access/access'
 import type { Company } from '../core/company'
-import { fdate } from '../core/dates'
-import type { ReportOptions } from '../core/docoptions'
 import { plain, qfmt } from '../core/money/money'
+import type { ReportOptions } from '../core/settings/docoptions'
+import { fdate } from '../core/values/dates'
 import type { Cell, Report, ReportColumn, ReportRow } from './report'
 
 export const maySee = ({ right }: ReportColumn) => !refusal({ right })

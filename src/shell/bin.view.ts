@@ -1,15 +1,15 @@
 import { type Access, refusal } from '../core/access/access'
-import { type Html, html } from '../core/html'
 import { inText, kindOf, type Name, reading, TABLES, writing } from '../core/kinds/collections'
 import { restoreRecord } from '../core/kinds/recordbin'
-import { byId, remove } from '../core/records'
+import { byId, remove } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { askConfirm, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { CO, S } from '../core/ui/state'
+import { type Html, html } from '../core/values/html'
 import { ebOn } from './layout.view'
-import { type Act, go, NAV, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu.view'
+import { type Act, go, NAV, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu/menu.view'
 
 /** Deleted records of which the user may know, the newest first. */
 const binned = () =>

@@ -9,7 +9,7 @@ import { listen, render } from '../core/ui/page'
 import { forgetScreen, S } from '../core/ui/state'
 import { run, texts } from '../core/ui/testing'
 import { install } from '../modules'
-import { NAV } from './menu.view'
+import { NAV } from './menu/menu.view'
 
 beforeAll(() => {
   install()

@@ -1,14 +1,14 @@
 import { right } from '../core/access/access'
-import { isPrepared } from '../core/ahead'
-import { type Html, html } from '../core/html'
-import { PERIODS, type PeriodKey } from '../core/periods'
+import { isPrepared } from '../core/records/ahead'
 import { action, mayClick, onClick } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { drawFigures, type Figures } from '../core/ui/figures'
-import { dashRange } from '../core/ui/period'
+import { dashRange } from '../core/ui/forms/period'
 import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
-import { inOrder } from '../core/values'
-import { type Act, go, mayOpen, mayView, NAV, VIEWS } from './menu.view'
+import { type Html, html } from '../core/values/html'
+import { PERIODS, type PeriodKey } from '../core/values/periods'
+import { inOrder } from '../core/values/values'
+import { type Act, go, mayOpen, mayView, NAV, VIEWS } from './menu/menu.view'
 
 // The screen that the day begins with. What it shows is put in by the modules that know of it.
 

@@ -1,5 +1,5 @@
 import { UIP } from '../core/ui/prefs'
-import { LAYOUTS } from './order'
+import { LAYOUTS } from './menu/order'
 
 /** The arrangement of the screens: what this computer's user chose, as far as the window has room for it. */
 export function LAY(): string {

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { tradingCompany } from '../../bench/company'
-import { put } from '../core/records'
+import { put } from '../core/records/records'
 import { freshState } from '../core/sample/sample'
 import { openStore, storeWith } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'

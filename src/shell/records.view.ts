@@ -1,17 +1,17 @@
 import { type Access, Refusal } from '../core/access/access'
-import { type Html, html, pictureOf } from '../core/html'
 import { inText, kindOf, type Name, reading, writing } from '../core/kinds/collections'
 import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } from '../core/kinds/fields'
 import { binRecord, demandDeletable } from '../core/kinds/recordbin'
 import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/references'
-import { byId } from '../core/records'
+import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/form'
-import { maySee } from '../core/ui/input'
+import { type Field, form } from '../core/ui/forms/form'
+import { maySee } from '../core/ui/forms/input'
+import { recordEditors } from '../core/ui/forms/records'
 import { recordActions } from '../core/ui/list/list'
-import { recordEditors } from '../core/ui/records'
 import { CO, money, wordsOf } from '../core/ui/state'
+import { type Html, html, pictureOf } from '../core/values/html'
 
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)

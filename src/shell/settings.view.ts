@@ -1,16 +1,16 @@
 import { Refusal, refusal } from '../core/access/access'
-import { changeSettings } from '../core/changesettings'
-import { type Html, html } from '../core/html'
-import type { Settings } from '../core/settings'
+import { changeSettings } from '../core/settings/changesettings'
+import type { Settings } from '../core/settings/settings'
 import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
-import { type Field, storedForm } from '../core/ui/form'
+import { type Field, storedForm } from '../core/ui/forms/form'
 import { shrink } from '../core/ui/output/pictures'
 import { CO, F, KEPT, S, SET } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
-import { go, NAV, VIEWS } from './menu.view'
-import { MENU_ITEMS } from './menubar.view'
+import { type Html, html } from '../core/values/html'
+import { go, NAV, VIEWS } from './menu/menu.view'
+import { MENU_ITEMS } from './menu/menubar.view'
 
 declare module '../core/ui/state' {
   interface ScreenState {

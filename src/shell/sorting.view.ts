@@ -1,8 +1,8 @@
-import { changeSettings } from '../core/changesettings'
-import { html } from '../core/html'
-import { type Field, storedForm } from '../core/ui/form'
+import { changeSettings } from '../core/settings/changesettings'
+import { type Field, storedForm } from '../core/ui/forms/form'
 import type { Order } from '../core/ui/list/state'
 import { CO, S, SET } from '../core/ui/state'
+import { html } from '../core/values/html'
 import { lockable, SET_CARDS } from './settings.view'
 
 /** The order in which a list begins: as the company chose it, or else its own. */

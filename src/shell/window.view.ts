@@ -1,16 +1,16 @@
 import { ownCompanies } from '../core/companies'
-import { APP_NAME } from '../core/features'
-import { Html, html } from '../core/html'
 import { saveState, saveStateChanged } from '../core/saving/state'
+import { APP_NAME } from '../core/settings/features'
 import { ST } from '../core/store'
 import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
+import { mayDrop } from '../core/ui/forms/unfinished'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
 import { openCompany, S, SET } from '../core/ui/state'
-import { mayDrop } from '../core/ui/unfinished'
-import { countSoon, drawCount } from './counts.view'
+import { Html, html } from '../core/values/html'
 import { ebOn } from './layout.view'
+import { countSoon, drawCount } from './menu/counts.view'
 import {
   type Act,
   go,
@@ -23,9 +23,9 @@ import {
   startScreen,
   VIEWS,
   viewMod,
-} from './menu.view'
-import { drawMenuBar } from './menubar.view'
-import { drawToolsBox } from './toolsbox.view'
+} from './menu/menu.view'
+import { drawMenuBar } from './menu/menubar.view'
+import { drawToolsBox } from './menu/toolsbox.view'
 
 export const switchCo = action('switchCo', {}, async (id: string) => {
   if (!(await mayDrop())) return

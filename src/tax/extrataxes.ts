@@ -1,12 +1,12 @@
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { type DocContent, type DocumentTotals, type ExtraCharge, extraTaxes } from '../core/trade/documents'
-import { type Figure, num } from '../core/values'
+import { type Figure, num } from '../core/values/values'
 
 /** What a tax is a percentage of: the amount before tax, or the total with VAT. */
 export type TaxBase = 'sub' | 'total'
 
-declare module '../core/settings' {
+declare module '../core/settings/settings' {
   interface Settings {
     /** Whether documents can carry a second tax, such as a municipality fee. */
     tax2Use?: boolean

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { choose, put } from '../core/records'
+import { choose, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { docTotals } from '../core/trade/documents'
 import { listen, render, trigger } from '../core/ui/page'

@@ -1,11 +1,11 @@
 import type { Company } from '../core/company'
-import { derivedFrom } from '../core/derived'
-import type { Period } from '../core/periods'
+import { derivedFrom } from '../core/records/derived'
 import { T } from '../core/trade/doctypes'
 import { type Doc, docTotals, rate } from '../core/trade/documents'
 import { expTotals } from '../core/trade/expenses'
 import { datedIn, purchNet, salesNet, turnover } from '../core/trade/turnover'
-import { num } from '../core/values'
+import type { Period } from '../core/values/periods'
+import { num } from '../core/values/values'
 
 // What the usual tax of a period comes to, in the company's currency: what its ledgers say of the same days.
 

@@ -1,9 +1,9 @@
-import { type Html, html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { F, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
+import { type Html, html } from '../../core/values/html'
 import { reportAct } from '../../reports/open.view'
-import { go, NAV, VIEWS } from '../../shell/menu.view'
+import { go, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { voucherDialog } from './vouchers.view'
 
 declare module '../../core/ui/state' {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
-import { put } from '../../core/records'
+import { put } from '../../core/records/records'
 import { sampleCo } from '../../core/sample/sample'
 import { openStore, storeWith } from '../../core/store'
 import { storeLedger } from '../userledgers'

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
-import { derivedFor } from '../../core/derived'
 import { curDec, moneyRound } from '../../core/money/money'
-import { byId } from '../../core/records'
+import { derivedFor } from '../../core/records/derived'
+import { byId } from '../../core/records/records'
 import { balances } from '../balances'
 import { type AccountGroup, allLedgers, GROUPS, type LedgerInfo } from '../ledgers'
 

@@ -2,7 +2,7 @@ import { demand, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import type { Name } from '../../core/kinds/collections'
 import type { AnyRecord } from '../../core/kinds/references'
-import { put } from '../../core/records'
+import { put } from '../../core/records/records'
 import type { BankLine } from '../balances'
 import { markedIn, srcRec } from '../balances'
 

@@ -1,9 +1,9 @@
 import { refusal } from '../../core/access/access'
-import { type Html, html } from '../../core/html'
-import type { Settings } from '../../core/settings'
+import type { Settings } from '../../core/settings/settings'
 import { toast } from '../../core/ui/dialogs'
-import { storedForm } from '../../core/ui/form'
+import { storedForm } from '../../core/ui/forms/form'
 import { CO, SET } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
 import { setCostCentres } from '../costcentres'
 import { BOOK_TABS, drawToReport, inCard } from './books.view'
 

@@ -1,12 +1,12 @@
 import type { UserLedger } from '../../core/money/ledgers'
-import { byId } from '../../core/records'
-import { otherChoices } from '../../core/ui/choose'
-import { recordDialog } from '../../core/ui/records'
-import { gid } from '../../core/values'
+import { byId } from '../../core/records/records'
+import { otherChoices } from '../../core/ui/forms/choose'
+import { recordDialog } from '../../core/ui/forms/records'
+import { gid } from '../../core/values/values'
 import { allLedgers, GROUPS, GRP, ledgerInfo } from '../ledgers'
 import { storeLedger } from '../userledgers'
 
-declare module '../../core/ui/choose' {
+declare module '../../core/ui/forms/choose' {
   interface OtherChoices {
     /** Every ledger that an entry can name. */
     ledger: true

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
-import { put } from '../../core/records'
+import { put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { bankLines } from '../balances'
 import { clearedOn, setCleared } from './clearing'

@@ -1,4 +1,4 @@
-import { byId } from '../records'
+import { byId } from '../records/records'
 import { ST } from '../store'
 import { type Level, PERM_MODULES, RIGHTS, type Right, rolePreset } from './roles'
 import type { User } from './users'

@@ -1,5 +1,5 @@
-import { _b64, _unb64 } from '../base64'
-import { _hex, sha256Bytes } from '../sha256'
+import { _b64, _unb64 } from '../values/base64'
+import { _hex, sha256Bytes } from '../values/sha256'
 import { Refusal } from './access'
 
 /** What a new hash costs whoever guesses. */

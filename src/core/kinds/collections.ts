@@ -1,6 +1,6 @@
 import type { Access } from '../access/access'
 import type { Collections, Company } from '../company'
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 
 export type Name = keyof Collections
 

@@ -1,5 +1,5 @@
 import type { Collections, Company } from '../company'
-import { put } from '../records'
+import { put } from '../records/records'
 import { wrappable } from '../wrappable'
 import type { Name } from './collections'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../company'
-import { choose, put } from '../records'
+import { choose, put } from '../records/records'
 import type { Employee } from '../staff'
 import { openStore, storeWith } from '../store'
 import type { Doc } from '../trade/documents'

@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { byId } from '../records'
+import { byId } from '../records/records'
 import { inText, kindOf, kindsWith, type Name } from './collections'
 
 export type AnyRecord = Readonly<Record<string, unknown>> & { readonly id: string }

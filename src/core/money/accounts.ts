@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import { collection, stays } from '../kinds/collections'
-import { allBy, byId } from '../records'
-import { type Figure, num } from '../values'
+import { allBy, byId } from '../records/records'
+import { type Figure, num } from '../values/values'
 
 /** Where the company keeps its money. The first one receives what names no account. */
 export interface CashAccount {

@@ -1,4 +1,4 @@
-import { p2 } from '../dates'
+import { p2 } from '../values/dates'
 
 /** The IBAN of an account in the Emirates. */
 export function ibanFor(bank: string, account: string): string {

@@ -1,5 +1,5 @@
 import { collection } from '../kinds/collections'
-import type { Figure } from '../values'
+import type { Figure } from '../values/values'
 
 /** A ledger of the company's own. */
 export interface UserLedger {

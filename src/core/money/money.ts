@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { num } from '../values'
+import { num } from '../values/values'
 import { COUNTRIES } from './countries'
 
 export interface Currency {

@@ -1,4 +1,4 @@
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 import { COUNTRIES } from './countries'
 import { coinDec, curSym } from './money'
 

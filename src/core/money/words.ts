@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { num } from '../values'
+import { num } from '../values/values'
 import { coinDec, curDec, moneyRound } from './money'
 
 /** Unit and subunit of a currency, as they are written out. */

@@ -1,6 +1,6 @@
 import type { Company } from '../company'
 
-declare module '../settings' {
+declare module '../settings/settings' {
   interface Settings {
     /** What nobody may do with the PDFs that the company saves. */
     pdfSec?: { noPrint?: boolean; noCopy?: boolean; noEdit?: boolean }

@@ -1,6 +1,6 @@
 import type { Company } from '../company'
-import { addDays, today } from '../dates'
 import { ibanFor } from '../money/iban'
+import { addDays, today } from '../values/dates'
 
 /** Cost centres. */
 export const OFFICE = 'Head office'

@@ -1,9 +1,9 @@
 import type { Company } from '../company'
-import { addDays, today } from '../dates'
-import { byId } from '../records'
+import { byId } from '../records/records'
 import { type Expense, expTotals } from '../trade/expenses'
 import type { Payment } from '../trade/payments'
-import { r2 } from '../values'
+import { addDays, today } from '../values/dates'
+import { r2 } from '../values/values'
 import { type Numbers, OFFICE } from './books'
 
 /** The day counts from today; the lines name what was bought. */

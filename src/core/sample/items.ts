@@ -1,6 +1,6 @@
-import { addDays, today } from '../dates'
 import type { Item } from '../stock/items'
 import type { StockAdjustment } from '../stock/stock'
+import { addDays, today } from '../values/dates'
 
 type Row = [
   ...[name: string, spec: string, unit: string, price: number, cost: number, weight: number],

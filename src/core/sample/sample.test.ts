@@ -3,7 +3,7 @@ import { ibanFor } from '../money/iban'
 import { stockQty } from '../stock/stock'
 import { nextNumber } from '../trade/numbering'
 import { custBalance, suppBalance } from '../trade/parties'
-import { inOrder, num, r2 } from '../values'
+import { inOrder, num, r2 } from '../values/values'
 import { freshState, sampleCo } from './sample'
 
 const setToday = (date: string) => vi.setSystemTime(new Date(`${date}T12:00`))

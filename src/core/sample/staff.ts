@@ -1,6 +1,6 @@
-import { addDays, daysBetween, monthStart, p2, today, weekStart } from '../dates'
 import { ibanFor } from '../money/iban'
 import type { Employee, StaffTransaction, Timesheet, TimesheetDay } from '../staff'
+import { addDays, daysBetween, monthStart, p2, today, weekStart } from '../values/dates'
 import { OFFICE, PROJECT } from './books'
 
 /** Days count from today. */

@@ -1,9 +1,9 @@
 import { Refusal } from '../access/access'
 import { demandCrypto, PW_ROUNDS } from '../access/passwords'
+import { withoutSecrets } from '../access/secrets'
 import { apart } from '../apart'
-import { _b64, _unb64 } from '../base64'
-import { withoutSecrets } from '../secrets'
 import type { Store } from '../store'
+import { _b64, _unb64 } from '../values/base64'
 import { snapshot, storeParts } from './text'
 
 declare module '../store' {

@@ -1,4 +1,4 @@
-import { runEach } from '../lists'
+import { runEach } from '../records/lists'
 import { changeListeners, JV_VER, ST, type Store } from '../store'
 import { saveState, setSync, tell } from './state'
 import { snapshot } from './text'

@@ -1,4 +1,4 @@
-import { withoutSecrets } from '../secrets'
+import { withoutSecrets } from '../access/secrets'
 import type { Store, StoreMeta } from '../store'
 
 declare module '../store' {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
-import { put, remove } from '../records'
+import { put, remove } from '../records/records'
 import { storeWith } from '../store'
 import type { Party } from '../trade/parties'
 import { cut, snapshot, storeText } from './text'

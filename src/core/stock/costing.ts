@@ -1,9 +1,9 @@
 import type { Company } from '../company'
-import { derived, derivedFrom } from '../derived'
-import { allBy, byId } from '../records'
+import { derived, derivedFrom } from '../records/derived'
+import { allBy, byId } from '../records/records'
 import type { Doc, DocLine } from '../trade/documents'
 import { lineNet } from '../trade/figures'
-import { firstWhere, inOrder, num } from '../values'
+import { firstWhere, inOrder, num } from '../values/values'
 import { type Item, kitOf, uomF } from './items'
 import { landedOn } from './landed'
 import {

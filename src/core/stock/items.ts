@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import { collection } from '../kinds/collections'
-import { grouped } from '../records'
-import { type Figure, num } from '../values'
+import { grouped } from '../records/records'
+import { type Figure, num } from '../values/values'
 
 /** A product or a service. */
 export interface Item {

@@ -1,8 +1,8 @@
 import type { Company } from '../company'
 import { collection } from '../kinds/collections'
-import { byId, grouped } from '../records'
+import { byId, grouped } from '../records/records'
 import { live } from '../trade/documents'
-import { num } from '../values'
+import { num } from '../values/values'
 
 /** Freight, duty and the like, moved from an expense into the cost of the goods on a purchase bill. */
 export interface LandedCost {

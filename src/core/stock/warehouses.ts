@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import { collection, stays } from '../kinds/collections'
-import { byId } from '../records'
-import { num } from '../values'
+import { byId } from '../records/records'
+import { num } from '../values/values'
 
 /** What names no godown counts in this one. */
 export const FIRST_WAREHOUSE = 'wh1'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { newCompany } from '../company'
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 import { type DocContent, type DocLine, docTotals, extraTaxes, lineCalc, live } from './documents'
 import { salesNet } from './turnover'
 

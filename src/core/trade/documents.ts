@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import { collection } from '../kinds/collections'
 import { curDec, isForeign, moneyRound } from '../money/money'
-import { type Figure, num } from '../values'
+import { type Figure, num } from '../values/values'
 
 /** What a document says besides its own identity. */
 export interface DocContent {

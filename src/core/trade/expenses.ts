@@ -1,9 +1,9 @@
 import type { Company } from '../company'
-import { derived } from '../derived'
 import { collection } from '../kinds/collections'
 import { curDec, isOwed, moneyRound } from '../money/money'
-import { allBy } from '../records'
-import { type Figure, num } from '../values'
+import { derived } from '../records/derived'
+import { allBy } from '../records/records'
+import { type Figure, num } from '../values/values'
 import { amountOf, openStatus, payOk } from './payments'
 
 /** Money spent on anything that isn't a purchase bill. */

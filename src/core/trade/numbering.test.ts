@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../company'
-import { put, remove } from '../records'
+import { put, remove } from '../records/records'
 import { bumpNumber, fmtNum, type NumberingSeries, newSeries, nextNumber } from './numbering'
 
 const numbered = (series: Partial<NumberingSeries> = {}, ...numbers: string[]) =>

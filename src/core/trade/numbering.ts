@@ -1,8 +1,8 @@
 import type { Company } from '../company'
-import { today } from '../dates'
-import { derived } from '../derived'
-import { choose, grouped } from '../records'
-import { num } from '../values'
+import { derived } from '../records/derived'
+import { choose, grouped } from '../records/records'
+import { today } from '../values/dates'
+import { num } from '../values/values'
 
 /** Gives documents and other records their numbers. */
 export interface NumberingSeries {

@@ -1,8 +1,8 @@
+import { demandOpen } from '../access/lock'
 import type { Company } from '../company'
-import { demandOpen } from '../lock'
 import { isOwed } from '../money/money'
-import { allBy, byId, put, remove } from '../records'
-import { num } from '../values'
+import { allBy, byId, put, remove } from '../records/records'
+import { num } from '../values/values'
 import { isSale, partyList, type Side } from './doctypes'
 import { amountOf, isFromOpening, type Payment, payBase, payCash, payDir, payOk } from './payments'
 

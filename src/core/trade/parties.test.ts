@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
-import { put } from '../records'
+import { put } from '../records/records'
 import type { Doc } from './documents'
 import { type Expense, expStatus, expTotals } from './expenses'
 import { custBalance, heldBack, suppBalance } from './parties'

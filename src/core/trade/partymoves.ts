@@ -1,6 +1,6 @@
 import type { Company } from '../company'
-import { allBy, byId } from '../records'
-import { num } from '../values'
+import { allBy, byId } from '../records/records'
+import { num } from '../values/values'
 import { partyList, type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
 import { type Expense, expTotals, payForExp } from './expenses'

@@ -1,9 +1,9 @@
 import type { Company } from '../company'
-import { today } from '../dates'
 import { collection } from '../kinds/collections'
 import { isForeign, isOwed } from '../money/money'
-import { allBy, byId } from '../records'
-import { type Figure, num } from '../values'
+import { allBy, byId } from '../records/records'
+import { today } from '../values/dates'
+import { type Figure, num } from '../values/values'
 import { type Side, T } from './doctypes'
 import { type Doc, docTotals, heldAs, live, rate } from './documents'
 

@@ -1,5 +1,5 @@
 import { type Access, demand, refusal } from '../access/access'
-import { esc, Html, html, raw } from '../html'
+import { esc, Html, html, raw } from '../values/html'
 import { type Fn, type Wrappable, wrappable } from '../wrappable'
 
 export type Action<F extends Fn = Fn> = Wrappable<F> & {

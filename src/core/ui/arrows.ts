@@ -1,5 +1,5 @@
-import { isForward, keyInCell } from './cells'
-import { closeOthers, keyInChoice } from './choose'
+import { isForward, keyInCell } from './forms/cells'
+import { closeOthers, keyInChoice } from './forms/choose'
 import { S } from './state'
 
 /** Opens the tab beside the one that has the keys. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
-import { html } from '../html'
 import { openStore, storeWith } from '../store'
+import { html } from '../values/html'
 import { action } from './actions'
 import { askConfirm, askText, closeAllModals, closeModal, finish, openDialogs, openModal, toast } from './dialogs'
 import { leaveFront, listen, render } from './page'

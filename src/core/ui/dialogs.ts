@@ -1,4 +1,4 @@
-import { type Html, html } from '../html'
+import { type Html, html } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
 import { icon } from './icons'

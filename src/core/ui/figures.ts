@@ -1,4 +1,4 @@
-import { type Html, html, raw } from '../html'
+import { type Html, html, raw } from '../values/html'
 import { mayClick } from './actions'
 
 /** A figure that stands above a list: what it is, how much, and what it is made of. */

@@ -62,7 +62,7 @@ import {
   Wrench,
   X,
 } from 'lucide-static'
-import { type Html, html, raw } from '../html'
+import { type Html, html, raw } from '../values/html'
 
 /** A printer with a small 2 above it. */
 const PRINT_TWICE =

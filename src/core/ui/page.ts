@@ -1,7 +1,7 @@
 import { currentUser } from '../access/access'
 import type { User } from '../access/users'
-import { type Html, html } from '../html'
 import { changeListeners } from '../store'
+import { type Html, html } from '../values/html'
 import { A } from './actions'
 import { attempt, reason } from './attempt'
 import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'

@@ -1,5 +1,5 @@
-import { type Html, html } from '../html'
 import { T, typeName } from '../trade/doctypes'
+import { type Html, html } from '../values/html'
 import { CO } from './state'
 
 export const statusName = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)

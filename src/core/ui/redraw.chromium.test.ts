@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { html } from '../html'
 import { chance } from '../sample/chance'
+import { html } from '../values/html'
 import { applyUI } from './prefs'
 import { markupPasses, redraw, touch } from './redraw'
 

@@ -1,5 +1,5 @@
 import { Idiomorph } from 'idiomorph'
-import { esc, type Html, isSame } from '../html'
+import { esc, type Html, isSame } from '../values/html'
 
 /** Change fresh markup before it is shown, in module order: translation, for one. */
 export const markupPasses: ((fresh: DocumentFragment) => void)[] = []

@@ -1,10 +1,10 @@
 import { coAllowed, Refusal } from '../access/access'
 import type { Company } from '../company'
-import { fdate as dateText } from '../dates'
-import { F as isOn } from '../features'
-import { runEach } from '../lists'
 import { money as moneyText } from '../money/money'
+import { runEach } from '../records/lists'
+import { F as isOn } from '../settings/features'
 import { chooseMeta, ST } from '../store'
+import { fdate as dateText } from '../values/dates'
 
 /** What is on the screen besides the data: filters, drafts, selections. Each module adds its own, as optional fields. */
 export interface ScreenState {

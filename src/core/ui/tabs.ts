@@ -1,4 +1,4 @@
-import { type Html, html } from '../html'
+import { type Html, html } from '../values/html'
 import { type Action, onClick } from './actions'
 
 /** The row above parts of a screen of which one is open. What they hold stands in `role="tabpanel"`. */

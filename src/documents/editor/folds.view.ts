@@ -1,11 +1,11 @@
-import { type Html, html } from '../../core/html'
 import type { Doc } from '../../core/trade/documents'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { icon } from '../../core/ui/icons'
 import { CO, fdate, S } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
 import { getD } from '../access.view'
-import { markSale } from '../changing'
-import { isMarked, PTX_FLAGS } from '../marks'
+import { markSale } from '../changes/changing'
+import { isMarked, PTX_FLAGS } from '../settings/marks'
 import { docForm } from './fields.view'
 
 declare module '../../core/ui/state' {

@@ -1,23 +1,23 @@
-import { html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
-import { byId } from '../../core/records'
+import { byId } from '../../core/records/records'
 import { batchList, stockQty } from '../../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import { type DocLine, lineAmount } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import { type LineField, lines } from '../../core/ui/lines'
+import { type LineField, lines } from '../../core/ui/forms/lines'
+import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
-import { choicesOf } from '../../core/ui/options'
 import { CO, F, fdate, SET } from '../../core/ui/state'
-import { num } from '../../core/values'
+import { html } from '../../core/values/html'
+import { num } from '../../core/values/values'
 import { getD } from '../access.view'
-import { itemNamed } from '../adding'
+import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat } from '../lines'
 import { demandDiscount, demandPrice, priceByQty } from '../prices'
 
-declare module '../../core/settings' {
+declare module '../../core/settings/settings' {
   interface Settings {
     /** Whether lines have a date and a delivery number of their own, and what that number is called. */
     lineDateRef?: boolean

@@ -1,6 +1,6 @@
-import { type Html, html } from '../../core/html'
 import type { Doc } from '../../core/trade/documents'
 import { attempt } from '../../core/ui/attempt'
+import { type Html, html } from '../../core/values/html'
 import { isNew } from './fields.view'
 
 const HEADS = ['This document', 'Print copies', 'Templates & automation'] as const

@@ -1,11 +1,11 @@
 import { Refusal } from '../../core/access/access'
-import { type Html, html, pictureOf } from '../../core/html'
 import type { Doc } from '../../core/trade/documents'
 import { action, FILES, onChange, onClick, onFiles, onInput, VALUE } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
 import { drawButton } from '../../core/ui/list/table'
 import { shrink } from '../../core/ui/output/pictures'
 import { S } from '../../core/ui/state'
+import { type Html, html, pictureOf } from '../../core/values/html'
 import { getD } from '../access.view'
 import { editorFolds } from './folds.view'
 

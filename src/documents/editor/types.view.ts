@@ -1,8 +1,8 @@
-import { type Html, html } from '../../core/html'
 import { T, typeName } from '../../core/trade/doctypes'
 import { nextNumber } from '../../core/trade/numbering'
 import { CO } from '../../core/ui/state'
-import { mayEdit, navEntry, navOk } from '../../shell/menu.view'
+import { type Html, html } from '../../core/values/html'
+import { mayEdit, navEntry, navOk } from '../../shell/menu/menu.view'
 import { moduleOf } from '../access.view'
 
 /** The types of documents that the user may write, in their order. */

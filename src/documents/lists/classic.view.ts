@@ -2,7 +2,7 @@ import { qfmt } from '../../core/money/money'
 import { type BinEntry, heldAs } from '../../core/trade/documents'
 import { list } from '../../core/ui/list/list'
 import { CO } from '../../core/ui/state'
-import { VIEW_PARENT, VIEWS } from '../../shell/menu.view'
+import { VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { allDocs } from './alldocs.view'
 import { binList, binned } from './bin.view'
 

@@ -1,10 +1,10 @@
-import { html } from '../../core/html'
 import { isForeign, plain } from '../../core/money/money'
 import { typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import type { Column } from '../../core/ui/list/columns'
 import { tPill } from '../../core/ui/pills'
 import { CO, money } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 
 // What lists of documents share.
 

@@ -1,10 +1,10 @@
-import { type Html, html } from '../../core/html'
-import { put } from '../../core/records'
+import { put } from '../../core/records/records'
 import { HL } from '../../core/trade/doctypes'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { CO } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
 import { editing, getD } from '../access.view'
 
 const NAMES = ['No colour', 'Yellow', 'Green', 'Blue', 'Pink', 'Orange', 'Violet']

@@ -1,6 +1,6 @@
-import { type Html, html } from '../../core/html'
 import { action, CHECKED, onChange } from '../../core/ui/actions'
 import { S } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
 
 declare module '../../core/ui/state' {
   interface ScreenState {

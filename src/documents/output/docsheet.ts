@@ -1,13 +1,13 @@
 import type { Company } from '../../core/company'
-import { fdate } from '../../core/dates'
 import { moneyRound } from '../../core/money/money'
 import type { Cell, Sheet } from '../../core/output/sheets'
-import { byId } from '../../core/records'
-import { L } from '../../core/settings'
+import { byId } from '../../core/records/records'
+import { L } from '../../core/settings/settings'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
 import { docBalance, docStatus, paidFor } from '../../core/trade/payments'
-import { num } from '../../core/values'
+import { fdate } from '../../core/values/dates'
+import { num } from '../../core/values/values'
 import { priceDec } from '../prices'
 
 const HEAD = [

@@ -1,8 +1,8 @@
-import { html } from '../../core/html'
 import { action } from '../../core/ui/actions'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, SET } from '../../core/ui/state'
-import { safeName } from '../../core/values'
+import { html } from '../../core/values/html'
+import { safeName } from '../../core/values/values'
 import { colorOf } from '../../printing/render'
 import { getD, printing } from '../access.view'
 

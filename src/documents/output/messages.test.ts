@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
-import { addDays, fdate, today } from '../../core/dates'
-import { byId } from '../../core/records'
+import { byId } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
+import { addDays, fdate, today } from '../../core/values/dates'
 import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
 
 const invoice: Doc = {

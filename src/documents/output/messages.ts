@@ -1,12 +1,12 @@
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { daysBetween, fdate, today } from '../../core/dates'
 import { isOwed, money } from '../../core/money/money'
-import { byId, put } from '../../core/records'
+import { byId, put } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
-import { dueOf } from '../../finance/onaccount'
+import { daysBetween, fdate, today } from '../../core/values/dates'
+import { dueOf } from '../../finance/payments/onaccount'
 import { fillTokens } from '../../printing/tokens'
 
 /** An e-mail for the user's own mail program. */

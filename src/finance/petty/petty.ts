@@ -1,17 +1,17 @@
 import { accBalance, bankLines } from '../../books/balances'
 import { OPENING } from '../../books/entries'
 import { demand, Refusal } from '../../core/access/access'
+import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { today } from '../../core/dates'
-import { derived, derivedFor } from '../../core/derived'
 import { addRecords } from '../../core/kinds/newrecords'
-import { demandOpen } from '../../core/lock'
 import type { CashAccount } from '../../core/money/accounts'
 import { curDec, money, moneyRound, plain } from '../../core/money/money'
-import { byId, choose, put, whole } from '../../core/records'
+import { derived, derivedFor } from '../../core/records/derived'
+import { byId, choose, put, whole } from '../../core/records/records'
 import { type Expense, expTotals } from '../../core/trade/expenses'
-import { type Figure, gid, inOrder, num } from '../../core/values'
+import { today } from '../../core/values/dates'
+import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { newTransfer, storeTransfer } from '../accounts'
 
 // Petty cash: a box with a fixed amount that one person keeps. What is spent comes back from the bank.
@@ -34,7 +34,7 @@ declare module '../../core/trade/expenses' {
     recNo?: string
   }
 }
-declare module '../../core/settings' {
+declare module '../../core/settings/settings' {
   interface Settings {
     /** Count of the next petty cash voucher. */
     pcNext?: number

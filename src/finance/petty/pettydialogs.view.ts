@@ -1,16 +1,16 @@
 import { accBalance } from '../../books/balances'
 import { Refusal } from '../../core/access/access'
-import { _b64 } from '../../core/base64'
-import { today } from '../../core/dates'
-import { html } from '../../core/html'
 import type { CashAccount } from '../../core/money/accounts'
-import { byId } from '../../core/records'
+import { byId } from '../../core/records/records'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
-import { form } from '../../core/ui/form'
-import { choicesOf, named } from '../../core/ui/options'
+import { form } from '../../core/ui/forms/form'
+import { choicesOf, named } from '../../core/ui/forms/options'
 import { shrink } from '../../core/ui/output/pictures'
 import { CO, money, SET } from '../../core/ui/state'
+import { _b64 } from '../../core/values/base64'
+import { today } from '../../core/values/dates'
+import { html } from '../../core/values/html'
 import {
   doubtsAboutPetty,
   funds,

@@ -1,12 +1,12 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
-import { html } from '../../core/html'
 import { words } from '../../core/money/words'
-import { byId } from '../../core/records'
+import { byId } from '../../core/records/records'
 import { expTotals } from '../../core/trade/expenses'
 import { action } from '../../core/ui/actions'
 import { printHTML } from '../../core/ui/output/print'
 import { CO, fdate, money, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 
 /** Prints a petty cash voucher, to be signed. */
 export const pcPrint = action('pcPrint', { right: 'print', view: 'exp' }, async (id: string) => {

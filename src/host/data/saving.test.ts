@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
 import type { DesktopBridge } from '../../core/host'
-import { put, remove } from '../../core/records'
+import { put, remove } from '../../core/records/records'
 import { dataFile } from '../../core/saving/desktop'
 import { openStore, ST, storeWith } from '../../core/store'
 

@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path'
-import { html } from '../../core/html'
+import { html } from '../../core/values/html'
 import { DOCUMENTS } from '../folders'
 import { inBox } from '../window/box'
 import { browse, isFolder } from './filebrowser'

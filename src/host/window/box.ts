@@ -1,6 +1,6 @@
-import type { Html } from '../../core/html'
 import looks from '../../core/ui/looks/base.css?inline'
 import themes from '../../core/ui/looks/themes.css?inline'
+import type { Html } from '../../core/values/html'
 import { queue } from '../files'
 import { WindowClosed } from './devtools'
 import { inWindow } from './window'

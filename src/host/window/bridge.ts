@@ -1,6 +1,6 @@
-import { _b64 } from '../../core/base64'
 import type { DesktopBridge } from '../../core/host'
 import { inSteps } from '../../core/saving/steps'
+import { _b64 } from '../../core/values/base64'
 import { stayInside } from './inside'
 import { LETTER, type Letter, unpack } from './wire'
 

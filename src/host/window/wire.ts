@@ -1,4 +1,4 @@
-import { _b64, _unb64 } from '../../core/base64'
+import { _b64, _unb64 } from '../../core/values/base64'
 
 // What the host answers travels as JSON, in which bytes are texts.
 

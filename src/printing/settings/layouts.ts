@@ -1,4 +1,4 @@
-import { type Html, html } from '../../core/html'
+import { type Html, html } from '../../core/values/html'
 
 /** The layouts of printed documents, under their numbers. */
 export const PAPER_LAYOUTS: { no: number; name: string; draw: Html }[] = [

@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
-import { html } from '../../core/html'
 import { CO, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { makeDocument } from '../../documents/making'
 import { SET_CARDS, settingsGroup } from '../../shell/settings.view'
 import { qrData } from '../payqr'

@@ -1,12 +1,12 @@
-import { changeSettings } from '../../core/changesettings'
-import { html } from '../../core/html'
+import { changeSettings } from '../../core/settings/changesettings'
 import { action, onClick } from '../../core/ui/actions'
 import { CO, S, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { bandActs } from '../../shell/window.view'
 import { reportMenu } from '../reports'
 import { drawChip, menuRows } from '../reports.view'
 
-declare module '../../core/settings' {
+declare module '../../core/settings/settings' {
   interface Settings {
     /** Keys of the company's favourite reports, in the order in which they were added. */
     repFav?: string[]

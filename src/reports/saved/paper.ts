@@ -1,10 +1,10 @@
 import type { Company } from '../../core/company'
-import { fdate, today } from '../../core/dates'
-import { type Html, html } from '../../core/html'
 import { plain, qfmt } from '../../core/money/money'
-import { byId } from '../../core/records'
+import { byId } from '../../core/records/records'
 import { partyList, typeName } from '../../core/trade/doctypes'
-import { sum } from '../../core/values'
+import { fdate, today } from '../../core/values/dates'
+import { type Html, html } from '../../core/values/html'
+import { sum } from '../../core/values/values'
 import { type Statement, type StatementRow, statementRows } from './statement'
 
 export const statementTitle = ({ party }: Statement) => (party === 's' ? 'Supplier Statement' : 'Monthly Statement')

@@ -1,13 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
-import { periodOf } from '../../core/periods'
 import { sampleCo } from '../../core/sample/sample'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { printHTML } from '../../core/ui/output/print'
 import { listen, render, trigger } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
+import { periodOf } from '../../core/values/periods'
 import { install } from '../../modules'
 
 // This needs a real page.

@@ -2,7 +2,7 @@ import { currentUser, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { storeRecord } from '../../core/kinds/storing'
-import { gid } from '../../core/values'
+import { gid } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
 import type { Statement } from './statement'
 

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { sortedBy } from '../../core/find'
+import { sortedBy } from '../../core/records/find'
 import { type Side, T } from '../../core/trade/doctypes'
 import { type Doc, live, rate } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'

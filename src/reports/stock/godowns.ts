@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
-import { daysBetween, fdate, today } from '../../core/dates'
 import { stockWorth } from '../../core/stock/costing'
 import { batchList, stockByWarehouse } from '../../core/stock/stock'
+import { daysBetween, fdate, today } from '../../core/values/dates'
 import type { ReportFilter } from '../filter'
 import { costs, dates, numbers, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'

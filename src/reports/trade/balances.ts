@@ -1,7 +1,6 @@
 import type { Company } from '../../core/company'
-import { today } from '../../core/dates'
 import { isOwed } from '../../core/money/money'
-import { byId } from '../../core/records'
+import { byId } from '../../core/records/records'
 import { openAmount, overdueSales } from '../../core/trade/figures'
 import {
   balanceIn,
@@ -11,7 +10,8 @@ import {
   partyAccount,
   suppBalance,
 } from '../../core/trade/parties'
-import { num, sumsBy } from '../../core/values'
+import { today } from '../../core/values/dates'
+import { num, sumsBy } from '../../core/values/values'
 import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { type Expense, expNet, expStatus, expTotals } from '../../core/trade/expenses'
 import { datedIn } from '../../core/trade/turnover'
-import { groupBy, inOrder } from '../../core/values'
+import { groupBy, inOrder } from '../../core/values/values'
 import { CAT_COLORS } from '../../printing/charts'
 import type { ReportFilter } from '../filter'
 import { monthsOf, shortMonth } from '../periods'

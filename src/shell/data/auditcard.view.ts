@@ -1,6 +1,6 @@
 import { auditVerify } from '../../core/audit'
-import { html } from '../../core/html'
 import { CO } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { SET_CARDS } from '../settings.view'
 
 function drawAudit() {

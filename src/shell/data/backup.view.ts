@@ -1,9 +1,7 @@
 import { currentUser, demand, Refusal, refusal, signedOut } from '../../core/access/access'
 import { demandCrypto, PW_MIN } from '../../core/access/passwords'
 import { audit } from '../../core/audit'
-import { today } from '../../core/dates'
 import { isDesktop } from '../../core/host'
-import { html } from '../../core/html'
 import { JOBS } from '../../core/jobs'
 import {
   backupFile,
@@ -20,12 +18,14 @@ import { CLOUD } from '../../core/serverlink'
 import { chooseMeta, JV_VER, ST, type Store } from '../../core/store'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, finish, mainButton, openDialogs, openModal, toast } from '../../core/ui/dialogs'
-import { type Field, form } from '../../core/ui/form'
+import { type Field, form } from '../../core/ui/forms/form'
 import { saveFile } from '../../core/ui/output/save'
 import { perform } from '../../core/ui/page'
 import { CO } from '../../core/ui/state'
+import { today } from '../../core/values/dates'
+import { html } from '../../core/values/html'
 import { allSaved, replaceStore } from '../boot.view'
-import { MENU_ITEMS } from '../menubar.view'
+import { MENU_ITEMS } from '../menu/menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 const EXPORT = { right: 'export', all: true } as const

@@ -1,9 +1,9 @@
 import { clearCompany, clearedRecords } from '../../core/companies'
-import { html } from '../../core/html'
 import { ST } from '../../core/store'
 import { action, mayClick, onClick } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { CO, openCompany } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { SET_CARDS } from '../settings.view'
 
 const clearCo = action('clearCo', { edit: 'set', right: 'del' }, async () => {

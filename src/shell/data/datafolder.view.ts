@@ -1,9 +1,9 @@
 import { isDesktop } from '../../core/host'
-import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { fromHost } from '../../core/ui/fromhost'
+import { html } from '../../core/values/html'
 import { hasData } from '../boot.view'
-import { MENU_ITEMS } from '../menubar.view'
+import { MENU_ITEMS } from '../menu/menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 const path = fromHost(desktop => desktop.dataPath())

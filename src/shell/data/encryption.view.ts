@@ -1,11 +1,11 @@
 import { isAdmin } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { EncryptionStatus } from '../../core/host'
-import { type Html, html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { fromHost } from '../../core/ui/fromhost'
 import { CO } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
 import { SET_CARDS } from '../settings.view'
 import { backups } from './copies.view'
 

@@ -1,5 +1,5 @@
-import { html } from '../../core/html'
-import { SHORTCUTS } from '../keys.view'
+import { html } from '../../core/values/html'
+import { SHORTCUTS } from '../menu/keys.view'
 import { SET_CARDS } from '../settings.view'
 
 const drawKeys = () => html`

@@ -1,9 +1,9 @@
-import { FEATURES } from '../../core/features'
-import { html } from '../../core/html'
+import { FEATURES } from '../../core/settings/features'
 import { CHECKED, onChange } from '../../core/ui/actions'
 import { F } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { lockable, SET_CARDS } from '../settings.view'
-import { setFeature } from '../users.view'
+import { setFeature } from '../users/users.view'
 
 const drawFeatures = () => html`
   <p class="muted">Turn whole parts of Quarlo ERP on or off. Switched-off parts disappear from the menu, documents and reports; their data is kept.</p>

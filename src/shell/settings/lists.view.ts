@@ -1,8 +1,8 @@
-import { changeSettings } from '../../core/changesettings'
-import { html } from '../../core/html'
-import type { Settings } from '../../core/settings'
+import { changeSettings } from '../../core/settings/changesettings'
+import type { Settings } from '../../core/settings/settings'
 import { toast } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { SET_CARDS, settingsForm } from '../settings.view'
 
 /** What fields all over the program offer. */

@@ -1,11 +1,11 @@
-import { changeSettings } from '../../core/changesettings'
-import { html } from '../../core/html'
+import { changeSettings } from '../../core/settings/changesettings'
 import { T } from '../../core/trade/doctypes'
 import { changedSeries, type NumberingSeries, nextNumber, shownSeries } from '../../core/trade/numbering'
 import { action, ROW } from '../../core/ui/actions'
-import { demandFilled, fill, type Input, inputDrawer } from '../../core/ui/input'
+import { demandFilled, fill, type Input, inputDrawer } from '../../core/ui/forms/input'
 import { tPill } from '../../core/ui/pills'
 import { CO, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { lockable, SET_CARDS } from '../settings.view'
 
 const fields: (Input<NumberingSeries> & { label: string })[] = [

@@ -1,12 +1,12 @@
-import { changeSettings } from '../../core/changesettings'
-import { html } from '../../core/html'
 import { COUNTRIES } from '../../core/money/countries'
 import { CURRENCIES } from '../../core/money/money'
-import type { Settings } from '../../core/settings'
+import { changeSettings } from '../../core/settings/changesettings'
+import type { Settings } from '../../core/settings/settings'
 import { hasPrices } from '../../core/trade/doctypes'
 import { askConfirm, toast } from '../../core/ui/dialogs'
-import { named } from '../../core/ui/options'
+import { named } from '../../core/ui/forms/options'
 import { CO, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { SET_CARDS, settingsForm } from '../settings.view'
 
 const countries = COUNTRIES.map(({ iso, n, code, sym }) => [iso, `${n} — ${code} (${sym})`] as const)

@@ -1,12 +1,12 @@
-import { changeSettings } from '../../core/changesettings'
-import { type Html, html } from '../../core/html'
-import type { Settings } from '../../core/settings'
+import { changeSettings } from '../../core/settings/changesettings'
+import type { Settings } from '../../core/settings/settings'
 import { action, onClick, ROW } from '../../core/ui/actions'
-import { enter } from '../../core/ui/cells'
-import { fill, type Input, inputDrawer } from '../../core/ui/input'
+import { enter } from '../../core/ui/forms/cells'
+import { fill, type Input, inputDrawer } from '../../core/ui/forms/input'
 import { drawButton } from '../../core/ui/list/table'
 import { render } from '../../core/ui/page'
 import { CO, SET } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
 import { lockable } from '../settings.view'
 
 const EDIT = { edit: 'set' }

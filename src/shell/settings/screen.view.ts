@@ -1,10 +1,10 @@
-import { html } from '../../core/html'
 import { action, onClick } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import { storedForm } from '../../core/ui/form'
+import { storedForm } from '../../core/ui/forms/form'
 import { applyUI, FONTS, fontOf, UIP, UIPset, type UiPrefs } from '../../core/ui/prefs'
-import { mayOpen, menu, NAV, startScreen } from '../menu.view'
-import { MENU_ITEMS } from '../menubar.view'
+import { html } from '../../core/values/html'
+import { mayOpen, menu, NAV, startScreen } from '../menu/menu.view'
+import { MENU_ITEMS } from '../menu/menubar.view'
 import { SET_CARDS } from '../settings.view'
 
 // They belong to this computer, so whoever sits there may choose them.

@@ -1,8 +1,8 @@
 import { type Access, refusal } from '../../access/access'
-import { dialled } from '../../find'
-import type { Html } from '../../html'
 import { plain, qfmt } from '../../money/money'
-import { num } from '../../values'
+import { dialled } from '../../records/find'
+import type { Html } from '../../values/html'
+import { num } from '../../values/values'
 import { CO, fdate } from '../state'
 
 export interface Column<Row> {

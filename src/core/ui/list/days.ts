@@ -1,6 +1,6 @@
-import { type Html, html } from '../../html'
+import { type Html, html } from '../../values/html'
 import type { Action } from '../actions'
-import { dayField } from '../day'
+import { dayField } from '../forms/day'
 import { isNarrow } from './table'
 
 /** A day among the tools of a list. A narrow window has no room for its name. */

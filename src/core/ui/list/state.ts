@@ -1,5 +1,5 @@
 import { action } from '../actions'
-import { forgetTyped } from '../choose'
+import { forgetTyped } from '../forms/choose'
 import { render } from '../page'
 import { S } from '../state'
 

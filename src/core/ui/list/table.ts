@@ -1,5 +1,5 @@
 import { isAdmin } from '../../access/access'
-import { type Html, html, isSame } from '../../html'
+import { type Html, html, isSame } from '../../values/html'
 import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
 import { type IconName, icon } from '../icons'

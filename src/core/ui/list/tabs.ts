@@ -1,4 +1,4 @@
-import { type Html, html } from '../../html'
+import { type Html, html } from '../../values/html'
 import { action } from '../actions'
 import { S } from '../state'
 import { drawTabs } from '../tabs'

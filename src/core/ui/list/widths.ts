@@ -1,4 +1,4 @@
-import { html } from '../../html'
+import { html } from '../../values/html'
 import { wordsOf } from '../state'
 import { type Column, isName, textFor, wordsIn } from './columns'
 import { useFont, widthOf } from './letters'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import '../looks/base.css'
-import { type Html, html } from '../../html'
+import { type Html, html } from '../../values/html'
 import { htmlToCanvasPages } from './canvas'
 
 /** The colours down the middle of each page, each with its height in pixels of the screen. */

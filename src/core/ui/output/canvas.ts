@@ -1,7 +1,7 @@
 import { Refusal } from '../../access/access'
 import type { PrintRequest } from '../../host'
-import type { Html } from '../../html'
 import { type PaperMap, paperSize, partPaper, type Strip } from '../../output/pages'
+import type { Html } from '../../values/html'
 import { openPapers } from './paper'
 import { fillTable } from './print'
 

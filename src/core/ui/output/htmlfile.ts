@@ -1,6 +1,6 @@
-import { _b64 } from '../../base64'
 import type { PrintRequest } from '../../host'
-import { type Html, html } from '../../html'
+import { _b64 } from '../../values/base64'
+import { type Html, html } from '../../values/html'
 import { openPapers } from './paper'
 import { fitPages } from './print'
 

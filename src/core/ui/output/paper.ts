@@ -1,6 +1,6 @@
 import type { PrintRequest } from '../../host'
-import { type Html, html, raw } from '../../html'
 import { inPixels, paperSize } from '../../output/pages'
+import { type Html, html, raw } from '../../values/html'
 import fonts from '../looks/fonts.css?url'
 import { breakPapers } from './breaks'
 import looks from './paper.css?raw'

@@ -1,6 +1,6 @@
 import type { PrintRequest } from '../../host'
-import { type Html, html } from '../../html'
 import { inPixels, paperSize } from '../../output/pages'
+import { type Html, html } from '../../values/html'
 import { breakPapers, roomIn } from './breaks'
 import { paperLooks } from './paper'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import '../looks/base.css'
-import { html } from '../../html'
+import { html } from '../../values/html'
 import { printHTML } from './print'
 
 const paper = () => [...document.querySelectorAll('iframe')].at(-1)?.contentDocument

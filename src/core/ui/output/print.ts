@@ -1,8 +1,8 @@
 import { Refusal } from '../../access/access'
 import { isDesktop, type PrintRequest } from '../../host'
-import type { Html } from '../../html'
 import { paperSize } from '../../output/pages'
 import { inSteps } from '../../saving/steps'
+import type { Html } from '../../values/html'
 import { keepColumns } from './breaks'
 import { openPapers } from './paper'
 

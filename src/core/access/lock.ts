@@ -1,0 +1,52 @@
+import type { Company } from '../company'
+import { F } from '../settings/features'
+import { addDays, fdate, today } from '../values/dates'
+import { num } from '../values/values'
+import { currentUser, Refusal, right } from './access'
+
+/** Keeps records of some dates as they are. */
+export interface LockRule {
+  key: string
+  holds(company: Company, date: string): boolean
+  /** What the user is told. */
+  text(company: Company, date: string): string
+  /** Only for the user who is signed in: it stops no sync and no closing of books. */
+  personal?: true
+}
+
+/** The earliest date that the user may enter without the right to old ones. */
+export function backLimit(): string {
+  const days = currentUser()?.backDays ?? ''
+  return addDays(today(), -(days === '' ? 3 : num(days)))
+}
+
+/** The first rule that holds tells why. */
+export const lockRules: LockRule[] = [
+  {
+    key: 'lockDate',
+    holds: (company, date) => F(company, 'lock') && date <= company.settings.lockDate,
+    text: (company, date) =>
+      `Books are locked up to ${fdate(company, company.settings.lockDate)}. ` +
+      `Change the lock date in Settings to edit ${fdate(company, date)}.`,
+  },
+  {
+    key: 'backdate',
+    holds: (_, date) => !right('backdate') && date < backLimit(),
+    text: company => `Your user can only enter or change dates from ${fdate(company, backLimit())}. Ask an Admin.`,
+    personal: true,
+  },
+]
+
+/** Why nothing of a date may change, or nothing when it may. */
+export const lockMsg = (company: Company, date: string | undefined, rules = lockRules): string | undefined =>
+  date ? rules.find(rule => rule.holds(company, date))?.text(company, date) : undefined
+
+export const locked = (company: Company, date: string | undefined) => lockMsg(company, date) !== undefined
+
+/** Stops a change of records whose dates are locked. */
+export function demandOpen(company: Company, ...dates: (string | undefined)[]) {
+  for (const date of dates) {
+    const reason = lockMsg(company, date)
+    if (reason) throw new Refusal(reason)
+  }
+}

@@ -1,0 +1,313 @@
+import type { Company } from '../company'
+import { T } from '../trade/doctypes'
+import { type NumberingSeries, newSeries } from '../trade/numbering'
+import { type Figure, PALETTE } from '../values/values'
+import type { ReportOptions } from './docoptions'
+
+/** What a company has chosen. Each module adds its own. */
+export interface Settings {
+  name: string
+  address: string
+  phone: string
+  email: string
+  website: string
+  /** Tax registration number. */
+  taxId: string
+  /** Images. */
+  logo: string
+  signature: string
+  chop: string
+  letterhead: string
+  /** What stands on top of printed pages: the company's details, its letterhead, or room for pre-printed paper. */
+  headerMode: 'default' | 'letterhead' | 'blank'
+  /** Height of that room in mm. */
+  blankHeight: number
+  headerText: string
+
+  country: string
+  /** The currency of the books. */
+  currency: string
+  currencySymbol: string
+  symPos: 'before' | 'after'
+  decimals: Figure
+  /** Language tag whose separators numbers are written with. */
+  numFmt: string
+  dateFmt: string
+  taxLabel: string
+  taxRate: number
+  /** Whether the prices of new documents include the tax. */
+  taxInclusive: boolean
+  /** Whether tax is rounded once for each document, for each line, or not at all. */
+  taxRound?: 'invoice' | 'line' | 'none'
+  trnLabel: string
+  bilingual: boolean
+
+  terms: string
+  notes: string
+  footer: string
+  bankDetails: string
+  noteLib: { name: string; text: string }[]
+  payTerms: string[]
+  shipTerms: string[]
+  /** Days from a document's date to its due date. */
+  dueDays: number
+
+  color: string
+  paper: string
+  orient: 'portrait' | 'landscape'
+  layout: number
+
+  numbering: Record<string, NumberingSeries>
+  /** Printed titles by type of document. */
+  titles: Record<string, string>
+  /** The company's own names for types of documents. */
+  typeNames?: Record<string, string>
+  /** The company's own words in place of `DEF_LABELS`. */
+  labels: Record<string, string>
+  customFields: { label: string; value: string }[]
+  docFields: string[]
+
+  expCats: string[]
+  /** Whether goods leave the stock with the invoice or with the delivery note. */
+  stockOn: 'invoice' | 'delivery'
+  allowNeg: boolean
+  costMethod?: 'avg' | 'fifo'
+
+  qr: { type: string; paypal: string; custom: string; show: string }
+  mailSubject: string
+  mailBody: string
+
+  /** Switches and options that the company changed. */
+  features: Record<string, boolean>
+  docOpt: Record<string, Record<string, unknown>>
+  docLook: Record<string, Record<string, string>>
+  repOpt: Record<string, Partial<ReportOptions>>
+
+  lockDate: string
+  costCentres: string[]
+  priceLists: PriceList[]
+
+  tradeLicence: string
+  licenceAuthority: string
+  endpoint: string
+  street: string
+  city: string
+  emirate: string
+  wpsEmployerId: string
+  wpsBankCode: string
+
+  payroll: {
+    dayBasis: number
+    otMult: number
+    otHolidayMult: number
+    fine: number
+    absentDeduct: boolean
+    /** Days of the week, Sunday 0. */
+    weekOff: number[]
+    leavePerYear: number
+    hoursPerDay: number
+    halfDayFactor: number
+  }
+  pos: {
+    type: string
+    cashAcc: string
+    cardAcc: string
+    autoPrint: boolean
+    photos: boolean
+    footer: string
+    askCustomer: boolean
+    paper: string
+  }
+  /** The letters that do something together with Ctrl; an empty text means none. */
+  ebKeys?: Record<string, string>
+  /** The column by which lists begin to be sorted, and whether upwards (1). */
+  ebSort?: Record<string, { sort: string; dir: 1 | -1 }>
+  /** Set once the company works with the defaults of the Emirates. */
+  _aed?: 1
+}
+
+export interface PriceList {
+  id: string
+  name: string
+  /** Percentage on top of normal prices, or off them. */
+  pct: number
+  /** Fixed prices by item. */
+  items: Record<string, number>
+}
+
+export const DEF_EXP_CATS = [
+  'Rent',
+  'Salaries & wages',
+  'Electricity & water',
+  'Fuel & transport',
+  'Telephone & internet',
+  'Office supplies',
+  'Repairs & maintenance',
+  'Marketing & ads',
+  'Bank charges',
+  'Government fees & visas',
+  'Insurance',
+  'Meals & entertainment',
+  'Freight & courier',
+  'Professional fees',
+  'Other',
+] as const
+
+/** Words on printed documents, in the order in which they are offered for change. */
+export const DEF_LABELS: Record<string, string> = {
+  billTo: 'Bill To',
+  shipTo: 'Ship To',
+  supplier: 'Supplier',
+  number: 'No.',
+  date: 'Date',
+  due: 'Due Date',
+  ref: 'Reference',
+  sp: 'Salesperson',
+  terms2: 'Payment Terms',
+  shipDate: 'Shipping Date',
+  no: '#',
+  item: 'Item / Description',
+  qty: 'Qty',
+  unit: 'Unit',
+  price: 'Unit Price',
+  disc: 'Disc %',
+  tax: 'Tax %',
+  amount: 'Amount',
+  weight: 'Weight (kg)',
+  meas: 'L × W × H',
+  subtotal: 'Subtotal',
+  discount: 'Discount',
+  shipping: 'Shipping',
+  taxTotal: 'Tax',
+  rounding: 'Rounding',
+  total: 'Total',
+  paid: 'Paid',
+  balance: 'Balance Due',
+  deposit: 'Deposit required',
+  notes: 'Notes',
+  terms: 'Terms & Conditions',
+  signature: 'Authorised Signature',
+  chop: 'Company Stamp',
+  scan: 'Scan to pay',
+  words: 'Amount in words',
+  totalWeight: 'Total Weight',
+  totalQty: 'Total Qty',
+  trn: 'TRN',
+}
+
+/** A word on printed documents, as the company wants it. */
+export const L = ({ settings }: Company, key: string): string | undefined => settings.labels[key] || DEF_LABELS[key]
+
+export const defaultSettings = (name?: string): Settings => ({
+  name: name || 'My Company',
+  address: '',
+  phone: '',
+  email: '',
+  website: '',
+  taxId: '',
+  logo: '',
+  signature: '',
+  chop: '',
+  letterhead: '',
+  headerMode: 'default',
+  blankHeight: 35,
+  headerText: '',
+
+  country: 'AE',
+  currency: 'AED',
+  currencySymbol: 'AED',
+  symPos: 'before',
+  decimals: 2,
+  numFmt: 'en-US',
+  dateFmt: 'dd MMM yyyy',
+  taxLabel: 'VAT',
+  taxRate: 5,
+  taxInclusive: false,
+  trnLabel: 'TRN',
+  bilingual: true,
+
+  terms: 'Payment due within 15 days. Goods once sold are not returnable without receipt.',
+  notes: 'Thank you for your business!',
+  footer: '',
+  bankDetails: '',
+  noteLib: [
+    {
+      name: 'Warranty',
+      text: 'All power tools carry a 12-month manufacturer warranty from the date of delivery.',
+    },
+  ],
+  payTerms: [
+    'Due on receipt',
+    'Net 7 days',
+    'Net 15 days',
+    'Net 30 days',
+    'Net 60 days',
+    '50% advance, 50% on delivery',
+    'Cash on delivery',
+  ],
+  shipTerms: ['Ex-Works', 'FOB', 'CIF', 'DAP', 'Door delivery', 'Pick-up by customer'],
+  dueDays: 15,
+
+  color: PALETTE[0],
+  paper: 'A4',
+  orient: 'portrait',
+  layout: 1,
+
+  numbering: Object.fromEntries(
+    [...Object.keys(T), 'EXP', 'JV', 'PAY', 'RCV', 'CON'].map(key => [key, newSeries(key)]),
+  ),
+  titles: Object.fromEntries(Object.entries(T).map(([key, { n }]) => [key, n.toUpperCase()])),
+  labels: {},
+  customFields: [],
+  docFields: [],
+
+  expCats: [...DEF_EXP_CATS],
+  stockOn: 'invoice',
+  allowNeg: true,
+
+  qr: { type: 'none', paypal: '', custom: 'Pay {amount} for {number}', show: 'qr' },
+  mailSubject: '{type} {number} from {company}',
+  mailBody:
+    'Dear {customer},\n\nPlease find attached {type} {number} dated {date} for {total}.\n\nThank you,\n{company}',
+
+  features: {},
+  docOpt: {},
+  docLook: {},
+  repOpt: {},
+
+  lockDate: '',
+  costCentres: ['Head office'],
+  priceLists: [],
+
+  tradeLicence: '',
+  licenceAuthority: '',
+  endpoint: '',
+  street: '',
+  city: '',
+  emirate: 'Dubai',
+  wpsEmployerId: '',
+  wpsBankCode: '',
+
+  payroll: {
+    dayBasis: 30,
+    otMult: 1.25,
+    otHolidayMult: 1.5,
+    fine: 0,
+    absentDeduct: true,
+    weekOff: [0],
+    leavePerYear: 30,
+    hoursPerDay: 8,
+    halfDayFactor: 0.5,
+  },
+  pos: {
+    type: 'TI',
+    cashAcc: 'acCash',
+    cardAcc: 'acBank',
+    autoPrint: true,
+    photos: true,
+    footer: 'Thank you for shopping with us!',
+    askCustomer: false,
+    paper: '80',
+  },
+  _aed: 1,
+})

@@ -1,0 +1,53 @@
+import { A } from '../actions'
+import { perform } from '../page'
+import { S } from '../state'
+
+/** Goes to a field, so that what is typed there takes the place of what it holds. */
+export function enter(field?: Element | null) {
+  // A list that was open there before would take the next keys.
+  S.choosing = undefined
+  if (!(field instanceof HTMLElement)) return
+  field.focus()
+  if (field instanceof HTMLInputElement) field.select()
+}
+
+export const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
+
+/** Whether the caret can't go further in its text. */
+function isAtEdge(field: HTMLElement, key: string): boolean {
+  if (!(field instanceof HTMLInputElement)) return true
+  const toEnd = (key === 'ArrowRight') === (getComputedStyle(field).direction === 'ltr')
+  const edge = toEnd ? field.value.length : 0
+  return field.selectionStart === edge && field.selectionEnd === edge
+}
+
+/** What stands in the same column of the next row that has something there. */
+function inColumn(field: HTMLElement, row: Element, way: 'nextElementSibling' | 'previousElementSibling') {
+  for (let other = row[way]; other; other = other[way]) {
+    const found = document.getElementById(other.id + field.id.slice(row.id.length))
+    if (found) return found
+  }
+}
+
+/** Keys in a table that is typed into: they lead from field to field. Answers whether the key did something. */
+export function keyInCell(field: HTMLElement, key: string): boolean {
+  const row = field.closest<HTMLElement>(':is(.lines, .typed) tr[data-rid]')
+  if (!row) return false
+  if (key === 'Enter') {
+    const { next } = row.closest('table')?.dataset ?? {}
+    if (!next || !field.matches('input, select')) return false
+    perform(() => A[next]?.(...([row.dataset.rid, field.id.slice(row.id.length + 1)] as never[])))
+    return true
+  }
+  if (key === 'ArrowUp' || key === 'ArrowDown') {
+    // Elsewhere, these keys change what the field holds.
+    if (!(field instanceof HTMLInputElement) || field.list?.options.length) return false
+    perform(() => enter(inColumn(field, row, key === 'ArrowDown' ? 'nextElementSibling' : 'previousElementSibling')))
+    return true
+  }
+  if (!/^Arrow(Left|Right)$/.test(key) || !isAtEdge(field, key)) return false
+  const fields = [...row.querySelectorAll('input:not([type="date"]), select, button')]
+  const next = fields[fields.indexOf(field) + (isForward(key) ? 1 : -1)]
+  enter(next)
+  return next !== undefined
+}

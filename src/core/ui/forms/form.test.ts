@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest'
+import { newCompany } from '../../company'
+import { choose } from '../../records/records'
+import type { Settings } from '../../settings/settings'
+import { openStore, storeWith } from '../../store'
+import { frame, listen, render } from '../page'
+import { CO, SET } from '../state'
+import { storedForm } from './form'
+
+test('what is stored changes field by field, with all that follows, and takes nothing that means nothing', async () => {
+  openStore(storeWith(newCompany({})))
+  const save = vi.fn((changes: Partial<Settings>) => choose(CO(), changes))
+  const draw = storedForm<Settings>(
+    's',
+    [
+      { key: 'country', label: 'Country', changed: row => Object.assign(row, { taxRate: 18 }) },
+      { key: 'taxRate', label: 'Default tax %', kind: 'number' },
+      { key: 'lockDate', label: 'Locked up to', kind: 'date' },
+    ],
+    SET,
+    save,
+  )
+  frame.draw = () => [draw()]
+  listen()
+  render()
+  const told = () => document.querySelector('.toast')?.textContent
+  const leave = async (name: string, text: string) => {
+    const field = document.querySelector(`#s-${name}`) as HTMLInputElement
+    field.value = text
+    for (const event of ['input', 'change']) field.dispatchEvent(new Event(event, { bubbles: true }))
+    await new Promise(later => setTimeout(later))
+  }
+  await leave('country', 'PK')
+  await leave('taxRate', '17,5')
+  await leave('taxRate', 'none')
+  expect(save.mock.calls).toEqual([[{ country: 'PK', taxRate: 18 }], [{ taxRate: 17.5 }]])
+  expect(told()).toBe('“none” is no number: Default tax %')
+  await leave('lockDate', '0026-05-31')
+  expect(SET().lockDate).toBe('')
+})

@@ -1,0 +1,193 @@
+import { type Access, Refusal, refusal } from '../../access/access'
+import { inText, kindOf } from '../../kinds/collections'
+import { targetsOf } from '../../kinds/references'
+import { curDec } from '../../money/money'
+import { type Html, html } from '../../values/html'
+import { num, readNumber } from '../../values/values'
+import { type Action, CHECKED, onChange, onInput, VALUE } from '../actions'
+import { CO, S, wordsOf } from '../state'
+import { enter } from './cells'
+import { type Choice, type Choosable, choose, unchosen } from './choose'
+import { dayField, noDay } from './day'
+
+/** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
+type TextList = 'list'
+
+/** Something of a record that a user fills in, in a form or on a line. */
+export interface Input<Row> {
+  key: keyof Row & string
+  label: string | (() => string)
+  kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'checkbox' | 'password' | 'area' | TextList
+  /** Offers a choice: value and name. */
+  options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
+  /** Holds the id of a record of these kinds, to be chosen in a search box. */
+  of?: readonly Choosable[] | ((draft: Row) => readonly Choosable[])
+  only?: Choice['only']
+  /** It holds a text, which finds such records as well. One that is chosen goes into this field. */
+  into?: keyof Row & string
+  /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
+  free?: true
+  hint?: string
+  /** How people read what is stored, where that differs. */
+  shown?: (value: string) => string
+  /** Offers texts while somebody types, each with a note; any other text is as good. */
+  suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
+  /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
+  changed?: (draft: Row, before: unknown) => void
+  /** What the user is told while it has to be filled in and isn't. */
+  missing?: (draft: Row) => string | undefined
+  /** Who may see it. Saved by anybody else, the record keeps its value. */
+  access?: Access
+  when?: (draft: Row) => boolean
+}
+
+export const isNumber = ({ kind }: Pick<Input<never>, 'kind'>) => kind === 'number' || kind === 'money'
+
+export const maySee = ({ access }: Pick<Input<never>, 'access'>) => !refusal(access ?? {})
+
+/** Numbers as they were typed: drawn back while somebody types, "1.505" would turn into "1.55". */
+const typed = new WeakMap<object, Partial<Record<string, { text: string; value: number }>>>()
+
+const linesIn = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+
+/** Takes over what was typed, ticked or chosen. */
+export function fill<Row extends object>(
+  inputs: readonly Input<Row>[],
+  draft: Row,
+  name: string,
+  given: string | boolean,
+) {
+  const input = inputs.find(({ key }) => key === name)
+  if (!input) return
+  const { key, changed } = input
+  const before = draft[key]
+  const value = isNumber(input) ? readNumber(given) : input.kind === 'list' ? linesIn(String(given)) : given
+  if (typeof value === 'number') typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
+  Object.assign(draft, { [key]: value })
+  try {
+    changed?.(draft, before)
+  } catch (error) {
+    draft[key] = before
+    throw error
+  }
+}
+
+function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): string {
+  const value = draft[key]
+  if (kind === 'list') return (value as string[] | undefined)?.join('\n') ?? ''
+  const own = typed.get(draft)?.[key]
+  // Something else may have changed the number since.
+  if (own && Object.is(own.value, value)) return own.text
+  if (kind !== 'money' || value == null || value === '') return String(value ?? '')
+  const amount = num(value).toFixed(curDec(CO()))
+  return num(amount) === num(value) ? amount : String(value)
+}
+
+/** Why a field can't be saved as it was filled in. */
+function faultIn<Row extends object>(input: Input<Row>, draft: Row, sought: string | undefined): string | undefined {
+  if (isNumber(input) && Number.isNaN(draft[input.key])) return `“${textIn(input, draft)}” is no number`
+  if (sought) return input.kind === 'date' ? `“${sought}” is no date` : `Nothing is chosen for “${sought}”`
+}
+
+/** Refuses what was typed but means nothing, or what is missing, and leads the user there. */
+export function demandFilled<Row extends object>(
+  inputs: readonly Input<Row>[],
+  draft: Row,
+  idOf: (name: string) => string,
+) {
+  for (const input of inputs) {
+    const id = idOf(input.key)
+    const sought = input.kind === 'date' ? noDay(id, draft[input.key]) : unchosen(id)
+    const fault = faultIn(input, draft, sought)
+    const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
+    if (!reason) continue
+    const field = document.getElementById(id)
+    field?.closest('details')?.toggleAttribute('open', true)
+    enter(field)
+    // What fits is shown again, and Enter takes the first.
+    if (sought && input.of) S.choosing = { id, at: 0 }
+    throw new Refusal(reason)
+  }
+}
+
+/** What people read of a choice that is gone: the id of a deleted record tells them nothing. */
+function heldText(field: string, value: string): string {
+  const [kind] = targetsOf(field)
+  return value && kind ? `Deleted ${inText(kindOf(kind).one)}` : value
+}
+
+/** The action that hears of an input, and how the input stands there. */
+export interface Place<Args extends unknown[]> {
+  set: Action<(...args: [...Args, name: string, given: string | boolean]) => unknown>
+  args: Args
+  /** Hears of texts when they are left, instead of at every key. */
+  late?: boolean
+  /** Has no label beside it. */
+  alone?: boolean
+  /** The Tab key passes it by. */
+  aside?: boolean
+  /** What else it hears of. */
+  more?: Html
+}
+
+/** Draws what is typed into, ticked or chosen from. All that is the same for each record is made once. */
+export function inputDrawer<Row extends object, Args extends unknown[]>(
+  input: Input<Row>,
+  { set, args, late, alone, aside, more: heard }: Place<Args>,
+): (draft: Row, id: string) => Html {
+  const { key, kind = 'text', options, of, only, into, free, hint, label, shown, suggested } = input
+  const name = alone ? wordsOf(label) : undefined
+  const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
+  if (of) {
+    const choice = { only, hint, label: name, free, text: into && [...args, key], more: heard }
+    const kindsOf = (draft: Row) => (typeof of === 'function' ? of(draft) : of)
+    return (draft, id) =>
+      choose({ ...choice, id, of: kindsOf(draft), chosen: textIn(input, draft) }, set, ...args, into ?? key)
+  }
+  if (kind === 'checkbox') {
+    const more = html`type="checkbox" ${named} ${onChange(set, ...args, key, CHECKED)}`
+    return (draft, id) => html`<input id="${id}" ${more} ${draft[key] === true && 'checked'}>`
+  }
+  if (options) {
+    const more = html`${named} ${onChange(set, ...args, key, VALUE)}`
+    return (draft, id) => {
+      const text = textIn(input, draft)
+      const offered = options(draft)
+      // What is no longer offered still shows: the record holds it.
+      const choices = offered.some(([value]) => value === text)
+        ? offered
+        : [[text, heldText(key, text)] as const, ...offered]
+      return html`
+        <select id="${id}" dir="auto" title="${choices.find(([value]) => value === text)?.[1]}" ${more}>
+          ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
+        </select>`
+    }
+  }
+  if (kind === 'date') {
+    const draw = dayField(set, [...args, key], html`${named} ${heard}`)
+    return (draft, id) => draw(id, textIn(input, draft))
+  }
+  const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
+  const more = html`${hint && html`placeholder="${hint}"`} ${named} ${on} ${heard}`
+  if (kind === 'area' || kind === 'list')
+    return (draft, id) => html`<textarea id="${id}" rows="3" dir="auto" ${more}>${textIn(input, draft)}</textarea>`
+  // Only the field itself shows a password, and no browser fills in what it remembers for another user.
+  if (kind === 'password')
+    return (_, id) => html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
+  const look = isNumber(input)
+    ? html`class="n" inputmode="decimal" autocomplete="off" ${more}`
+    : html`type="${kind}" dir="auto" ${more}`
+  return (draft, id) => {
+    const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
+    const list = suggested && html`list="${id}-texts" autocomplete="off"`
+    const text = textIn(input, draft)
+    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${list}>`
+    if (!suggested) return field
+    const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
+    return html`${field}${offered.length > 0 && html`<datalist id="${id}-texts">${offered}</datalist>`}`
+  }
+}

@@ -1,0 +1,103 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Refusal } from '../../access/access'
+import { newCompany } from '../../company'
+import { openStore, storeWith } from '../../store'
+import type { DocLine } from '../../trade/documents'
+import { html } from '../../values/html'
+import { num } from '../../values/values'
+import { frame, listen, render } from '../page'
+import { lines } from './lines'
+
+let draft: DocLine[]
+const table = lines<DocLine>({
+  key: 'l',
+  lines: () => draft,
+  blank: () => ({ qty: 1 }),
+  fields: [
+    { key: 'itemId', label: 'Item', of: ['items'] },
+    { key: 'desc', label: 'Description' },
+    { key: 'spec', label: 'Specification', below: 'desc' },
+    { key: 'mode', label: 'Price by', options: () => [['qty', 'Qty']] },
+    { key: 'qty', label: 'Qty', kind: 'number' },
+    { key: 'l', label: 'Length', kind: 'number', when: ({ mode }) => mode === 'dim' },
+    { key: 'unit', label: 'Unit' },
+    { key: 'price', label: 'Price', kind: 'money' },
+    {
+      key: 'disc',
+      label: 'Disc %',
+      kind: 'number',
+      changed: ({ disc }) => {
+        if (num(disc) > 10) throw new Refusal('Too much')
+      },
+    },
+    { key: 'tax', label: 'Tax %', kind: 'number' },
+    { key: 'amount', label: 'Amount', kind: 'money', draw: ({ qty, price }) => html`<b>${num(qty) * num(price)}</b>` },
+  ],
+})
+
+beforeAll(() => {
+  openStore(storeWith(newCompany({})))
+  frame.draw = () => [html`<main id="main" tabindex="-1">${table.draw()}</main>`]
+  listen()
+})
+beforeEach(() => {
+  draft = Array.from({ length: 40 }, (_, i) => ({ mode: 'qty', desc: `Pipe ${i}`, qty: i, price: 12.5, tax: 5 }))
+  render()
+})
+
+const cell = (at: number, name: string) =>
+  document.querySelector(`tbody tr:nth-child(${at + 1}) [id$="-${name}"]`) as HTMLInputElement
+const buttons = () => [...document.querySelectorAll<HTMLElement>('[title="Delete line"]')]
+const focused = () => buttons().indexOf(document.activeElement as HTMLElement)
+
+test('a number stays as it is typed, until something else changes it', async () => {
+  const price = cell(2, 'price')
+  expect(price.value).toBe('12.50')
+  await userEvent.fill(price, '1.50')
+  await userEvent.type(price, '5')
+  expect([price.value, draft[2]?.price]).toEqual(['1.505', 1.505])
+  Object.assign(draft[2] ?? {}, { price: 3 })
+  render()
+  await userEvent.tab()
+  expect(price.value).toBe('3.00')
+})
+
+test('what means nothing isn’t saved, and what was refused goes back when its field is left', async () => {
+  await userEvent.fill(cell(30, 'qty'), 'many')
+  await userEvent.fill(cell(1, 'disc'), '50')
+  expect([draft[1]?.disc, cell(1, 'disc').value]).toEqual([undefined, '50'])
+  expect(() => table.read()).toThrow('“many” is no number: Qty')
+  expect(document.activeElement).toBe(cell(30, 'qty'))
+  await new Promise(requestAnimationFrame)
+  expect(cell(1, 'disc').value).toBe('')
+})
+
+test('the keys stay in place when their line goes', async () => {
+  buttons()[3]?.focus()
+  await userEvent.keyboard('{Enter}')
+  expect([draft.length, draft[3]?.desc, focused()]).toEqual([39, 'Pipe 4', 3])
+  buttons().at(-1)?.focus()
+  await userEvent.keyboard('{Enter}')
+  expect([draft.length, focused()]).toEqual([38, 37])
+})
+
+test('a double click deletes one line', async () => {
+  await userEvent.dblClick(buttons()[3] as HTMLElement)
+  expect(draft).toHaveLength(39)
+})
+
+test('a key takes less than a frame, however many lines there are', async () => {
+  const qty = cell(5, 'qty')
+  qty.focus()
+  const times: number[] = []
+  for (let i = 0; i < 60; i++) {
+    const start = performance.now()
+    qty.value = String(i)
+    qty.dispatchEvent(new Event('input', { bubbles: true }))
+    times.push(performance.now() - start)
+    await new Promise(requestAnimationFrame)
+  }
+  // Whatever else the computer does meanwhile, some of them show how long it takes.
+  expect(Math.min(...times)).toBeLessThan(10)
+})

@@ -1,0 +1,119 @@
+import type { Collections, Company } from '../../company'
+import { inText, kindOf, type Name, writing } from '../../kinds/collections'
+import { binRecord, demandDeletable } from '../../kinds/recordbin'
+import { recordName } from '../../kinds/references'
+import { storeRecord } from '../../kinds/storing'
+import { byId } from '../../records/records'
+import type { Html } from '../../values/html'
+import { type Action, action, onClick } from '../actions'
+import { askConfirm, closeModal, type DialogOptions, mainButton, openModal, toast } from '../dialogs'
+import { CO } from '../state'
+import { type Field, type Form, form } from './form'
+
+/** How a kind of records is edited, deleted and read, where the general form doesn't do. */
+export interface RecordEditor {
+  open: Action<(id?: string) => unknown>
+  del: Action<(id: string) => unknown>
+  /** They also tell how a record reads where it is only shown. */
+  fields: readonly Field<never>[]
+}
+
+/** Edit and Delete of all lists of such records lead to them. */
+export const recordEditors = new Map<Name, RecordEditor>()
+
+export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide'> {
+  /** Begins the ids of its fields, and is in the names of its actions: "sp" makes `spModal`, `saveSp` and `delSp`. */
+  key: string
+  fields: readonly Field<Row>[]
+  /** A new record; `kind` is what its button says, where there are several. */
+  blank: (company: Company, kind: string) => Row
+  /** What stands above it, where that isn't "New salesperson". */
+  title?: (record: Row) => string
+  /** What is filled in at first, where that isn't the record itself. */
+  begin?: (record: Row) => Row
+  /** Where there is more to see than the fields. */
+  draw?: (form: Form<Row & object>) => Html
+  /** Where typing begins in a new one, if not in the first empty field. */
+  start?: keyof Row & string
+  /** The rule that stores it, where more than a name is needed. Answers what the user is told when it has to wait. */
+  store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
+  /** What follows when a new one was stored. */
+  added?: (record: Row) => void
+  /** What its button says. */
+  save?: string
+  /** What the user is told then, where that isn't "Salesperson saved". */
+  told?: (record: Row) => string
+  /** What is asked before one is deleted, where that isn't "Delete this salesperson?". */
+  question?: (record: Row) => string
+}
+
+/** The dialog in which records of a kind are added, changed and deleted, from whatever list. */
+export function recordDialog<N extends Name>(name: N, options: RecordDialogOptions<Collections[N]>) {
+  type Row = Collections[N]
+  const { key, fields, blank, title, start, begin, draw, added, save: label = 'Save', told, question, wide } = options
+  const store = options.store ?? ((company, draft, changes) => storeRecord(company, name, draft, changes))
+  const called = () => kindOf(name).one
+  const access = () => writing(name)
+  const Key = key.charAt(0).toUpperCase() + key.slice(1)
+  const stored = (id = '') => byId<Row>(CO()[name] as readonly Row[], id)
+
+  // One dialog may lead to another of its kind: each has a form of its own.
+  const forms: Form<Row>[] = []
+  const shown: Form<Row>[] = []
+  function freeForm(): Form<Row> {
+    const free = forms.find(form => !shown.includes(form)) ?? form<Row>(key + (forms.length || ''), fields)
+    if (!forms.includes(free)) forms.push(free)
+    return free
+  }
+
+  const save = action(`save${Key}`, access, () => {
+    const front = shown.at(-1)
+    if (!front) return
+    const draft = structuredClone(front.read())
+    const isNew = !stored(draft.id)
+    const held = store(CO(), draft, front.changes())
+    closeModal(true)
+    if (isNew && !held) added?.(draft)
+    toast(held ?? told?.(draft) ?? `${called()} saved`, 'ok')
+  })
+
+  const open = action(`${key}Modal`, access, (id = '', kind = '') => {
+    const record = stored(id)
+    const form = freeForm()
+    const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
+    const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key
+    shown.push(form)
+    const called = title?.(draft) ?? `${record ? 'Edit' : 'New'} ${inText(kindOf(name).one)}`
+    openModal(called, () => (draw ?? (form => form.draw()))(form), {
+      key,
+      wide,
+      // Some things are filled in already, the next free code for one.
+      start: record || !first ? undefined : form.idOf(first),
+      footer: mainButton(label, onClick(save)),
+      closed: () => shown.splice(shown.indexOf(form), 1),
+    })
+  })
+
+  const del = action(
+    `del${Key}`,
+    () => ({ right: 'del', ...access() }),
+    async (id: string) => {
+      const company = CO()
+      const record = demandDeletable(company, name, id)
+      const label = recordName(record)
+      const asked = question?.(record as unknown as Row) ?? `Delete this ${inText(called())}?`
+      const about = asked.includes(label) ? '' : label
+      if (!(await askConfirm(asked, 'Delete', about, 'You can restore it from the recycle bin.'))) return
+      binRecord(company, name, id)
+      toast('Moved to recycle bin', 'ok')
+    },
+  )
+
+  recordEditors.set(name, { open, del, fields })
+  return {
+    open,
+    del,
+    /** What is being filled in, for buttons of the dialog's own. */
+    draft: () => (shown.at(-1) as Form<Row>).draft(),
+  }
+}

@@ -1,0 +1,127 @@
+import type { Company } from '../company'
+import { plainDigits } from './values'
+
+// A date is the text "YYYY-MM-DD" of the local calendar, a month "YYYY-MM": texts compare and sort by themselves.
+// An empty text is no date. Dates are worked out at noon, so that no change of the clock moves a result to another day.
+
+export const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
+
+const DAY = 86_400_000
+
+export const p2 = (n: number | string) => String(n).padStart(2, '0')
+
+export function ymd(time: Date | number): string {
+  const date = new Date(time)
+  return `${date.getFullYear()}-${p2(date.getMonth() + 1)}-${p2(date.getDate())}`
+}
+
+export const today = () => ymd(Date.now())
+
+/** Days and months may lie outside their range: day 0 is the last one of the month before. */
+const noon = (year: number, month: number, day: number) => new Date(year, month - 1, day, 12)
+
+const parts = (date: string) => [+date.slice(0, 4), +date.slice(5, 7), +date.slice(8, 10)] as const
+
+export function addDays(date: string, days: number): string {
+  if (!date) return ''
+  const [year, month, day] = parts(date)
+  return ymd(noon(year, month, day + days))
+}
+
+/** The same day of another month, or its last day where it has fewer. */
+export function addMonths(date: string, months: number): string {
+  if (!date) return ''
+  const [year, month, day] = parts(date)
+  const lastDay = noon(year, month + months + 1, 0).getDate()
+  return ymd(noon(year, month + months, Math.min(day, lastDay)))
+}
+
+export const daysBetween = (from: string, to: string) =>
+  Math.round((noon(...parts(to)).getTime() - noon(...parts(from)).getTime()) / DAY)
+
+/** The first day of a date's month. */
+export const monthStart = (date: string) => `${date.slice(0, 7)}-01`
+
+/** The last day of a date's month, or of a month. */
+export const monthEnd = (date: string) => addDays(addMonths(monthStart(date), 1), -1)
+
+/** The first days of the last months, this one included. */
+export const lastMonths = (count: number): string[] =>
+  Array.from({ length: count }, (_, i) => addMonths(monthStart(today()), i + 1 - count))
+
+/** "Jan", for any day of it. */
+export const nameOfMonth = (date: string): string => MONTHS[Number(date.slice(5, 7)) - 1] ?? ''
+
+/** The Monday on or before a date. */
+export const weekStart = (date: string) => addDays(date, -((noon(...parts(date)).getDay() + 6) % 7))
+
+/** A date as the company writes it. */
+export function fdate({ settings }: Company, date: unknown): string {
+  if (typeof date !== 'string' || !date) return ''
+  const [year, month, day] = date.split('-')
+  if (!day) return date
+  switch (settings.dateFmt) {
+    case 'dd/mm/yyyy':
+      return `${day}/${month}/${year}`
+    case 'mm/dd/yyyy':
+      return `${month}/${day}/${year}`
+    case 'yyyy-mm-dd':
+      return date
+    default:
+      return `${day} ${MONTHS[Number(month) - 1]} ${year}`
+  }
+}
+
+/** The day of a calendar, if there is one. */
+function dayOf(year: number, month: number, day: number): string | undefined {
+  const date = `${year}-${p2(month)}-${p2(day)}`
+  return year >= 1900 && year <= 9999 && ymd(noon(year, month, day)) === date ? date : undefined
+}
+
+/** Without a year, the nearest such day is meant: in December, "5/1" is next month. */
+function nearestDay(month: number, day: number): string | undefined {
+  const now = today()
+  const distance = (date: string) => Math.abs(daysBetween(now, date))
+  return [-1, 0, 1]
+    .flatMap(years => dayOf(parts(now)[0] + years, month, day) ?? [])
+    .sort((a, b) => distance(a) - distance(b))[0]
+}
+
+/**
+ * The date that a user typed in the company's order, with or without marks and year: "5/1", "5.1.26", "050126" or
+ * "5 Jan 2026". Empty when nothing was typed, and nothing when it is no date.
+ */
+export const readDate = ({ settings }: Company, typed: string): string | undefined =>
+  dateIn(typed, { 'mm/dd/yyyy': 'mdy', 'yyyy-mm-dd': 'ymd' }[settings.dateFmt] ?? 'dmy', nearestDay)
+
+/** `own` is the order that is usual there; `guess` finds the day of a date without a year. */
+function dateIn(typed: string, own: string, guess: (month: number, day: number) => string | undefined) {
+  const text = plainDigits(typed).trim().toLowerCase()
+  if (!text) return ''
+  const run = own === 'ymd' ? /^(\d\d(?:\d\d)?)(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d(?:\d\d)?)$/
+  const numbers = run.exec(text)?.slice(1) ?? text.match(/\d+/g) ?? []
+  const [word, more] = text.match(/\p{L}+/gu) ?? []
+  const named = word ? MONTHS.findIndex(month => word.startsWith(month.toLowerCase())) + 1 : undefined
+  if (more || named === 0) return
+  // A year with four digits tells the order.
+  const order = numbers[0]?.length === 4 ? 'ymd' : own === 'ymd' && numbers[2]?.length === 4 ? 'dmy' : own
+  const names = [...order].filter(name => !(named && name === 'm'))
+  const isShort = numbers.length === names.length - 1
+  const given = new Map(names.filter(name => !(isShort && name === 'y')).map((name, at) => [name, numbers[at] ?? '']))
+  if (given.size !== numbers.length) return
+  const [month, day, year] = [named ?? Number(given.get('m')), Number(given.get('d')), given.get('y')]
+  if (year === undefined) return guess(month, day)
+  // Papers and goods expire later than anybody's first ones were written.
+  return dayOf(Number(year) + (year.length > 2 ? 0 : Number(year) < 50 ? 2000 : 1900), month, day)
+}
+
+/** The time behind a day. */
+const TIME = /[ t,]+\d{1,2}:\d\d.*$/i
+
+/** The day in a cell of a file from elsewhere, where the day comes before the month; an empty text where there is none. */
+export function xDate(cell: unknown): string {
+  // Sheets count days, and know no time zones.
+  const time = typeof cell === 'number' ? new Date((Math.floor(cell) - 25_569) * DAY) : cell
+  if (time instanceof Date) return Number.isNaN(time.getTime()) ? '' : time.toISOString().slice(0, 10)
+  return dateIn(String(cell ?? '').replace(TIME, ''), 'dmy', () => undefined) ?? ''
+}

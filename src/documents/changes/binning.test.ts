@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newCompany } from '../../core/company'
+import { choose, put, remove } from '../../core/records/records'
+import { openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
+import { nextNumber } from '../../core/trade/numbering'
+import { docBalance } from '../../core/trade/payments'
+import { binDocument, restoreDocument } from './binning'
+
+beforeEach(() => openStore(storeWith(newCompany({}))))
+
+const date = '2026-05-10'
+const doc = (id: string, type: string): Doc => ({
+  ...{ id, type, number: id, date, partyId: 'amal', partyName: 'Amal', lines: [{ qty: 1, price: 100 }] },
+})
+
+test.each(['invoice', 'note'])('a credit note leaves an invoice with either of them, and comes back: %s', id => {
+  const docs = [doc('invoice', 'TI'), doc('note', 'CN'), doc('other', 'TI')]
+  const payments = [
+    { id: '1', docId: 'invoice', cnApp: 'note', date, amount: 60 },
+    { id: '2', docId: 'note', cnApp: 'invoice', date, amount: 60 },
+    { id: '3', docId: 'other', date, amount: 7 },
+  ]
+  const company = newCompany({ docs, payments })
+  const open = () => company.docs.map(doc => docBalance(company, doc)).sort()
+  binDocument(company, id)
+  expect(company.payments.map(({ id }) => id)).toEqual(['3'])
+  expect(open()).toEqual([100, 93])
+  restoreDocument(company, id)
+  expect(open()).toEqual([40, 40, 93])
+  expect(company.bin).toEqual([])
+})
+
+test('the number of a deleted document is free once that is gone for good', () => {
+  const number = 'TI-2026-0001'
+  const company = newCompany({ docs: [{ ...doc('a', 'TI'), number }] })
+  binDocument(company, 'a')
+  expect(nextNumber(company, 'TI', date)).toBe('TI-2026-0002')
+  remove(company, 'bin', 'a')
+  expect(nextNumber(company, 'TI', date)).toBe(number)
+})
+
+test('a number that was taken meanwhile isn’t given twice', () => {
+  const company = newCompany({ docs: [doc('a', 'TI')] })
+  for (const id of ['b', 'c']) {
+    binDocument(company, company.docs.at(-1)?.id ?? '')
+    put(company, 'docs', { ...doc(id, 'TI'), number: 'a' })
+  }
+  expect(restoreDocument(company, 'a')?.number).toBe('a-R')
+  expect(restoreDocument(company, 'b')?.number).toBe('a-R-R')
+})
+
+test('nothing of a closed period is deleted or restored, a payment neither', () => {
+  const company = newCompany({ docs: [doc('a', 'TI')], payments: [{ id: '1', docId: 'a', date, amount: 5 }] })
+  put(company, 'docs', { ...doc('a', 'TI'), date: '2026-06-01' })
+  choose(company, { lockDate: date })
+  expect(() => binDocument(company, 'a')).toThrow('Books are locked')
+  choose(company, { lockDate: '' })
+  binDocument(company, 'a')
+  choose(company, { lockDate: date })
+  expect(() => restoreDocument(company, 'a')).toThrow('Books are locked')
+  expect([company.docs.length, company.payments.length, company.bin.length]).toEqual([0, 0, 1])
+})

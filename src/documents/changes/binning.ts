@@ -1,0 +1,67 @@
+import { Refusal } from '../../core/access/access'
+import { demandOpen } from '../../core/access/lock'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { allBy, byId, put, remove, whole } from '../../core/records/records'
+import { typeName } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import type { Payment } from '../../core/trade/payments'
+import { today } from '../../core/values/dates'
+import { fitCredits } from '../../finance/payments/crediting'
+
+/**
+ * The payments that leave with a document. A credit note taken off an invoice is one on each of them: both go together.
+ * Money that was on account goes back there.
+ */
+const paymentsWith = ({ payments }: Company, { id }: Doc): Payment[] => [
+  ...allBy(payments, 'docId', id).filter(payment => !wasOnAccount(payment)),
+  ...allBy(payments, 'cnApp', id),
+]
+
+const demandOpenWith = (company: Company, { date }: Doc, payments: readonly Payment[]) =>
+  demandOpen(company, date, ...payments.map(payment => payment.date))
+
+/** Refuses to delete a document where the books are closed, else answers it. */
+export function demandDeletable(company: Company, doc: Doc): Doc {
+  demandOpenWith(company, doc, paymentsWith(company, doc))
+  return doc
+}
+
+/** Takes a document out of the books, together with its payments. */
+export function binDocument(company: Company, id: string) {
+  const doc = byId(company.docs, id)
+  if (!doc) return
+  const payments = paymentsWith(company, doc)
+  demandOpenWith(company, doc, payments)
+  whole(company, () => {
+    backOnAccount(company, ...allBy(company.payments, 'docId', id).filter(wasOnAccount))
+    put(company, 'bin', { ...doc, deletedAt: today(), _payments: payments })
+    remove(company, 'docs', id)
+    remove(company, 'payments', ...payments.map(payment => payment.id))
+    audit(company, `Deleted ${typeName(company, doc.type)}`, doc.number)
+  })
+}
+
+/** Puts a deleted document back. Where its number was taken meanwhile, it gets another. Answers it. */
+export function restoreDocument(company: Company, id: string): Doc | undefined {
+  const entry = byId(company.bin, id)
+  if (!entry) return
+  const { _payments, deletedAt, ...doc } = entry
+  const payments = (_payments ?? []) as Payment[]
+  const other = byId(company.docs, id)
+  if (other) throw new Refusal(`${doc.number} is there already`)
+  demandOpenWith(company, doc, payments)
+  const isTaken = (number: string) => allBy(company.docs, 'number', number).some(({ type }) => type === doc.type)
+  let { number } = doc
+  while (isTaken(number)) number += '-R'
+  return whole(company, () => {
+    const restored = { ...doc, number }
+    put(company, 'docs', restored)
+    put(company, 'payments', ...payments)
+    fitCredits(company, restored)
+    remove(company, 'bin', id)
+    audit(company, `Restored ${typeName(company, doc.type)}`, number)
+    return restored
+  })
+}

@@ -1,0 +1,78 @@
+import { Refusal } from '../../core/access/access'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { isOwed, plain } from '../../core/money/money'
+import { allBy, put } from '../../core/records/records'
+import { isPayable, isSale, T } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { docBalance, isFromOpening, type Payment, paidFor, payFor, payMoved, payOk } from '../../core/trade/payments'
+import { gid, num } from '../../core/values/values'
+import { isNote } from '../../finance/payments/crediting'
+import { partyOf } from '../parties'
+
+/** Credit notes taken off a document moved no money. */
+const isMoney = (payment: Payment) => !payment.cnApp || isFromOpening(payment)
+
+/** What was paid on a document that is being cancelled. */
+const paidOn = ({ payments }: Company, { id, status }: Doc, previous?: Doc): Payment[] =>
+  status === 'cancelled' && previous && previous.status !== 'cancelled'
+    ? allBy(payments, 'docId', id).filter(payment => payOk(payment) && isMoney(payment))
+    : []
+
+/** What the payments of a document come to once they are money on account, in the company's currency. */
+const advanceFrom = (company: Company, doc: Doc, previous?: Doc) =>
+  paidOn(company, doc, previous).reduce((sum, payment) => sum + (isSale(doc) ? 1 : -1) * payMoved(company, payment), 0)
+
+/** The money has to belong to somebody when its document is gone. */
+export function demandParty(company: Company, doc: Doc, previous?: Doc): undefined {
+  const isHeld = isOwed(company, Math.abs(advanceFrom(company, doc, previous)))
+  if (previous && isHeld && !partyOf(company, previous))
+    throw new Refusal('This document has payments – refund them before you cancel it')
+}
+
+/**
+ * What was paid on a cancelled document stays with its party, as money on account. So does money on account that an
+ * invoice used which is now another customer's. The version that was paid still has to be there.
+ */
+export function releasePayments(company: Company, doc: Doc, previous?: Doc) {
+  if (!previous) return
+  const paid = partyOf(company, previous) ? paidOn(company, doc, previous) : []
+  if (paid.length) {
+    const advances = paid.map(
+      (payment): Payment => ({
+        ...payment,
+        fromDoc: doc.number,
+        partyId: previous.partyId,
+        ptype: T[previous.type]?.party,
+        note: [payment.note, `Advance – ${doc.number} cancelled`].filter(Boolean).join(' · '),
+      }),
+    )
+    backOnAccount(company, ...advances)
+    audit(
+      company,
+      'Payments moved to advance',
+      `${doc.number} · ${plain(company, advanceFrom(company, doc, previous))}`,
+    )
+  }
+  const used = allBy(company.payments, 'docId', doc.id).filter(wasOnAccount)
+  backOnAccount(company, ...used.filter(({ partyId }) => partyId !== doc.partyId))
+}
+
+/** What was paid beyond the total of a document stays with its party, too. An offer has nothing to pay. */
+export function releaseExcess(company: Company, doc: Doc) {
+  if (isNote(doc) || !partyOf(company, doc)) return
+  let over = isPayable(doc) ? -docBalance(company, doc) : paidFor(company, doc)
+  for (const payment of payFor(company, doc).reverse()) {
+    if (!isOwed(company, over, doc.cur)) return
+    const paid = num(payment.amount)
+    if (!isMoney(payment) || paid <= 0) continue
+    const left = Math.max(paid - over, 0)
+    const isPart = isOwed(company, left, doc.cur)
+    const amount = isPart ? over : paid
+    if (isPart) put(company, 'payments', { ...payment, amount: left })
+    const id = isPart ? `pm${gid()}` : payment.id
+    backOnAccount(company, { ...payment, id, amount, partyId: doc.partyId, ptype: T[doc.type]?.party })
+    over -= amount
+  }
+}

@@ -1,0 +1,82 @@
+import type { Company } from '../../core/company'
+import { isSale } from '../../core/trade/doctypes'
+import type { Doc, DocContent } from '../../core/trade/documents'
+import { today } from '../../core/values/dates'
+import { retax } from '../lines'
+import { makeDocument } from '../making'
+import { NOBODY } from '../parties'
+import { proposePrice } from '../prices'
+
+/** What belongs to one document alone. No copy takes it over, whatever it is made for. */
+export const OWN_FIELDS: string[] = [
+  ...['id', 'number', 'created', 'modified', 'modifiedBy', 'versions', 'status', 'hl', 'draftOnly', 'deletedAt'],
+  // Where it came from, and what came of it.
+  ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
+  // Who let it pass, and where it was sent.
+  ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
+  ...['sent', '_payments', '_new', '_tpl', '_rec'],
+]
+
+/** What a document says, to be said by another one. */
+const contentOf = (doc: Doc): DocContent =>
+  structuredClone(Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key)))) as never
+
+/** What a document says, from today on: when the copy is due follows from its party. */
+function fromToday(doc: Doc): DocContent {
+  const { due, ...content } = contentOf(doc)
+  return { ...content, date: today() }
+}
+
+/** The same document once more. */
+export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(company, doc.type, fromToday(doc))
+
+/** What the next document refers to. */
+function refFrom({ ref, number }: Doc, type: string): string {
+  // The number that a supplier gave his bill stands on it, not in our order.
+  if (type === 'PB') return ''
+  // What a credit note refers to is printed as the invoice that it corrects.
+  return (type !== 'CN' && ref) || number
+}
+
+/** The next document on the way of a sale or a purchase. */
+export function convert(company: Company, source: Doc, type: string): Doc {
+  const otherSide = isSale(source) !== isSale({ type })
+  const content = { ...fromToday(source), ref: refFrom(source, type), stamp: '' }
+  if (otherSide) {
+    Object.assign(content, NOBODY)
+    // What was agreed with one side doesn't bind the other, and standard words are different there.
+    delete content.terms
+    delete content.payTerm
+    if (!content.notes || content.notes === company.settings.notes) delete content.notes
+  }
+  const doc = makeDocument(company, type, content)
+  doc.from = source.id
+  if (otherSide && !isSale(doc)) priceAtCost(company, doc)
+  retax(company, doc, source)
+  return doc
+}
+
+/** What is bought for a customer has prices of its own, and no discount of his. */
+function priceAtCost(company: Company, doc: Doc) {
+  doc.discount = 0
+  for (const line of doc.lines) {
+    proposePrice(company, doc, line)
+    line.disc = 0
+  }
+}
+
+/** Writes the lines of another document into one that is being written, and its party where there is none yet. */
+export function fillFrom(company: Company, doc: Doc, source: Doc) {
+  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, ...content } = contentOf(source)
+  const { lines, cur, rate, taxInc } = content
+  if (!doc.partyName) {
+    const before = { ...doc }
+    Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
+    retax(company, doc, before)
+  }
+  // Prices mean nothing without their currency.
+  Object.assign(doc, { lines, cur, rate, taxInc })
+  if (doc.type !== 'PB') doc.ref ||= source.number
+  doc.from = source.id
+  retax(company, doc, source)
+}

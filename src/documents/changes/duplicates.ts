@@ -1,0 +1,23 @@
+import type { Company } from '../../core/company'
+import { curDec, moneyRound } from '../../core/money/money'
+import { allBy } from '../../core/records/records'
+import { type Doc, docTotals, live } from '../../core/trade/documents'
+import { fdate } from '../../core/values/dates'
+
+/** Bills and invoices: who enters one twice pays it twice, or asks for money that isn't owed. */
+const TYPES = ['PB', 'TI', 'INV']
+
+/** Tells of another document that says the same. */
+export function checkDuplicate(company: Company, doc: Doc): string | undefined {
+  if (!TYPES.includes(doc.type) || !doc.partyName || !live(doc)) return
+  const ref = doc.ref?.trim()
+  const totalOf = (one: Doc) => moneyRound(docTotals(company, one).total, curDec(company, one.cur))
+  const hasRef = (other: Doc) => Boolean(ref) && other.ref?.trim() === ref
+  const isAlike = (other: Doc) => other.date === doc.date && other.cur === doc.cur && totalOf(other) === totalOf(doc)
+  const other = allBy(company.docs, 'partyName', doc.partyName).find(
+    one => one.id !== doc.id && one.type === doc.type && live(one) && (hasRef(one) || isAlike(one)),
+  )
+  if (!other) return
+  const what = hasRef(other) ? 'reference' : 'amount and date'
+  return `This looks like a duplicate of ${other.number} (${fdate(company, other.date)}, same ${what}). Save anyway?`
+}

@@ -1,0 +1,64 @@
+import type { Company } from '../../core/company'
+import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { rate } from '../../core/trade/documents'
+import type { Payment } from '../../core/trade/payments'
+import { num } from '../../core/values/values'
+import { fromAccount, type PartyKey } from './onaccount'
+import type { OpenItem } from './openitems'
+import { advanceFor, type PayEntry, type PayOptions, payBoth, paymentFor, storePayments } from './payments'
+
+/**
+ * Spreads an amount in the company's currency over open items, one after another. What is left stays with the party as
+ * an advance.
+ */
+export function allocate(
+  company: Company,
+  party: PartyKey,
+  items: readonly OpenItem[],
+  entry: PayEntry,
+): { payments: Payment[]; advance: number } {
+  let left = num(entry.amount)
+  const payments: Payment[] = []
+  for (const item of items) {
+    if (!isOwed(company, left)) break
+    const isAll = !isOwed(company, item.worth - left)
+    const part = isAll ? item.worth : left
+    const purpose = payOff(company, item, part, isAll)
+    // What is less than the smallest foreign coin pays nothing.
+    if (!purpose.amount) continue
+    payments.push(paymentFor(entry, purpose))
+    left -= part
+  }
+  if (!isOwed(company, left)) return { payments, advance: 0 }
+  const advance = moneyRound(left, curDec(company))
+  payments.push(advanceFor(entry, party, advance))
+  return { payments, advance }
+}
+
+/** The part of an amount that pays an item, in its currency. */
+function payOff(company: Company, { doc, expense, balance }: OpenItem, part: number, isAll: boolean) {
+  const cur = doc?.cur
+  const isOther = isForeign(company, cur)
+  const inCoins = moneyRound(isAll ? balance : part / (doc ? rate(company, doc) : 1), curDec(company, cur))
+  const amount = isAll && isOther ? exactly(company, balance, cur) : inCoins
+  // What rounding takes from a foreign amount, or adds to it, is no money: exactly the part has moved.
+  return { docId: doc?.id, expId: expense?.id, amount, ...(isOther && { rate: part / amount }) }
+}
+
+/** Stores one amount that pays several items. Answers what stayed as an advance, and why it has to wait if it does. */
+export function payItems(
+  company: Company,
+  party: PartyKey,
+  items: readonly OpenItem[],
+  entry: PayEntry,
+  { receipt, fromAccount: isWanted }: PayOptions = {},
+): { advance: number; held?: string } {
+  const account = fromAccount(company, party, items, Boolean(isWanted))
+  const paid = payBoth(company, account, entry, () => {
+    const { payments, advance } = allocate(company, party, account.items, entry)
+    const action = party.side === 's' ? 'Supplier paid' : 'Payment received'
+    const held = storePayments(company, payments, { action, amount: money(company, entry.amount), receipt })
+    return { advance, held }
+  })
+  return paid ?? { advance: 0 }
+}

@@ -1,0 +1,92 @@
+import type { Company } from '../../core/company'
+import { derivedFrom } from '../../core/records/derived'
+import { isSale } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { type Expense, openExpenses } from '../../core/trade/expenses'
+import { openAmount, openDocs } from '../../core/trade/figures'
+import { type Payment, payDate, payOk } from '../../core/trade/payments'
+import { addDays } from '../../core/values/dates'
+import { firstBy, inOrder } from '../../core/values/values'
+
+// What has to be paid, and by when.
+
+/** How many days an open invoice may be late to count in each step. */
+export const AGES = [
+  { upto: 0, name: 'Not due yet' },
+  { upto: 30, name: '1–30 days late' },
+  { upto: 60, name: '31–60 days' },
+  { upto: 90, name: '61–90 days' },
+  { upto: Number.POSITIVE_INFINITY, name: 'Over 90 days' },
+] as const
+
+/** Tells which of `AGES` something belongs to on a day, by when it was due. */
+export function agesOn(day: string) {
+  const since = AGES.map(({ upto }) => (Number.isFinite(upto) ? addDays(day, -upto) : ''))
+  return (due: string) => since.findIndex(first => due >= first)
+}
+
+/** What customers owe for invoices on a day, for each of `AGES`. */
+export const ageing = derivedFrom(
+  company => [openDocs(company)],
+  (company, day: string): readonly number[] => {
+    const ageOf = agesOn(day)
+    const sums = AGES.map(() => 0)
+    for (const doc of openDocs(company)) {
+      const age = ageOf(doc.due || doc.date)
+      if (isSale(doc)) sums[age] = (sums[age] ?? 0) + openAmount(company, doc)
+    }
+    return sums
+  },
+)
+
+/** A bill or an expense that isn't fully paid. */
+export interface Payable {
+  docId?: string
+  expId?: string
+  number: string
+  name: string
+  due: string
+  /** In the company's currency. */
+  left: number
+}
+
+const ofBill = (company: Company, doc: Doc): Payable => ({
+  docId: doc.id,
+  number: doc.number,
+  name: doc.partyName ?? '',
+  due: doc.due ?? '',
+  left: openAmount(company, doc),
+})
+
+const ofExpense = ({ id, number, payee, category, due }: Expense, left: number): Payable => ({
+  expId: id,
+  number,
+  name: payee || category,
+  due: due ?? '',
+  left,
+})
+
+/** The five bills that have to be paid first, or the five `'bills and expenses'`. */
+export const toPay = derivedFrom(
+  company => [openDocs(company), openExpenses(company)],
+  (company, which: 'bills' | 'bills and expenses') => {
+    const bills = openDocs(company)
+      .filter(doc => !isSale(doc))
+      .map(doc => ofBill(company, doc))
+    const expenses = which === 'bills' ? [] : openExpenses(company)
+    const owed = [...bills, ...expenses.map(({ expense, left }) => ofExpense(expense, left))]
+    return firstBy(owed, 5, (a, b) => inOrder(a.due, b.due))
+  },
+)
+
+/** Cheques that can be cashed within a week, the next one first. */
+export const dueCheques = derivedFrom(
+  ({ payments }) => [payments],
+  ({ payments }, day: string): readonly Payment[] => {
+    const last = addDays(day, 7)
+    return payments
+      .filter(payment => payment.chqNo && payOk(payment) && !payment.cleared)
+      .filter(payment => payDate(payment) >= day && payDate(payment) <= last)
+      .sort((a, b) => inOrder(payDate(a), payDate(b)))
+  },
+)

@@ -1,0 +1,51 @@
+import type { Company } from '../../core/company'
+import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { allBy } from '../../core/records/records'
+import { type Side, T } from '../../core/trade/doctypes'
+import { type Doc, rate } from '../../core/trade/documents'
+import { type Expense, expBalance } from '../../core/trade/expenses'
+import { isOpen } from '../../core/trade/figures'
+import { docBalance } from '../../core/trade/payments'
+import { inOrder } from '../../core/values/values'
+
+/** Something that a party, or the company, still has to pay. */
+export interface OpenItem {
+  id: string
+  doc?: Doc
+  expense?: Expense
+  /** In its own currency. */
+  balance: number
+  /** In the company's currency, in whole coins. */
+  worth: number
+}
+
+const worthOf = (company: Company, balance: number, doc?: Doc) =>
+  moneyRound(balance * (doc ? rate(company, doc) : 1), curDec(company))
+
+/** The same item when some of it is paid. */
+export const withBalance = (company: Company, item: OpenItem, balance: number): OpenItem => ({
+  ...item,
+  balance,
+  worth: worthOf(company, balance, item.doc),
+})
+
+export function docItem(company: Company, doc: Doc): OpenItem {
+  const balance = docBalance(company, doc)
+  return { id: doc.id, doc, balance, worth: worthOf(company, balance, doc) }
+}
+
+export function expenseItem(company: Company, expense: Expense): OpenItem {
+  const balance = expBalance(company, expense)
+  return { id: expense.id, expense, balance, worth: worthOf(company, balance) }
+}
+
+/** What is open with a party, in the order in which it is paid. */
+export function openItems(company: Company, side: Side, partyId: string): OpenItem[] {
+  const docs = allBy(company.docs, 'partyId', partyId)
+    .filter(doc => T[doc.type]?.party === side && isOpen(company, doc))
+    .sort((a, b) => inOrder(a.date, b.date))
+    .map(doc => docItem(company, doc))
+  if (side === 'c') return docs
+  const expenses = allBy(company.expenses, 'supplierId', partyId).map(expense => expenseItem(company, expense))
+  return [...docs, ...expenses.filter(({ balance }) => isOwed(company, balance))]
+}

@@ -1,0 +1,191 @@
+import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { byId } from '../../core/records/records'
+import { isSale } from '../../core/trade/doctypes'
+import { docBalance } from '../../core/trade/payments'
+import { action, onClick } from '../../core/ui/actions'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { type Field, form } from '../../core/ui/forms/form'
+import { choicesOf, named } from '../../core/ui/forms/options'
+import { CO, F, money, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
+import { num } from '../../core/values/values'
+import { getD, viewing } from '../../documents/access.view'
+import { itemFromAccount, partyWith, payerOf } from './onaccount'
+import { docItem, type OpenItem } from './openitems'
+import {
+  accountFor,
+  demandPosted,
+  excess,
+  METHODS,
+  newEntry,
+  type PayEntry,
+  type PayOptions,
+  payDocument,
+} from './payments'
+
+interface PayDraft extends PayEntry {
+  /** Whether a Receipt is made over it. */
+  receipt: boolean
+  /** Whether the party's account pays first. */
+  fromAccount: boolean
+}
+
+/** What differs between the dialogs of payments. */
+interface Words {
+  /** What the amount is called. */
+  amount: string
+  /** The tick for a Receipt, if there is one. */
+  receipt?: string
+  /** What the party's account can pay, in words, and what is left to pay then or without it. */
+  account?: () => string | false
+  due?: (fromAccount: boolean) => number
+}
+
+let words: Words
+/** Whether the user has chosen the account: the method doesn't then. */
+let hasAccount = false
+
+function methodChosen(draft: PayDraft) {
+  if (!hasAccount) draft.accountId = accountFor(CO(), draft.method, draft.accountId)
+}
+
+const mayBeCheque = () => F('pdc')
+
+export const accountOptions = () => choicesOf(CO().accounts)
+
+/** The same for every payment, whatever it is for. */
+export const payFields: Field<PayDraft>[] = [
+  {
+    key: 'fromAccount',
+    label: () => words.account?.() || '',
+    kind: 'checkbox',
+    width: 'full',
+    when: () => Boolean(words.account?.()),
+    changed(draft, before) {
+      // An amount that somebody typed is what was paid.
+      if (num(draft.amount) === words.due?.(before === true)) draft.amount = words.due(draft.fromAccount)
+    },
+  },
+  { key: 'amount', label: () => words.amount, kind: 'money' },
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'method', label: 'Method', options: () => named(METHODS), changed: methodChosen },
+  {
+    key: 'accountId',
+    label: 'Account',
+    options: accountOptions,
+    changed() {
+      hasAccount = true
+    },
+  },
+  { key: 'note', label: 'Note / transfer ref.', width: 'wide' },
+  {
+    key: 'chqNo',
+    label: 'Cheque no.',
+    when: mayBeCheque,
+    changed(draft) {
+      if (!draft.chqNo) return
+      draft.method = 'Cheque'
+      methodChosen(draft)
+    },
+  },
+  { key: 'chqDate', label: 'Cheque date (future = post-dated)', kind: 'date', when: mayBeCheque },
+  { key: 'bank', label: 'Cheque bank', when: mayBeCheque },
+  {
+    key: 'receipt',
+    label: () => words.receipt ?? '',
+    kind: 'checkbox',
+    width: 'full',
+    when: () => words.receipt !== undefined,
+  },
+]
+export const payForm = form('py', payFields)
+
+/** Begins a payment of an amount in some currency. */
+export function beginPayment(amount: number, cur: string | undefined, called: Words, more: Partial<PayDraft> = {}) {
+  words = called
+  hasAccount = false
+  const entry = newEntry(CO(), moneyRound(amount, curDec(CO(), cur)), more.accountId)
+  payForm.start({ ...entry, receipt: false, fromAccount: called.account !== undefined, ...more })
+}
+
+/** Begins a payment of one item, less what its party has on account. */
+export function payItem(item: () => OpenItem, called: Words, more?: Partial<PayDraft>) {
+  const cur = item().doc?.cur
+  const due = (fromAccount: boolean) =>
+    moneyRound(itemFromAccount(CO(), item(), fromAccount).item.balance, curDec(CO(), cur))
+  const account = () => {
+    const used = due(false) - due(true)
+    return isOwed(CO(), used, cur) && `Use ${money(used, cur)} on account first`
+  }
+  beginPayment(due(true), cur, { ...called, account, due }, more)
+}
+
+/** What was typed, apart from what is to be done with it. */
+export function readPayment(): { entry: PayEntry; options: PayOptions } {
+  const { receipt, fromAccount, ...entry } = payForm.read()
+  return { entry, options: { receipt, fromAccount } }
+}
+
+/** Whether the user wants to save more than is open. */
+export function agrees(of: OpenItem, { amount }: PayEntry, { fromAccount }: PayOptions): boolean | Promise<boolean> {
+  const { doc, expense } = of
+  const over = excess(CO(), itemFromAccount(CO(), of, fromAccount).item, amount)
+  if (!over) return true
+  const more = `${money(over, doc?.cur)} more than is open of ${(doc ?? expense)?.number}.`
+  const party = partyWith(CO(), payerOf(of))
+  return party
+    ? askConfirm(`${more} Keep that on account of ${party.name}?`, 'Keep on account')
+    : askConfirm(`${more} Save it all the same?`, 'Save anyway')
+}
+
+const savePay = action(
+  'savePay',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  async (id: string) => {
+    const { entry, options } = readPayment()
+    if (!(await agrees(docItem(CO(), getD(id)), entry, options))) return
+    const doc = getD(id)
+    const held = payDocument(CO(), doc, entry, options)
+    closeModal(true)
+    const paid = num(entry.amount) ? `Payment of ${money(entry.amount, doc.cur)}` : 'Payment with money on account'
+    toast(held ?? `${paid} saved`, 'ok')
+  },
+)
+
+/** Pays a document only with what its party has on account. */
+export const useAccount = action(
+  'useAccount',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  (id: string, isInDialog = false) => {
+    const doc = getD(id)
+    const before = docBalance(CO(), doc)
+    payDocument(CO(), doc, newEntry(CO(), 0), { fromAccount: true })
+    if (isInDialog) closeModal(true)
+    toast(`${money(before - docBalance(CO(), doc), doc.cur)} on account used for ${doc.number}`, 'ok')
+  },
+)
+
+export const payModal = action(
+  'payModal',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  (id: string) => {
+    const doc = getD(id)
+    demandPosted(doc)
+    payItem(() => docItem(CO(), getD(id)), {
+      amount: `Amount (${doc.cur || SET().currency})`,
+      receipt: isSale(doc) ? 'Also create a Receipt document' : undefined,
+    })
+    const body = () => {
+      const paid = byId(CO().docs, id) ?? doc
+      return html`
+        ${payForm.draw()}
+        <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
+    }
+    const save = mainButton('Save payment', onClick(savePay, id))
+    openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
+      footer: () => html`
+        ${words.account?.() && html`<button class="btn" ${onClick(useAccount, id, true)}>Only use the account</button>`}
+        ${save()}`,
+    })
+  },
+)

@@ -1,0 +1,232 @@
+import { Refusal } from '../../core/access/access'
+import { demandOpen } from '../../core/access/lock'
+import { audit } from '../../core/audit'
+import type { Collections, Company } from '../../core/company'
+import { storeEdited } from '../../core/kinds/fields'
+import { addRecords } from '../../core/kinds/newrecords'
+import { recordsOf } from '../../core/kinds/references'
+import type { CashAccount } from '../../core/money/accounts'
+import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { byId, remove, whole } from '../../core/records/records'
+import { isPayable, partyList, typeName } from '../../core/trade/doctypes'
+import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
+import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { docBalance, type Payment, payMoved, payOk } from '../../core/trade/payments'
+import { datedIn } from '../../core/trade/turnover'
+import { today } from '../../core/values/dates'
+import type { Period } from '../../core/values/periods'
+import { type Figure, gid, num } from '../../core/values/values'
+import { counterpart, isNote } from './crediting'
+import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
+import { docItem, type OpenItem } from './openitems'
+import { makeReceipt } from './receipts'
+
+export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
+
+/** Money that moved in a period: above zero it came in. Credit notes that were taken off invoices moved none. */
+export const moneyMoved = (company: Company, { from, to }: Period) =>
+  datedIn(company.payments, from, to).flatMap(payment => {
+    const amount = payment.cnApp || !payOk(payment) ? 0 : payMoved(company, payment)
+    return amount ? [{ payment, amount }] : []
+  })
+
+/** What came in and went out altogether. */
+export function cashFlow(company: Company, period: Period) {
+  let [received, paid] = [0, 0]
+  for (const { amount } of moneyMoved(company, period)) {
+    if (amount > 0) received += amount
+    else paid -= amount
+  }
+  return { received, paid }
+}
+
+/** What somebody says of money that came or went, whatever it was for. */
+export interface PayEntry {
+  amount: Figure
+  date: string
+  method: string
+  accountId: string
+  note: string
+  chqNo: string
+  chqDate: string
+  bank: string
+}
+
+/** The accounts that methods usually go through, where that isn't a bank. */
+const KINDS: Record<string, CashAccount['type']> = { Cash: 'cash', Wallet: 'wallet' }
+
+const methodFor = (account?: CashAccount) => (account?.type === 'cash' ? 'Cash' : 'Bank Transfer')
+
+/** The account that suits a method: the one that is chosen, if it does. */
+export function accountFor({ accounts }: Company, method: string, chosen: string): string {
+  const suits = ({ type }: CashAccount) => method === 'Other' || type === (KINDS[method] ?? 'bank')
+  const known = byId(accounts, chosen)
+  return known && suits(known) ? chosen : (accounts.find(suits)?.id ?? chosen)
+}
+
+/** Begins with the second account, unless another is given, and a method that suits it. */
+export function newEntry({ accounts }: Company, amount: number, accountId?: string): PayEntry {
+  const account = byId(accounts, accountId) ?? accounts[1] ?? accounts[0]
+  const cheque = { chqNo: '', chqDate: '', bank: '' }
+  return { amount, date: today(), method: methodFor(account), accountId: account?.id ?? '', note: '', ...cheque }
+}
+
+/** What a payment is for, and its amount in the currency of that. */
+type Purpose = Pick<Payment, 'docId' | 'expId' | 'partyId' | 'ptype' | 'amount' | 'rate'>
+
+export function paymentFor({ chqNo, chqDate, bank, ...entry }: PayEntry, purpose: Purpose): Payment {
+  const cheque = chqNo.trim() && { method: 'Cheque', chqNo: chqNo.trim(), chqDate, bank }
+  return { id: `pm${gid()}`, ...entry, date: entry.date || today(), ...cheque, ...purpose }
+}
+
+/** New money that stays with a party, in the company's currency. */
+export function advanceFor(entry: PayEntry, { side, partyId }: PartyKey, amount: number): Payment {
+  const note = [entry.note.trim(), 'Advance / on account'].filter(Boolean).join(' · ')
+  return paymentFor({ ...entry, note }, { partyId, ptype: side, amount })
+}
+
+/** Refuses what nobody can have paid. */
+export function demandPayable(company: Company, { amount, date, chqNo, chqDate, bank }: PayEntry) {
+  if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero')
+  if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
+  demandOpen(company, date || today())
+}
+
+/** Stores payments of one save, and a receipt over them. Answers what the user is told when they have to wait. */
+export function storePayments(
+  company: Company,
+  payments: Payment[],
+  { action, amount, receipt }: { action: string; amount: string; receipt?: boolean },
+): string | undefined {
+  return whole(company, () => {
+    audit(company, action, amount)
+    const held = addRecords(company, { payments })
+    if (receipt && !held) makeReceipt(company, payments)
+    return held
+  })
+}
+
+const UNPAYABLE: Record<Held, string> = {
+  cancelled: 'This document is cancelled',
+  draft: 'This is a draft – open it and press Save to finish it first',
+  pending: 'This document has to be approved first',
+  rejected: 'This document was rejected',
+}
+
+/** Refuses to pay what doesn't count. */
+export function demandPosted(doc: Doc) {
+  const held = heldAs(doc)
+  if (held) throw new Refusal(UNPAYABLE[held])
+}
+
+export interface PayOptions {
+  /** Makes a Receipt over the new money. */
+  receipt?: boolean
+  /** First uses what the party has with us. */
+  fromAccount?: boolean
+}
+
+/** Pays from the party's account, then with new money. That isn't needed where the account was enough. */
+export function payBoth<Result>(company: Company, own: FromAccount, entry: PayEntry, payNew: () => Result) {
+  const isEnough = own.payments.length > 0 && !num(entry.amount)
+  if (!isEnough) demandPayable(company, entry)
+  return whole(company, () => {
+    storeFromAccount(company, own)
+    return isEnough ? undefined : payNew()
+  })
+}
+
+/** What an amount is more than is open of its document. */
+export function excess(company: Company, { doc, balance }: OpenItem, amount: Figure): number {
+  const over = num(amount) - Math.max(moneyRound(balance, curDec(company, doc?.cur)), 0)
+  return isOwed(company, over, doc?.cur) ? over : 0
+}
+
+/** Pays a document. What is more than is open of it stays with its party. */
+export function payDocument(
+  company: Company,
+  doc: Doc,
+  entry: PayEntry,
+  { receipt, fromAccount }: PayOptions = {},
+): string | undefined {
+  demandPosted(doc)
+  const account = itemFromAccount(company, docItem(company, doc), Boolean(fromAccount))
+  return payBoth(company, account, entry, () => {
+    const over = excess(company, account.item, entry.amount)
+    if (over && isNote(doc))
+      throw new Refusal(`Only ${money(company, docBalance(company, doc), doc.cur)} is left of it`)
+    const advance = isPayable(doc) && partyWith(company, payerOf(account.item)) ? over : 0
+    const paid = num(entry.amount) - advance
+    const { balance } = account.item
+    const isOther = isForeign(company, doc.cur)
+    // Money on account may have left a part of a foreign coin open.
+    const isAll = isOther && !isOwed(company, Math.abs(balance - paid), doc.cur)
+    const amount = isAll ? exactly(company, balance, doc.cur) : paid
+    // The money that moved stays the same when somebody corrects the rate of the document.
+    const own = isOther && { rate: rate(company, doc) * (paid / amount) }
+    const payments = [
+      ...(amount ? [paymentFor(entry, { docId: doc.id, amount, ...own })] : []),
+      ...(advance ? [advanceFor(entry, payerOf(account.item), advance * rate(company, doc))] : []),
+    ]
+    return storePayments(company, payments, {
+      action: 'Payment',
+      amount: money(company, entry.amount, doc.cur),
+      receipt,
+    })
+  })
+}
+
+/** Corrects a saved payment or an employee's entry. */
+export function changeMoney<N extends 'payments' | 'empTx'>(
+  company: Company,
+  name: N,
+  id: string,
+  changes: Partial<Collections[N]>,
+) {
+  const entry = byId<Collections[N]>(company[name] as readonly Collections[N][], id)
+  if (!entry) return
+  const edited = { ...entry, ...changes }
+  if ('amount' in changes) {
+    if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
+    // Money that was paid back is below zero.
+    if (num(entry.amount) < 0) edited.amount = -num(edited.amount)
+  }
+  storeEdited(company, name, id, edited)
+}
+
+/** Money that was on account goes back there first: it may only have paid the wrong document. */
+export function deletePayment(company: Company, id: string) {
+  const payment = byId(company.payments, id)
+  if (!payment) return
+  const amount = money(company, payment.amount, byId(company.docs, payment.docId)?.cur)
+  if (wasOnAccount(payment))
+    return whole(company, () => {
+      audit(company, 'Payment back on account', amount)
+      backOnAccount(company, payment)
+    })
+  // A credit note taken off an invoice is a payment on each of them: both go together.
+  const half = counterpart(company, payment)
+  demandOpen(company, payment.date)
+  whole(company, () => {
+    remove(company, 'payments', id, ...(half ? [half.id] : []))
+    audit(company, 'Payment deleted', amount)
+  })
+}
+
+/** What a payment was for, in words. */
+export function purposeOf(company: Company, { docId, expId, partyId, ptype, fromDoc }: Payment) {
+  const expense = byId(company.expenses, expId)
+  if (expense) return { number: expense.number, kind: 'Expense', party: expense.payee || expense.category }
+  const doc = byId(company.docs, docId)
+  if (doc) return { number: doc.number, kind: typeName(company, doc.type), party: doc.partyName ?? '' }
+  const party = byId(company[partyList(ptype ?? 'c')], partyId)
+  if (partyId && !docId) return { number: 'On account', kind: fromDoc ?? '', party: party?.name ?? '(deleted)' }
+  return { number: '(deleted)', kind: '', party: '' }
+}
+
+/** The record that a payment leads to: what it paid, or else whose money it is. */
+export function purposeRecord(company: Company, { docId, expId, partyId, ptype }: Payment) {
+  const places = [['docs', docId] as const, ['expenses', expId] as const, [partyList(ptype ?? 'c'), partyId] as const]
+  const [of, id] = places.find(([, id]) => id) ?? []
+  return of && id && byId(recordsOf(company, of), id) ? { of, id } : undefined
+}

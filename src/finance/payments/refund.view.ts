@@ -1,0 +1,52 @@
+import { byId } from '../../core/records/records'
+import { isSale, partyList, type Side } from '../../core/trade/doctypes'
+import { action, onClick } from '../../core/ui/actions'
+import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { CO, money, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
+import { viewing } from '../../documents/access.view'
+import { beginPayment, payForm, readPayment } from './payment.view'
+import { type RefundOf, refund, refundable, refundOf } from './refunds'
+
+/** Opens the dialog that pays money back, or takes it back from a supplier. */
+function open(of: RefundOf) {
+  const doc = byId(CO().docs, of.docId)
+  const side = doc ? (isSale(doc) ? 'c' : 's') : (of.ptype ?? 'c')
+  const name = doc?.number ?? byId(CO()[partyList(side)], of.partyId)?.name ?? ''
+  const called = side === 'c' ? 'Amount paid back' : 'Amount received back'
+  const most = refundable(CO(), of)
+  beginPayment(most, doc?.cur, { amount: `${called} (${doc?.cur || SET().currency})` })
+  const body = () => html`
+    ${payForm.draw()}
+    <p class="muted">Can be ${side === 'c' ? 'paid' : 'taken'} back: <b>${money(most, doc?.cur)}</b></p>`
+  openModal(`Refund · ${name}`, body, {
+    footer: mainButton('Save refund', onClick(saveRefund, of.docId ?? '', side, of.partyId ?? '')),
+  })
+}
+
+const saveRefund = action(
+  'saveRefund',
+  (docId: string) => ({ ...(docId && viewing(docId)), edit: 'pay' }),
+  (docId: string, side: Side, partyId: string) => {
+    const { entry } = readPayment()
+    const held = refund(CO(), docId ? { docId } : { partyId, ptype: side }, entry)
+    closeModal(true)
+    toast(held ?? `Refund of ${money(entry.amount, byId(CO().docs, docId)?.cur)} saved`, 'ok')
+  },
+)
+
+export const refundDoc = action(
+  'refundDoc',
+  (id: string) => ({ ...viewing(id), edit: 'pay' }),
+  (id: string) => open({ docId: id }),
+)
+
+export const refundParty = action('refundParty', { edit: 'pay' }, (side: Side, id: string) =>
+  open({ partyId: id, ptype: side }),
+)
+
+export const refundPay = action('refundPay', { edit: 'pay' }, (id: string) => {
+  const payment = byId(CO().payments, id)
+  const of = payment && refundOf(CO(), payment)
+  if (of) open(of)
+})

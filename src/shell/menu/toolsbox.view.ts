@@ -1,0 +1,92 @@
+import { plainLetters, seeker } from '../../core/records/find'
+import { action, onClick, onInput, onMenu, VALUE } from '../../core/ui/actions'
+import { icon, picture } from '../../core/ui/icons'
+import { keptHere } from '../../core/ui/prefs'
+import { S } from '../../core/ui/state'
+import { html } from '../../core/values/html'
+import { drawCount } from './counts.view'
+import { go, type NavEntry, navEntry, toolGroups, viewMod } from './menu.view'
+import { EB_HIDE, TILES } from './order'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** What is sought in the Tools Box. */
+    toolSought?: string
+  }
+}
+
+/** How the panel looks on this computer. */
+const panel = keptHere<{
+  /** The keys of favourite tiles. */
+  fav: string[]
+  /** The titles of folded groups. */
+  fold: string[]
+}>('ql-tb')
+
+/** Adds something to a list, or takes it out. */
+const toggled = (list: readonly string[] = [], one: string) =>
+  list.includes(one) ? list.filter(other => other !== one) : [...list, one]
+
+const tbFav = action('tbFav', {}, (key: string) => {
+  panel.set(kept => {
+    kept.fav = toggled(kept.fav, key)
+  })
+})
+
+const tbFold = action('tbFold', {}, (title: string) => {
+  panel.set(kept => {
+    kept.fold = toggled(kept.fold, title)
+  })
+})
+
+const tbFind = action('tbFind', {}, (sought: string) => {
+  S.toolSought = sought
+})
+
+/** The tile that a screen belongs to. All documents have one. */
+function tileOf(view: string): string {
+  const key = navEntry(view) ? view : viewMod(view)
+  return EB_HIDE.includes(key) ? 'ebdocs' : key
+}
+
+const nameOf = ({ k, n }: NavEntry) => TILES[k]?.n ?? n
+
+function drawTile(entry: NavEntry) {
+  const { k, ic, sub } = entry
+  return html`
+    <button class="tile" title="${sub} · right-click: add to / remove from favourites"
+      ${k === tileOf(S.view) && html`aria-current="page"`} ${onClick(go, k)} ${onMenu(tbFav, k)}>
+      ${picture(TILES[k]?.ic ?? ic)}<span dir="auto">${nameOf(entry)}</span>${drawCount(entry)}
+    </button>`
+}
+
+const drawTiles = (entries: readonly NavEntry[]) => html`<div class="tiles">${entries.map(drawTile)}</div>`
+
+/** All tools in groups that fold, with the user's favourites on top. */
+export function drawToolsBox() {
+  const { fav = [], fold = [] } = panel.read()
+  const sought = S.toolSought?.trim() ?? ''
+  const fits = seeker(sought)
+  const groups = toolGroups()
+    .map(({ title, entries }) => ({
+      title,
+      entries: entries.filter(entry => fits(plainLetters(`${nameOf(entry)} ${entry.sub}`))),
+    }))
+    .filter(({ entries }) => entries.length)
+  const found = groups.flatMap(({ entries }) => entries)
+  const favourites = fav.flatMap(key => found.find(({ k }) => k === key) ?? [])
+  return html`
+    <nav class="toolsbox" id="nav" aria-label="Tools Box">
+      <h2>Tools Box</h2>
+      <input id="toolSeek" class="search" type="search" placeholder="Find a tool…" aria-label="Find a tool" value="${sought && S.toolSought}" ${onInput(tbFind, VALUE)}>
+      ${favourites.length > 0 && html`<h2 class="group">★ Favourites</h2>${drawTiles(favourites)}`}
+      ${groups.map(({ title, entries }) => {
+        // What is sought may stand in a folded group.
+        const isOpen = sought !== '' || !fold.includes(title)
+        return html`
+          <button class="group" aria-expanded="${String(isOpen)}" ${onClick(tbFold, title)}>${title}${icon('chevron-down')}</button>
+          ${isOpen && drawTiles(entries)}`
+      })}
+      ${!groups.length && html`<p class="muted small">No tool is called so.</p>`}
+    </nav>`
+}
