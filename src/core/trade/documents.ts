@@ -56,6 +56,8 @@ export interface DocContent {
   cc?: string
   /** Eight marks for special kinds of transactions, "0" or "1" each. */
   ptx?: string
+  /** The state of India where goods or services are supplied. Sales at the counter are marked with `true` here. */
+  pos?: string | true
   /** The supplier sends the goods straight to the customer. */
   dropShip?: boolean
 }
