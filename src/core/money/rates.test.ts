@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../company'
 import { choose } from '../records/records'
+import { openStore, storeWith } from '../store'
 import { today } from '../values/dates'
 import { fxAdd, fxRateOn } from './rates'
 
-test('a rate holds from its day on, until another or a correction follows', () => {
+function begin() {
   const company = newCompany({})
+  openStore(storeWith(company))
+  return company
+}
+
+test('a rate holds from its day on, until another or a correction follows', () => {
+  const company = begin()
   fxAdd(company, { cur: ' usd ', date: '2026-02-01', rate: 3.68 })
   fxAdd(company, { cur: 'USD', date: '2026-01-01', rate: '3.67', src: 'CB' })
   const on = (date: string) => fxRateOn(company, 'USD', date)
@@ -28,7 +35,7 @@ test.each([
   [{ rate: 0 }, 'Rate must be above zero'],
   [{ date: '2026-02-30' }, 'Pick a date'],
 ])('%j is no rate', (given, reason) => {
-  const company = newCompany({})
+  const company = begin()
   expect(() => fxAdd(company, { cur: 'USD', date: '2026-01-01', rate: 3.67, ...given })).toThrow(reason)
   expect(company.settings.fxRates).toBeUndefined()
 })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
 import { fxAdd } from '../../core/money/rates'
 import type { Item } from '../../core/stock/items'
+import { openStore, storeWith } from '../../core/store'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { addDays, today } from '../../core/values/dates'
@@ -117,6 +118,7 @@ test('lines of another document bring what their prices mean, and a party where 
 
 test('what follows a foreign document has the rate of its own day, as far as one is known', () => {
   const company = newCompany({})
+  openStore(storeWith(company))
   const order = source('SO', { cur: 'USD', rate: 3.6, rateDate: '2020-01-01', rateSrc: 'manual' })
   const next = () => {
     const filled = makeDocument(company, 'TI')
