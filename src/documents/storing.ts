@@ -21,6 +21,7 @@ import { checkDuplicate } from './changes/duplicates'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
+import { noteRate } from './rates'
 
 /**
  * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
@@ -40,7 +41,7 @@ export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc
 ]
 
 /** Complete a document right before it is stored. */
-export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = []
+export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [noteRate]
 
 /** What a stored document brings with it. Where one of them fails, nothing is stored. */
 export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
