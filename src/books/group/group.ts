@@ -34,7 +34,8 @@ declare module '../../core/trade/parties' {
   }
 }
 
-export const GRP_CFG = () => ST.meta.group
+/** Without its parent, a group has no currency and no rates. */
+export const GRP_CFG = () => (ST.meta.group && ST.cos[ST.meta.group.parent] ? ST.meta.group : undefined)
 
 /** Those that are still there. */
 export const grpMembers = (): string[] => (GRP_CFG()?.members ?? []).filter(id => ST.cos[id])
@@ -48,8 +49,7 @@ export const grpAccess = () =>
   grpMembers().length > 1 && (isAdmin() || (can('books', 'view') && grpMembers().every(coAllowed)))
 
 /** The company of the group that a party stands for. */
-export const icOf = (party: Party | undefined): string | undefined =>
-  grpMembers().find(id => id === party?.icCo)
+export const icOf = (party: Party | undefined): string | undefined => grpMembers().find(id => id === party?.icCo)
 
 /** The same for the party of a document. */
 export const icOfDoc = (company: Company, { type, partyId }: Pick<DocContent, 'type' | 'partyId'>) =>
