@@ -18,7 +18,7 @@ export const OWN_FIELDS: string[] = [
 ]
 
 /** What a document says, to be said by another one. */
-const contentOf = (doc: Doc): DocContent =>
+export const contentOf = (doc: Doc): DocContent =>
   structuredClone(Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key)))) as never
 
 /** What a document says, from today on: when the copy is due follows from its party. */
