@@ -48,8 +48,8 @@ export function deleteCompany(open: Company, id: string) {
   audit(open, 'Company deleted', name)
 }
 
-/** Money stays in its places, and nobody can undo what the log says. */
-const cleared = () => TABLES.filter(name => name !== 'accounts' && name !== 'audit')
+/** Money stays in its places. */
+const cleared = () => TABLES.filter(name => name !== 'accounts' && !kindOf(name).lasting)
 
 /** What a company would lose, in words: "38 documents, 5 customers". */
 export function clearedRecords(company: Company): string {

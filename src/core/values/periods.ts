@@ -1,3 +1,4 @@
+import type { Company } from '../company'
 import { addDays, addMonths, monthEnd, monthStart, p2, today, weekStart } from './dates'
 
 /** Both days count. */
@@ -19,6 +20,12 @@ export const PERIODS = {
   all: 'All time',
 } as const
 export type PeriodKey = keyof typeof PERIODS
+
+/** The financial year of a day, or one so many years later. */
+export function fyRange(_: Company, day = today(), later = 0): Period {
+  const from = `${Number(day.slice(0, 4)) + later}-01-01`
+  return { from, to: addDays(addMonths(from, 12), -1) }
+}
 
 /** A period as it is seen from a day. */
 export function periodOf(key: PeriodKey, day = today()): Period {
