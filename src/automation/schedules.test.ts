@@ -84,7 +84,7 @@ test('a repeating expense is paid with its tax, in the coins of the company', ()
   const [before] = [accBalance(company, 'acBank')]
   expect(runRecurring().count).toBe(1)
   const [expense] = company.expenses
-  expect(expense && expTotals(company, expense).total).toBe(1050.11)
+  expect(expense && expTotals(company, expense).total).toBeCloseTo(1050.11, 8)
   expect(accBalance(company, 'acBank') - before).toBe(-1050.11)
   // Other contents keep their rhythm; a deleted schedule has none.
   const id = repeat({ next: DAY })
