@@ -26,7 +26,7 @@ function template(id: string): DocTemplate {
 /** What a template makes decides who may use it. */
 const using = (id = ''): Access => {
   const found = byId(CO().templates, id)
-  return found ? { edit: moduleOf(found.type) } : {}
+  return { edit: found ? moduleOf(found.type) : ['sales', 'purch'] }
 }
 
 const saving = form<{ name: string; keeps: boolean }>('template', [
