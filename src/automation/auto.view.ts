@@ -1,5 +1,5 @@
 import { storeLoaded } from '../core/saving/loading'
-import { hasPrices } from '../core/trade/doctypes'
+import { hasPrices, typeName } from '../core/trade/doctypes'
 import { docTotals, type RecurringRule } from '../core/trade/documents'
 import { onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
@@ -19,7 +19,13 @@ const repeating = list<RecurringRule>({
   rows: () => CO().recurring.filter(rule => !isForExpenses(rule)),
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name },
-    { key: 'type', label: 'Type', kind: 'code', value: rule => documentIn(rule).type, draw: type => tPill(type) },
+    {
+      key: 'type',
+      label: 'Type',
+      kind: 'code',
+      value: rule => typeName(CO(), documentIn(rule).type),
+      draw: (_, rule) => tPill(documentIn(rule).type),
+    },
     { key: 'party', label: 'Customer', value: rule => documentIn(rule).partyName },
     { key: 'item', label: 'Item', value: rule => documentIn(rule).lines?.[0]?.desc },
     {

@@ -161,7 +161,7 @@ export const schedules = list<RecurringRule>({
   rows: () => CO().recurring,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 2 },
-    { key: 'last', label: 'Last made', value: ({ log }) => log.length > 0 && `last: ${log.at(-1)}`, behind: 'name' },
+    { key: 'last', label: 'Last made', value: ({ log }) => (log.length ? `last: ${log.at(-1)}` : ''), behind: 'name' },
     {
       key: 'creates',
       label: 'Creates',

@@ -1,7 +1,7 @@
 import type { Access } from '../core/access/access'
 import { Refusal } from '../core/access/access'
 import { byId } from '../core/records/records'
-import { hasPrices, isSale } from '../core/trade/doctypes'
+import { hasPrices, isSale, typeName } from '../core/trade/doctypes'
 import { type DocTemplate, docTotals } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
@@ -111,7 +111,13 @@ export const templates = list<DocTemplate>({
   rows: () => CO().templates,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 2 },
-    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type, draw: type => tPill(type) },
+    {
+      key: 'type',
+      label: 'Type',
+      kind: 'code',
+      value: ({ type }) => typeName(CO(), type),
+      draw: (_, { type }) => tPill(type),
+    },
     { key: 'party', label: 'Customer', value: ({ snap }) => snap.partyName },
     { key: 'lines', label: 'Lines', kind: 'number', value: ({ snap }) => snap.lines?.length },
     { key: 'value', label: 'Value', kind: 'money', value: worth },

@@ -3,10 +3,10 @@ import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
 import { storeRecord } from '../core/kinds/storing'
 import { plain } from '../core/money/money'
+import { defaultTaxRate } from '../core/money/region'
 import { allBy } from '../core/records/records'
 import { today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
-import { defaultTaxRate } from '../documents/lines'
 
 /** What is sold again and again, and for how much. */
 export interface SubscriptionPlan {

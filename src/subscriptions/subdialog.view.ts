@@ -164,10 +164,11 @@ function drawDoc(id: string): Html | false {
   if (!doc) return false
   const left = doc.type === 'TI' && live(doc) ? balanceOf(CO(), doc) : 0
   return html`
-    <li>
-      <span>${linked(`${typeName(CO(), doc.type)} ${doc.number}`, onClick(preview, id))} · ${fdate(doc.date)}</span>
-      <span class="n">${isOwed(CO(), left) && html`<b class="bad">unpaid ${plain(CO(), left)}</b> · `}${plain(CO(), totalsOf(CO(), doc).total)}</span>
-    </li>`
+    <tr>
+      <td>${linked(`${typeName(CO(), doc.type)} ${doc.number}`, onClick(preview, id))}</td>
+      <td>${fdate(doc.date)}</td>
+      <td class="n">${isOwed(CO(), left) && html`<b class="bad">unpaid ${plain(CO(), left)}</b> · `}${plain(CO(), totalsOf(CO(), doc).total)}</td>
+    </tr>`
 }
 
 function drawSub(sub: Subscription): Html {
@@ -219,7 +220,7 @@ function drawSub(sub: Subscription): Html {
       <div class="stack">
         <section>
           <h3>Invoices</h3>
-          ${docs.length ? html`<ul class="rows">${docs.reverse()}</ul>` : html`<p class="muted">None yet</p>`}
+          ${docs.length ? html`<div class="tbl"><table><tbody>${docs.reverse()}</tbody></table></div>` : html`<p class="muted">None yet</p>`}
         </section>
         <section>
           <h3>History</h3>
@@ -234,11 +235,11 @@ function drawButtons({ id, status }: Subscription): Html | false {
   if (status === 'cancelled') return false
   if (status === 'paused' || status === 'pausing')
     return html`
-      <button class="btn del out" ${onClick(cancelAsk, id)}>Cancel subscription</button>
+      <button class="btn out" ${onClick(cancelAsk, id)}>Cancel subscription</button>
       <button class="btn out" ${onClick(resume, id)}>${status === 'paused' ? 'Start again today' : 'Withdraw pause'}</button>`
   return status === 'cancelling'
     ? html`<button class="btn out" ${onClick(keep, id)}>Keep subscription</button>`
-    : html`<button class="btn del out" ${onClick(cancelAsk, id)}>Cancel subscription</button>`
+    : html`<button class="btn out" ${onClick(cancelAsk, id)}>Cancel subscription</button>`
 }
 
 export const subOpen = action('subOpen', { view: 'sales' }, (id: string) => {

@@ -135,7 +135,7 @@ export function install() {
       sub: `${doc.number} · ${doc.partyName || `choose a ${isSale(doc) ? 'customer' : 'supplier'}`}`,
       color: T[doc.type]?.c,
       stay: true,
-      tools: drawDocTools(),
+      tools: pattern ? undefined : drawDocTools(),
       acts: [
         !closed && !pattern && { label: 'Save & preview', look: 'pri', keys: 'Ctrl+S', on: onClick(saveDoc, true) },
         !closed && { label: 'Save', ...(pattern && { look: 'pri', keys: 'Ctrl+S' }), on: onClick(saveDoc) },
