@@ -152,9 +152,7 @@ export function install() {
         !pattern && drawOptions(doc),
         { label: 'Close', look: 'quiet', on: onClick(closeDraft) },
       ],
-      html: closed
-        ? html`<p class="note">${closed}</p><fieldset disabled>${drawn}</fieldset>`
-        : drawn,
+      html: closed ? html`<p class="note">${closed}</p><fieldset disabled>${drawn}</fieldset>` : drawn,
     }
   }
   SHORTCUTS.push(

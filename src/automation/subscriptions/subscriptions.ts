@@ -1,17 +1,17 @@
-import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
-import type { Company } from '../core/company'
-import { collection } from '../core/kinds/collections'
-import { curDec, moneyRound } from '../core/money/money'
-import { byId, put, whole } from '../core/records/records'
-import type { Doc, DocLine } from '../core/trade/documents'
-import { addDays, addMonths, daysIn, fdate, today } from '../core/values/dates'
-import { type Figure, gid, num } from '../core/values/values'
-import { retax } from '../documents/lines'
-import { makeDocument } from '../documents/making'
-import { partySnap } from '../documents/parties'
-import { priceDec } from '../documents/prices'
-import { storeMade } from '../documents/storing'
+import { Refusal } from '../../core/access/access'
+import { demandOpen } from '../../core/access/lock'
+import type { Company } from '../../core/company'
+import { collection } from '../../core/kinds/collections'
+import { curDec, moneyRound } from '../../core/money/money'
+import { byId, put, whole } from '../../core/records/records'
+import type { Doc, DocLine } from '../../core/trade/documents'
+import { addDays, addMonths, daysIn, fdate, today } from '../../core/values/dates'
+import { type Figure, gid, num } from '../../core/values/values'
+import { retax } from '../../documents/lines'
+import { makeDocument } from '../../documents/making'
+import { partySnap } from '../../documents/parties'
+import { priceDec } from '../../documents/prices'
+import { storeMade } from '../../documents/storing'
 import { cpText, SUB_PER, type SubscriptionCoupon, type SubscriptionPlan } from './plans'
 import { paidPart } from './worth'
 
@@ -54,12 +54,12 @@ interface AppliedCoupon extends Pick<SubscriptionCoupon, 'id' | 'code' | 'pct' |
   from: string
 }
 
-declare module '../core/company' {
+declare module '../../core/company' {
   interface Collections {
     subs: Subscription
   }
 }
-declare module '../core/trade/documents' {
+declare module '../../core/trade/documents' {
   interface Doc {
     /** The subscription that it invoices or credits, and what for. */
     subId?: string

@@ -1,8 +1,8 @@
-import type { Company } from '../core/company'
-import { byId } from '../core/records/records'
-import { live } from '../core/trade/documents'
-import { totalsOf } from '../core/trade/figures'
-import { daysIn } from '../core/values/dates'
+import type { Company } from '../../core/company'
+import { byId } from '../../core/records/records'
+import { live } from '../../core/trade/documents'
+import { totalsOf } from '../../core/trade/figures'
+import { daysIn } from '../../core/values/dates'
 import type { Subscription } from './subscriptions'
 
 /** What was invoiced for the last days of the paid period, before tax: each document counts for the days that it covers. */

@@ -1,10 +1,10 @@
-import { allBy, byId } from '../core/records/records'
-import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
-import { recordDialog } from '../core/ui/forms/records'
-import { list } from '../core/ui/list/list'
-import { CO } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
-import { num } from '../core/values/values'
+import { allBy, byId } from '../../core/records/records'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { recordDialog } from '../../core/ui/forms/records'
+import { list } from '../../core/ui/list/list'
+import { CO } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
 import {
   couponEntry,
   cpText,

@@ -1,8 +1,8 @@
-import type { Company } from '../core/company'
-import { byId } from '../core/records/records'
-import { live } from '../core/trade/documents'
-import { totalsOf } from '../core/trade/figures'
-import { addDays } from '../core/values/dates'
+import type { Company } from '../../core/company'
+import { byId } from '../../core/records/records'
+import { live } from '../../core/trade/documents'
+import { totalsOf } from '../../core/trade/figures'
+import { addDays } from '../../core/values/dates'
 import { planOf, SUB_ST, type Subscription, subMonthly, subQty } from './subscriptions'
 
 // What subscriptions are worth in a month, before tax: how many came, and how many went.

@@ -1,9 +1,9 @@
-import type { Company } from '../core/company'
-import { plain } from '../core/money/money'
-import { fdate } from '../core/values/dates'
-import type { ReportFilter } from '../reports/filter'
-import { amounts, dates, numbers, type Report, states, texts, totals } from '../reports/report'
-import { report } from '../reports/reports'
+import type { Company } from '../../core/company'
+import { plain } from '../../core/money/money'
+import { fdate } from '../../core/values/dates'
+import type { ReportFilter } from '../../reports/filter'
+import { amounts, dates, numbers, type Report, states, texts, totals } from '../../reports/report'
+import { report } from '../../reports/reports'
 import { describe, invoiced, subActiveOn, subMetrics, subMonthlyOn } from './metrics'
 
 function subscriptions(company: Company, { from, to }: ReportFilter): Report {

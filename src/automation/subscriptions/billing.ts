@@ -1,10 +1,10 @@
-import { closedMsg } from '../core/access/lock'
-import { audit } from '../core/audit'
-import type { Company } from '../core/company'
-import { byId, put, whole } from '../core/records/records'
-import type { Doc } from '../core/trade/documents'
-import { addDays, today } from '../core/values/dates'
-import { num } from '../core/values/values'
+import { closedMsg } from '../../core/access/lock'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { byId, put, whole } from '../../core/records/records'
+import type { Doc } from '../../core/trade/documents'
+import { addDays, today } from '../../core/values/dates'
+import { num } from '../../core/values/values'
 import {
   cpLines,
   cpOn,

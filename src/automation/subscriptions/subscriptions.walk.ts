@@ -1,4 +1,4 @@
-import type { Company } from '../core/company'
+import type { Company } from '../../core/company'
 import { subBill } from './billing'
 import { newPlan, storePlan } from './plans'
 import { subStart } from './subscriptions'

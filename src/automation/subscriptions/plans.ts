@@ -1,12 +1,12 @@
-import { Refusal } from '../core/access/access'
-import type { Company } from '../core/company'
-import { collection } from '../core/kinds/collections'
-import { storeRecord } from '../core/kinds/storing'
-import { plain } from '../core/money/money'
-import { defaultTaxRate } from '../core/money/region'
-import { allBy } from '../core/records/records'
-import { today } from '../core/values/dates'
-import { type Figure, gid, num } from '../core/values/values'
+import { Refusal } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { collection } from '../../core/kinds/collections'
+import { storeRecord } from '../../core/kinds/storing'
+import { plain } from '../../core/money/money'
+import { defaultTaxRate } from '../../core/money/region'
+import { allBy } from '../../core/records/records'
+import { today } from '../../core/values/dates'
+import { type Figure, gid, num } from '../../core/values/values'
 
 /** What is sold again and again, and for how much. */
 export interface SubscriptionPlan {
@@ -44,7 +44,7 @@ export interface SubscriptionCoupon {
   value?: Figure
 }
 
-declare module '../core/company' {
+declare module '../../core/company' {
   interface Collections {
     subPlans: SubscriptionPlan
     subCoupons: SubscriptionCoupon
