@@ -88,7 +88,7 @@ function drawRate(entry: ExchangeRate, isCorrected: boolean): Html {
 
 function drawTable(): Html {
   const rates = newest()
-  if (!rates.length) return html`<p class="empty">No rates yet.</p>`
+  if (!rates.length) return html`<p class="muted">No rates yet.</p>`
   const seen = new Set<string>()
   const isCorrected = ({ cur, date }: ExchangeRate) => seen.size === seen.add(`${cur} ${date}`).size
   return html`
