@@ -35,7 +35,8 @@ const begin = (more: Partial<NewRate> = {}) =>
   newRate.start({ cur: '', date: today(), rate: '', src: '', note: '', ...more })
 
 const fxAddUI = action('fxAddUI', { edit: 'set' }, () => {
-  const { date, src } = fxAdd(CO(), newRate.read()) && newRate.draft()
+  const { date, src } = newRate.read()
+  fxAdd(CO(), newRate.draft())
   // The next one is most likely another currency of the same day.
   begin({ date, src })
   enter(document.getElementById(newRate.idOf('cur')))

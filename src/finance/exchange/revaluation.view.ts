@@ -28,7 +28,7 @@ const drawItem = ({ document, bal, booked, rate, diff }: OpenForeignItem): Html 
     <td dir="auto">${document.number} · ${document.partyName}</td>
     <td>${document.cur}</td>
     <td class="n">${fmtNumber(CO(), bal, curDec(CO(), document.cur))}</td>
-    <td class="n">${Number((booked / bal).toFixed(6))}</td>
+    <td class="n">${Number((booked / bal).toPrecision(8))}</td>
     <td class="n">${rate ?? html`<span class="bad">missing</span>`}</td>
     <td class="n">${diff === undefined ? '–' : money(diff)}</td>
   </tr>`

@@ -13,7 +13,7 @@ import { amounts, type Cell, codes, dates, numbers, type Report, texts, toSource
 import { report } from '../reports'
 
 /** A rate without what binary fractions leave. */
-const exact = (rate: number) => Number(rate.toFixed(6))
+const exact = (rate: number) => Number(rate.toPrecision(8))
 
 function revaluation(company: Company, { to }: ReportFilter): Report {
   const rows = fxOpenItems(company, to).map(({ document, bal, booked, closing, rate, diff }) => ({
