@@ -84,6 +84,8 @@ export interface Settings {
   repOpt: Record<string, Partial<ReportOptions>>
 
   lockDate: string
+  /** The last day of the closed months; empty while none is closed. */
+  closedTo: string
   costCentres: string[]
   priceLists: PriceList[]
   apprRules: ApprovalRule[]
@@ -303,6 +305,7 @@ export const defaultSettings = (name?: string): Settings => ({
   repOpt: {},
 
   lockDate: '',
+  closedTo: '',
   costCentres: ['Head office'],
   priceLists: [],
   apprRules: [],
