@@ -133,7 +133,8 @@ function takenBy(company: Company, doc: Doc): Map<string, number> {
 
 /** Refuses to take out of stock what isn't there. */
 export function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
-  if (company.settings.allowNeg) return
+  // What was handed over at the counter was there.
+  if (company.settings.allowNeg || (doc.pos && !previous)) return
   const before = previous && takenBy(company, previous)
   // Whoever takes no more than before isn't to blame for what is missing.
   for (const [itemId, qty] of takenBy(company, doc))

@@ -80,6 +80,8 @@ export interface Doc extends DocContent {
   recurId?: string
   /** What changes replaced, the oldest first. */
   versions?: DocumentVersion[]
+  /** Sold at the counter: the goods are gone and paid, whatever anybody thinks of it. */
+  pos?: true
 }
 
 /** A document as it was before somebody saved it again. */
