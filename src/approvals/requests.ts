@@ -9,6 +9,7 @@ import { byId, put, whole } from '../core/records/records'
 import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
+import { daysBetween, today, ymd } from '../core/values/dates'
 import { releaseExcess } from '../documents/changes/cancelling'
 import { demandPosted } from '../finance/payments/payments'
 import { type Approval, type ApprovalActor, apprLog } from './approval'
@@ -113,9 +114,7 @@ export function approve(company: Company, itemId: string, note = ''): boolean {
   const actor = apprActor(company, approval)
   const step = steps[at]
   if (!actor || !step)
-    throw new Refusal(
-      isMaker(approval) ? 'You cannot approve your own entry' : 'You are not an approver for this step',
-    )
+    throw new Refusal(isMaker(approval) ? 'You cannot approve your own entry' : 'You are not an approver for this step')
   const got = [...approval.got, ...agreeing(approval, actor)]
   const isDone = step.mode !== 'all' || actor.override || got.length >= step.who.length
   const isLast = isDone && at + 1 >= steps.length
@@ -216,3 +215,7 @@ export function withdraw(company: Company, itemId: string) {
     audit(company, 'Withdrawn', item.label)
   })
 }
+
+/** Whether nobody has acted on it for as long as its rule allows: an Admin should look at it. */
+export const apprOverdue = ({ state, esc, last }: Approval) =>
+  state === 'pending' && esc > 0 && daysBetween(ymd(new Date(last)), today()) >= esc
