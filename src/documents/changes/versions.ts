@@ -32,7 +32,7 @@ export const versionId = (id: string, at: number) => `${id}@${at}`
 
 /** A document as it was, with what no version takes back. */
 export function findVersion({ docs }: Company, id: string): Doc | undefined {
-  const [docId, at] = id.split('@')
+  const [, docId, at] = /^(.+)@(\d+)$/.exec(id) ?? []
   const doc = byId(docs, docId)
   const { snap } = (at && doc?.versions?.[Number(at)]) || {}
   if (!doc || !snap) return
