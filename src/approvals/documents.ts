@@ -5,7 +5,7 @@ import type { Company } from '../core/company'
 import { money } from '../core/money/money'
 import { F } from '../core/settings/features'
 import { isPayable } from '../core/trade/doctypes'
-import { type Doc, docTotals } from '../core/trade/documents'
+import { atCounter, type Doc, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { demandParty } from '../documents/changes/cancelling'
 import { checkStock, movedDays, replaceDocument } from '../documents/storing'
@@ -46,7 +46,7 @@ export function holdDocument(company: Company, doc: Doc, previous?: Doc, gave?: 
     if (previous?.[mark] !== undefined) Object.assign(doc, { [mark]: previous[mark] })
   }
   // What was sold at the counter is gone.
-  if (doc.pos) return
+  if (atCounter(doc)) return
   const { approval } = doc
   if (doc.draftOnly || doc.status === 'cancelled') {
     if (isOpen(approval)) Object.assign(doc, marked({ ...apprLog(approval, 'Withdrawn'), state: 'withdrawn' }))

@@ -26,8 +26,8 @@ export function sendForApproval(
 }
 
 /** Payments of what was sold at the counter are in the till. */
-const isAtCounter = ({ docs }: Company, { payments }: NewRecords) =>
-  payments?.length && payments.every(({ docId }) => byId(docs, docId)?.pos)
+const isAtCounter = ({ docs }: Company, { payments = [] }: NewRecords) =>
+  payments.length > 0 && payments.every(({ docId }) => byId(docs, docId)?.pos === true)
 
 /** Keeps new records apart from their lists where a rule asks for it. Answers what their user is told. */
 const holdRecords =
