@@ -1,3 +1,7 @@
+import * as approvals from './approvals/approvals.view'
+import * as heldDocs from './approvals/documents.view'
+import * as holding from './approvals/holding'
+import * as apprRules from './approvals/rules.view'
 import * as books from './books/accounting/books.view'
 import * as budgets from './books/accounting/budgets.view'
 import * as chart from './books/accounting/chart.view'
@@ -15,6 +19,8 @@ import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
 import * as copying from './documents/changes/copying.view'
+import * as versions from './documents/changes/versions'
+import * as versionCards from './documents/changes/versions.view'
 import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
@@ -119,6 +125,8 @@ const modules: { install(): void }[] = [
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[printing, extraTaxes, extraTaxCards],
+  // What a save replaces is kept when all others have completed it.
+  ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],

@@ -3,13 +3,14 @@ import { byId } from '../core/records/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { CO, S } from '../core/ui/state'
+import { findVersion } from './changes/versions'
 
 /** The screen that documents of a type belong to, which is also their permission. */
 export const moduleOf = (type = '') => (isSale({ type }) ? 'sales' : 'purch')
 
-const findDoc = (id = ''): Doc | undefined => (id ? byId(CO().docs, id) : S.draft)
+const findDoc = (id = ''): Doc | undefined => (id ? (byId(CO().docs, id) ?? findVersion(CO(), id)) : S.draft)
 
-/** The stored document with an id; without one, what is in the editor. */
+/** The stored document with an id, or an earlier version; without one, what is in the editor. */
 export function getD(id = ''): Doc {
   const doc = findDoc(id)
   if (!doc) throw new Refusal(id === S.draft?.id ? 'Save the document first' : 'This document is no longer there')
