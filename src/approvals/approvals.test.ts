@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { balances } from '../books/balances'
+import { install as keepClosed } from '../books/closing/closed'
 import { storeVoucher } from '../books/vouchers'
 import { Refusal, signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
@@ -28,6 +29,7 @@ import { apprRuleFor } from './kinds'
 import { apprFind, apprItems, approve, approveDoc, reject, resubmit, waitingForMe, withdraw } from './requests'
 
 install()
+keepClosed()
 
 const rule = (kind: string, more: Partial<ApprovalRule> = {}): ApprovalRule => ({
   ...{ id: `ar-${kind}`, name: `Big ${kind}`, kind, min: 1000, disc: 0, esc: 0 },
@@ -263,13 +265,13 @@ test('without rules, documents of others than Admins can wait for one', () => {
   expect(live(byId(company.docs, invoice.id) as Doc)).toBe(true)
 })
 
-test('whatever is approved, rejected and changed, balances and books agree', () => {
+test('whatever is approved, rejected, closed and reopened, balances and books agree and closed days stay', () => {
   choose(company, { apprRules: ['sale', 'purch', 'pay'].map(kind => rule(kind, { min: 300 })) })
   const draw = chance()
   const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
   const item = () => pick(apprItems(company))?.id ?? ''
   const steps: Record<string, () => unknown> = {
-    make: () => make(pick(['TI', 'TI', 'PB', 'CN']), draw(1, 900)),
+    make: () => make(pick(['TI', 'TI', 'PB', 'CN']), draw(1, 900), { date: addDays(today(), -draw(0, 3)) }),
     edit: () => save({ ...pick(company.docs), discount: draw(0, 5) }),
     cancel: () => save({ ...pick(company.docs), status: pick(['sent', 'cancelled']) }),
     pay: () => payDocument(company, pick(company.docs), newEntry(company, draw(1, 900)), { receipt: true }),
@@ -277,11 +279,14 @@ test('whatever is approved, rejected and changed, balances and books agree', () 
     reject: () => as('sara', () => reject(company, item(), 'No, sorry')),
     resubmit: () => resubmit(company, item()),
     withdraw: () => withdraw(company, item()),
+    close: () => choose(company, { closedTo: pick(['', '', addDays(today(), -1), addDays(today(), -2)]) }),
   }
   make('TI', 100)
   let done = 0
-  for (let i = 0; i < 300; i++) {
+  for (let i = 0; i < 500; i++) {
     const name = pick(['make', 'approve', 'approve', ...Object.keys(steps)])
+    const { closedTo } = company.settings
+    const closed = balances(company, '', closedTo)
     const isWaiting = apprItems(company).some(({ approval }) => approval.state === 'pending')
     try {
       steps[name]?.()
@@ -292,6 +297,9 @@ test('whatever is approved, rejected and changed, balances and books agree', () 
     const ledgers = balances(company)
     const ledger = (id: string) => ledgers.get(id) ?? 0
     const message = `step ${i}, ${name}`
+    if (closedTo && name !== 'close')
+      for (const [id, balance] of balances(company, '', closedTo))
+        expect(balance, `${message}, ${id}`).toBeCloseTo(closed.get(id) ?? 0, 6)
     expect(custBalance(company, 'amal'), message).toBeCloseTo(ledger('C:amal'), 6)
     expect(suppBalance(company, 'dana'), message).toBeCloseTo(-ledger('S:dana'), 6)
     expect(ledger('STOCK'), message).toBeCloseTo(stockSummary(company)[0]?.value ?? 0, 6)
