@@ -52,8 +52,8 @@ const holdRecords =
 function labelFor(company: Company, { label, list, about }: RequestKind, record: AnyRecord, records: NewRecords) {
   const { number, name, payee, narr, reason } = record
   const [date] = list ? bookDates(list, record) : []
-  const what = about?.(company, records) || number || name || payee || narr || reason
-  return [label.replace(/s$/, ''), what, date && fdate(company, date)].filter(Boolean).join(' · ')
+  const what = about ? [about(company, records)] : [number || name, payee || narr || reason]
+  return [label.replace(/s$/, ''), ...what, date && fdate(company, date)].filter(Boolean).join(' · ')
 }
 
 export function install() {

@@ -59,7 +59,7 @@ export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
 export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
   doubtsAbout(company, draft, gave)
   const previous = byId(company.docs, draft.id)
-  const doc = structuredClone(draft)
+  const doc = structuredClone({ ...draft, versions: undefined })
   doc.number = doc.number.trim()
   doc.lines = filledLines(doc)
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))

@@ -10,7 +10,7 @@ import { stPill, tPill } from '../../core/ui/pills'
 import { CO, fdate, KEPT, money } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { docPages, paperFor } from '../../printing/render'
-import { getD, viewing } from '../access.view'
+import { getShown, viewing } from '../access.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc } from '../editor/draft.view'
 import { editorItems } from '../editor/options.view'
@@ -105,9 +105,9 @@ function drawButtons(id: string, doc: Doc): Html {
 
 /** Shows a document as it will be printed, or what is in the editor when no id is given. */
 export const preview = action('preview', viewing, (id = '') => {
-  const { type, number } = getD(id)
+  const { type, number } = getShown(id)
   const body = () => {
-    const [company, doc] = [CO(), getD(id)]
+    const [company, doc] = [CO(), getShown(id)]
     const isStored = byId(company.docs, id) !== undefined
     return html`
       ${drawHead(doc, isStored)}
@@ -117,7 +117,7 @@ export const preview = action('preview', viewing, (id = '') => {
   openModal(`${typeName(CO(), type)} ${number}`, body, {
     wide: true,
     nofocus: true,
-    footer: () => drawButtons(id, getD(id)),
+    footer: () => drawButtons(id, getShown(id)),
   })
 })
 
