@@ -1,8 +1,10 @@
+import { currentUser } from '../core/access/access'
+import type { User } from '../core/access/users'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { bookDates } from '../core/kinds/fields'
-import { addRecords, type NewRecords } from '../core/kinds/newrecords'
+import { type AddRecords, addRecords, type NewRecords } from '../core/kinds/newrecords'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived } from '../core/records/derived'
 import { byId, put, remove } from '../core/records/records'
@@ -21,8 +23,9 @@ export function sendForApproval(
   company: Company,
   rule: ApprovalRule,
   { amount, ref, ...request }: Omit<ApprovalRequest, 'id' | 'approval'> & { amount: number; ref: string },
+  maker: User | null | undefined = currentUser(),
 ) {
-  put(company, 'apprQueue', { ...request, id: `aq${gid()}`, approval: newApproval(company, rule, amount, ref) })
+  put(company, 'apprQueue', { ...request, id: `aq${gid()}`, approval: newApproval(company, rule, amount, ref, maker) })
 }
 
 /** Payments of what was sold at the counter are in the till. */
@@ -31,11 +34,13 @@ const isAtCounter = ({ docs }: Company, { payments = [] }: NewRecords) =>
 
 /** Keeps new records apart from their lists where a rule asks for it. Answers what their user is told. */
 const holdRecords =
-  (add: (company: Company, records: NewRecords) => string | undefined) => (company: Company, records: NewRecords) => {
+  (add: AddRecords): AddRecords =>
+  (company, records, byItself) => {
     const kind = APPR_KINDS.find(({ list }) => list && records[list]?.length)
     const amount = kind?.amount(company, records) ?? 0
-    const rule = kind && !isAtCounter(company, records) ? apprRuleFor(company, kind.key, amount) : undefined
-    if (!kind?.list || !rule) return add(company, records)
+    const maker = byItself ? null : currentUser()
+    const rule = kind && !isAtCounter(company, records) ? apprRuleFor(company, kind.key, amount, 0, maker) : undefined
+    if (!kind?.list || !rule) return add(company, records, byItself)
     const recs = Object.entries(records).flatMap(([arr, added]) =>
       (added as readonly AnyRecord[]).map(rec => ({ arr: arr as Name, rec })),
     )
@@ -44,7 +49,7 @@ const holdRecords =
     const ref = String(first?.number || first?.name || '')
     // A receipt is stored already, with its number.
     for (const { arr, rec } of recs) if (byId(recordsOf(company, arr), rec.id)) remove(company, arr, rec.id)
-    sendForApproval(company, rule, { kind: kind.key, label, recs, amount, ref })
+    sendForApproval(company, rule, { kind: kind.key, label, recs, amount, ref }, maker)
     audit(company, 'Sent for approval', label)
     return `Sent for approval (${rule.name}) – it reaches the books after approval`
   }
