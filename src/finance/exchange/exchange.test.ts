@@ -197,11 +197,9 @@ test('rates come out of a file as its country writes them, and what is unclear s
     return [skipped, ...(added ? (rates ?? []) : [])]
   }
   const day = '2026-01-31'
-  expect(file('\uFEFFDate,Currency,Rate', '31/01/2026,usd,3.6725,CB', '', '2026-01-31,"EUR","4,02"')).toEqual([
-    0,
-    ['USD', day, 3.6725, 'CB'],
-    ['EUR', day, 4.02, 'import cb.csv'],
-  ])
+  expect(
+    file('\uFEFFDate,Currency,Rate', '31/01/2026,usd,3.6725,"CB; ""online"""', '', '2026-01-31,"EUR","4,02"'),
+  ).toEqual([0, ['USD', day, 3.6725, 'CB; "online"'], ['EUR', day, 4.02, 'import cb.csv']])
   expect(
     file('31.01.2026;EUR;4,02', '31.1.2026;JPY;0,0243;"Bank; Tokyo"', `${day}\tKWD\t11,95`, `${day};GBP;4.71`),
   ).toEqual([
