@@ -67,6 +67,7 @@ import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
+import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
@@ -128,7 +129,7 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, payQR, texts],
+  ...[paperLooks, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],

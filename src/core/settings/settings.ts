@@ -65,6 +65,15 @@ export interface Settings {
   orient: 'portrait' | 'landscape'
   layout: number
 
+  /** Empty rows below the goods, for what is written by hand. */
+  blankLines: Figure
+  /** How copies are marked: what each says, in which colour, in which corner, and how many millimetres lower. */
+  copyCfg: { labels: Record<string, string>; colors: Record<string, string>; side: 'left' | 'right'; shift: Figure }
+  /** How watermarks look. Size and strength in percent. */
+  wmStyle: { color: 'gray' | 'red' | 'blue'; dir: 'slant' | 'flat'; size: Figure; opacity: Figure }
+  /** Whether insurance and packaging are taxed. */
+  chargeTax: { ins: boolean; pack: boolean }
+
   numbering: Record<string, NumberingSeries>
   /** Printed titles by type of document. */
   titles: Record<string, string>
@@ -292,6 +301,10 @@ export const defaultSettings = (name?: string): Settings => ({
   paper: 'A4',
   orient: 'portrait',
   layout: 1,
+  blankLines: 0,
+  copyCfg: { labels: {}, colors: {}, side: 'right', shift: 0 },
+  wmStyle: { color: 'gray', dir: 'slant', size: 100, opacity: 6 },
+  chargeTax: { ins: true, pack: true },
 
   numbering: Object.fromEntries(
     [...Object.keys(T), 'EXP', 'JV', 'PAY', 'RCV', 'CON'].map(key => [key, newSeries(key)]),

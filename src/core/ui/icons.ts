@@ -1,4 +1,5 @@
 import {
+  ArrowDown,
   ArrowRightLeft,
   ArrowUp,
   Ban,
@@ -70,6 +71,7 @@ const PRINT_TWICE =
 
 const files = {
   'arrow-right-left': ArrowRightLeft,
+  'arrow-down': ArrowDown,
   'arrow-up': ArrowUp,
   ban: Ban,
   banknote: Banknote,

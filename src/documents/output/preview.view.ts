@@ -19,6 +19,7 @@ import { addrLabel } from './label.view'
 import { emailModal, reminder } from './mail.view'
 import { docHTML, docPDF, docPrint, docXLS } from './print.view'
 import { docShare } from './share.view'
+import { docPrint2 } from './twocopies.view'
 
 export interface PreviewButton {
   key: string
@@ -47,6 +48,7 @@ export const previewButtons: PreviewButton[] = [
     when: awaitsMoney,
     on: id => onClick(reminder, id),
   },
+  { key: 'two', label: '2 on 1 page', stored: true, rare: true, on: id => onClick(docPrint2, id) },
   { key: 'label', label: 'Address label', stored: true, rare: true, on: id => onClick(addrLabel, id) },
   { key: 'xls', label: 'Excel', rare: true, on: id => onClick(docXLS, id) },
   { key: 'html', label: 'HTML', rare: true, on: id => onClick(docHTML, id) },
@@ -126,6 +128,7 @@ export function install() {
   editorItems.push(
     { head: 'This document', label: 'E-mail', stored: true, on: ({ id }) => onClick(emailModal, id) },
     { head: 'This document', label: 'Share (WhatsApp / apps)', stored: true, on: ({ id }) => onClick(docShare, id) },
+    { head: 'This document', label: 'Print 2 copies on one page', on: () => onClick(docPrint2) },
     { head: 'Print copies', draw: () => html`<div class="ticks">${drawCopies()}</div>` },
   )
 }
