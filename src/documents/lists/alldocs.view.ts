@@ -19,6 +19,7 @@ import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { ebDef } from '../../shell/sorting.view'
 import { getD, viewing } from '../access.view'
 import { newDoc } from '../editor/draft.view'
+import { inFolder } from '../folders/folders.view'
 import { amountIn, numberColumn } from './columns.view'
 import { docs, docsOf, newDocPick, STATUSES } from './documents.view'
 import { drawDocTools } from './tools.view'
@@ -123,6 +124,7 @@ export const allDocs = list<Doc>({
       options: () => [['', '-- All Status --'], ...STATUSES.map(status => [status, statusName(status)] as const)],
       keeps: chosen => doc => statusOf(CO(), doc) === chosen,
     },
+    inFolder('-- All Folders --'),
   ],
   actions: docs.actions,
   buttons: ['view', 'print', 'pdf'],

@@ -25,6 +25,7 @@ import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
+import { inFolder } from '../folders/folders.view'
 import { defSale } from '../making'
 import { docRows } from '../output/docsheet'
 import { emailModal } from '../output/mail.view'
@@ -124,6 +125,7 @@ export const docs = list<Doc>({
   ],
   filters: [
     { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: chosen => doc => doc.type === chosen },
+    { ...inFolder('All'), chips: true, named: true },
     {
       key: 'status',
       label: 'Status',
