@@ -26,6 +26,7 @@ import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
+import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
@@ -109,22 +110,8 @@ const modules: { install(): void }[] = [
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, payQR, texts],
-  ...[
-    docLists,
-    allDocs,
-    draft,
-    kept,
-    editor,
-    adding,
-    photos,
-    filling,
-    copying,
-    docPreview,
-    docBin,
-    labels,
-    docFields,
-    folders,
-  ],
+  ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[folders, typeNames],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],

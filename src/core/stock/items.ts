@@ -16,6 +16,8 @@ export interface Item {
   /** Cost of the opening stock, and until anything is known of later purchases. */
   cost?: Figure
   tax?: Figure
+  /** Percent off its price, for customers who have no discount of their own. */
+  disc?: Figure
   mode?: 'qty' | 'dim' | 'dimsum' | 'weight'
   weight?: Figure
   supplierId?: string

@@ -32,6 +32,7 @@ import { emailModal } from '../output/mail.view'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { docShare } from '../output/share.view'
+import { offeredTypes } from '../settings/typenames'
 import { delDoc } from './bin.view'
 import { amountIn, numberColumn, typeColumn } from './columns.view'
 import { hlModal } from './highlight.view'
@@ -163,7 +164,13 @@ export const docs = list<Doc>({
 /** Where no dialog is open, some types have keys of their own. */
 function drawNewTypes(side: Side) {
   const keys: Record<string, string> = { [defSale(CO())]: 'Alt+N', PB: 'Alt+P' }
-  return drawTypes(typesOf(side), type => html`title="${keys[type]}" ${onClick(newDoc, type)}`)
+  const [all, offered] = [typesOf(side), offeredTypes(CO(), typesOf(side))]
+  return html`
+    ${drawTypes(offered, type => html`title="${keys[type]}" ${onClick(newDoc, type)}`)}
+    ${
+      offered.length < all.length &&
+      html`<p class="muted small">Hidden types can be shown again in Settings → Document checklist → Document names.</p>`
+    }`
 }
 
 export const newDocPick = action(
