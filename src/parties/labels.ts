@@ -1,3 +1,4 @@
+import { paperSize } from '../core/output/pages'
 import type { Party } from '../core/trade/parties'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
@@ -57,7 +58,7 @@ export function lblPages(parties: readonly Party[], sheet: LabelSheet, start: un
     const from = Math.max(page * room - first, 0)
     const shown = parties.slice(from, (page + 1) * room - first)
     return html`
-      <div class="paper labels ${border && 'framed'}" style="font-size: ${size.toFixed(1)}px">
+      <div class="paper labels ${border && 'framed'}" style="height: ${paperSize(sheet)[1]}mm; font-size: ${size.toFixed(1)}px">
         ${shown.map((party, at) => drawAt(party, (first + from + at) % room))}
       </div>`
   })

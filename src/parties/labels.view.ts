@@ -79,7 +79,7 @@ function formFor(side: Side) {
       width: 'full',
     },
     { key: 'who', label: 'Who', options: () => circles(side).map(([value, words]) => [value, words]), width: 'wide' },
-    { key: 'start', label: 'Start at label no.', kind: 'number', hint: 'Skip labels already used on a part sheet' },
+    { key: 'start', label: 'Start at label no.', kind: 'number' },
     { key: 'border', label: 'Draw a thin border (for plain paper)', kind: 'checkbox', width: 'full' },
   ])
 }
@@ -103,6 +103,7 @@ export const labelsPDF = action('labelsPDF', PRINT, (side: Side) => {
     <div class="stack">
       <p>Prints on ready-cut label sheets. Print at <b>100 % / actual size</b> (not “fit to page”).</p>
       ${choices[side].draw()}
+      <p class="muted small">Start at label no.: Skip labels already used on a part sheet</p>
     </div>`
   openModal('Print address labels', draw, { nofocus: true, footer: mainButton('Make PDF', onClick(lblGo, side)) })
 })

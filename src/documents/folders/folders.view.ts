@@ -88,7 +88,7 @@ const fmMove = action('fmMove', EDIT, (by: -1 | 1) => {
 })
 
 const drawFolder = (path: string) => html`
-  <button class="entry" aria-current="${String(path === S.folder)}" title="${path}" style="padding-inline-start: ${8 + 22 * depthOf(path)}px" ${onClick(fmPick, path)}>
+  <button class="entry" ${path === S.folder && html`aria-current="true"`} title="${path}" style="padding-inline-start: ${8 + 22 * depthOf(path)}px" ${onClick(fmPick, path)}>
     ${icon('folder-open')}<span dir="auto">${folderName(path)}</span><span class="muted push">${qfmt(CO(), countIn(CO(), path))}</span>
   </button>`
 

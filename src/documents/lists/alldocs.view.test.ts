@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
+import { byId, put } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { printHTML } from '../../core/ui/output/print'
 import { listen, render } from '../../core/ui/page'
@@ -66,6 +68,34 @@ test('the search keeps to what it is limited to', async () => {
   await run('listFilter', 'ebdocs', 'seekBy', 'party')
   expect(parties()).toEqual(['Amal'])
   expect(texts('.band p')).toEqual(['No. of documents : Total:3 | Showing:1'])
+})
+
+test('an advanced search goes with the user from list to list until he clears it', async () => {
+  put(CO(), 'docs', { ...(byId(CO().docs, idOf('DN')) as Doc), hl: '#fde047' })
+  const search = async (...changes: [name: string, value: string][]) => {
+    await run('advSearch')
+    for (const [name, value] of changes) await run('advSet', name, value)
+    await run('advGo')
+    return parties()
+  }
+  expect(await search(['text1', ' BRAND '])).toEqual(['Bashir'])
+  expect(await search(['text0', 'amal'])).toEqual([])
+  expect(await search(['field1', 'party'], ['text1', ''])).toEqual(['Amal'])
+  S.view = 'purch'
+  render()
+  expect(texts('#docs .note')).toEqual(['Advanced search: Customer / supplier contains “amal” Clear'])
+  expect(texts('#docs tbody tr')).toEqual([])
+  await run('advClear')
+  expect(texts('#docs tbody tr')).toHaveLength(1)
+  S.view = 'ebdocs'
+  await run('advSearch')
+  await run('advHl', 'none')
+  await run('advGo')
+  expect(parties()).toEqual(['Amal', 'Dana'])
+  await run('advSearch')
+  await run('advHl', '')
+  await run('advGo')
+  expect([parties().length, texts('#ebdocs .note')]).toEqual([3, []])
 })
 
 test.each([

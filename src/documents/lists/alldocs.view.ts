@@ -22,6 +22,7 @@ import { newDoc } from '../editor/draft.view'
 import { inFolder } from '../folders/folders.view'
 import { amountIn, numberColumn } from './columns.view'
 import { docs, docsOf, newDocPick, STATUSES } from './documents.view'
+import { advSearch, drawSought, inSearch, searchLabel } from './search.view'
 import { drawDocTools } from './tools.view'
 
 /** Everything that the user may see, of both sides. */
@@ -125,7 +126,10 @@ export const allDocs = list<Doc>({
       keeps: chosen => doc => statusOf(CO(), doc) === chosen,
     },
     inFolder('-- All Folders --'),
+    inSearch('ebdocs'),
   ],
+  tools: [() => html`<button class="btn" ${onClick(advSearch)}>${searchLabel('ebdocs')}</button>`],
+  bars: [drawSought('ebdocs')],
   actions: docs.actions,
   buttons: ['view', 'print', 'pdf'],
   more: onClick(docMore, ROW),
@@ -174,6 +178,7 @@ export function install() {
   LETTERS.unshift(
     ...NEW_KEYS.map(([type, label]) => ({ code: type, label: `New ${label}`, on: onClick(newDoc, type) })),
   )
+  MENU_ITEMS.push({ key: 'search', label: 'Advanced search', on: onClick(advSearch) })
   // Whoever may only write purchases gets those.
   for (const side of ['sales', 'purch'] as const)
     MENU_ITEMS.push({ key: 'newDoc', label: 'New document', on: onClick(newDocPick, side) })

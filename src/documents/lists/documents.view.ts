@@ -36,6 +36,7 @@ import { offeredTypes } from '../settings/typenames'
 import { delDoc } from './bin.view'
 import { amountIn, numberColumn, typeColumn } from './columns.view'
 import { hlModal } from './highlight.view'
+import { advSearch, drawSought, inSearch, searchLabel } from './search.view'
 
 type Side = 'sales' | 'purch'
 
@@ -127,6 +128,7 @@ export const docs = list<Doc>({
   filters: [
     { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: chosen => doc => doc.type === chosen },
     { ...inFolder('All'), chips: true, named: true },
+    inSearch('docs'),
     {
       key: 'status',
       label: 'Status',
@@ -135,6 +137,7 @@ export const docs = list<Doc>({
     },
     ...inDates,
   ],
+  bars: [drawSought('docs')],
   actions: [
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
     { key: 'view', label: 'View', full: 'Preview', icon: 'eye', on: onClick(preview, ROW) },
@@ -195,6 +198,7 @@ const docsView = (side: Side) => ({
       look: 'pri' as const,
       on: onClick(newDocPick, side),
     },
+    { label: searchLabel('docs'), on: onClick(advSearch) },
     ...fileActs('docs', onClick(exportDocList, side)),
     binAct(),
   ],

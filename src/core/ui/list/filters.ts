@@ -21,6 +21,8 @@ export interface Filter<Row> {
   named?: true
   /** Dresses the names on chips up, as their column does. */
   draw?: (name: string) => Html
+  /** Is chosen elsewhere, in a dialog for one: the list shows nothing of it. */
+  apart?: true
   /** Asks for a day in place of options. */
   date?: true
   /**
