@@ -61,16 +61,20 @@ const fmAdd = action('fmAdd', EDIT, async (below: boolean) => {
   if (name) S.folder = addFolderIn(company, parent, name) || S.folder
 })
 
+/** Whoever looks into a folder still does when it has another path, or into all when it is gone. */
+function follow(path: string, now: string) {
+  for (const list of ['docs', 'ebdocs']) {
+    const { chosen } = stateOf(list)
+    if (liesIn(path, chosen.folder)) chosen.folder = now && now + chosen.folder?.slice(path.length)
+  }
+}
+
 const fmRen = action('fmRen', EDIT, async () => {
   const [company, path] = [CO(), S.folder]
   const name = path && (await askText(path, 'New name', 'Rename', folderName(path)))
   if (!name) return
   S.folder = renameFolder(company, path, name)
-  // Whoever looks into the folder still does.
-  for (const list of ['docs', 'ebdocs']) {
-    const { chosen } = stateOf(list)
-    if (liesIn(path, chosen.folder)) chosen.folder = S.folder + chosen.folder?.slice(path.length)
-  }
+  follow(path, S.folder)
 })
 
 const fmDel = action('fmDel', EDIT, async () => {
@@ -80,6 +84,7 @@ const fmDel = action('fmDel', EDIT, async () => {
   const stay = count ? `${qfmt(company, count)} documents stay – they just leave the folder.` : ''
   if (!(await askConfirm(`Delete the folder “${path}” and its sub-folders?`, 'Delete', stay))) return
   deleteFolder(company, path)
+  follow(path, '')
   S.folder = undefined
 })
 
