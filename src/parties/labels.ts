@@ -1,4 +1,4 @@
-import { paperSize } from '../core/output/pages'
+import { inPixels, paperSize } from '../core/output/pages'
 import type { Party } from '../core/trade/parties'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
@@ -39,27 +39,41 @@ export const LBL_SHEETS = [
   sheet('Letter', 'lt-10', 'Letter · 10 labels (2 × 5) · 4 × 2 in', [2, 5], [101.6, 50.8], [12.7, 3.97, 4.76]),
 ] as const
 
-const drawLabel = ({ name, contact, ship, address, phone }: Party, place: string) =>
-  html`<div dir="auto" style="${place}"><b>${name}</b>${[contact && `Attn: ${contact}`, ship || address, phone].filter(Boolean).join('\n')}</div>`
+/** Larger labels have larger letters. Where a long address needs more lines, it gets smaller ones: nothing is cut off. */
+function letterSize(lines: readonly string[], { width, height }: LabelSheet): number {
+  const [across, down] = [inPixels(width - 8), inPixels(height - 5)]
+  const fits = (size: number) =>
+    lines.reduce((sum, line) => sum + Math.ceil((line.length * 0.56 * size) / across), 0) * 1.3 * size <= down
+  let size = Math.min(Math.max(inPixels(height) / 9, 8.5), 13)
+  while (size > 6 && !fits(size)) size -= 0.25
+  return size
+}
+
+function drawLabel(party: Party, sheet: LabelSheet, cell: number): Html {
+  const { name, contact, ship, address, phone } = party
+  const { cols, width, height, top, left, gap } = sheet
+  const lines = [contact && `Attn: ${contact}`, ship || address, phone].flatMap(text => text?.split('\n') ?? [])
+  const style = [
+    `left: ${(left + (cell % cols) * (width + gap)).toFixed(2)}mm`,
+    `top: ${(top + Math.floor(cell / cols) * height).toFixed(2)}mm`,
+    `width: ${width}mm`,
+    `height: ${height}mm`,
+    `font-size: ${letterSize([name, ...lines], sheet).toFixed(1)}px`,
+  ]
+  // Below an Arabic name, phone numbers still begin at their left.
+  return html`<div dir="auto" style="${style.join('; ')}"><b>${name}</b>${lines.map(line => html`<bdi>${line}</bdi>`)}</div>`
+}
 
 /** Sheets with the addresses of parties. Labels before the one with the number `start` are used already. */
 export function lblPages(parties: readonly Party[], sheet: LabelSheet, start: unknown, border: boolean): Html[] {
-  const { cols, rows, width, height, top, left, gap } = sheet
-  const room = cols * rows
+  const room = sheet.cols * sheet.rows
   const first = Math.min(Math.max(Math.round(num(start)) || 1, 1), room) - 1
-  // Larger labels have larger letters.
-  const size = Math.min(Math.max((height / 25.4) * (96 / 9), 8.5), 13)
-  const drawAt = (party: Party, cell: number) =>
-    drawLabel(
-      party,
-      `left: ${(left + (cell % cols) * (width + gap)).toFixed(2)}mm; top: ${(top + Math.floor(cell / cols) * height).toFixed(2)}mm; width: ${width}mm; height: ${height}mm`,
-    )
   return Array.from({ length: Math.ceil((first + parties.length) / room) }, (_, page) => {
     const from = Math.max(page * room - first, 0)
     const shown = parties.slice(from, (page + 1) * room - first)
     return html`
-      <div class="paper labels ${border && 'framed'}" style="height: ${paperSize(sheet)[1]}mm; font-size: ${size.toFixed(1)}px">
-        ${shown.map((party, at) => drawAt(party, (first + from + at) % room))}
+      <div class="paper labels ${border && 'framed'}" style="height: ${paperSize(sheet)[1]}mm">
+        ${shown.map((party, at) => drawLabel(party, sheet, (first + from + at) % room))}
       </div>`
   })
 }
