@@ -1,5 +1,5 @@
-import { Refusal } from '../core/access/access'
-import { choose } from '../core/records/records'
+import { Refusal, refusal } from '../core/access/access'
+import { changeSettings } from '../core/settings/changesettings'
 import { partyList, type Side } from '../core/trade/doctypes'
 import type { Party } from '../core/trade/parties'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
@@ -91,7 +91,8 @@ const lblGo = action('lblGo', PRINT, async (side: Side) => {
   const sheet = LBL_SHEETS.find(sheet => sheet.id === id) ?? LBL_SHEETS[0]
   const parties = circles(side).find(([value]) => value === who)?.[2] ?? []
   if (!parties.length) throw new Refusal('No records to print')
-  choose(CO(), { lblCfg: { sheet: sheet.id, border } })
+  // Whoever only looks at the company changes nothing in it.
+  if (!refusal({ edit: 'set' })) changeSettings(CO(), { lblCfg: { sheet: sheet.id, border } })
   closeModal(true)
   await htmlToPDF(lblPages(parties, sheet, start, border), 'address-labels.pdf', { paper: sheet.paper })
 })
