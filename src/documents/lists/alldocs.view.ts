@@ -128,7 +128,6 @@ export const allDocs = list<Doc>({
     inFolder('-- All Folders --'),
     inSearch('ebdocs'),
   ],
-  tools: [() => html`<button class="btn" ${onClick(advSearch)}>${searchLabel('ebdocs')}</button>`],
   bars: [drawSought('ebdocs')],
   actions: docs.actions,
   buttons: ['view', 'print', 'pdf'],
@@ -172,6 +171,7 @@ export function install() {
     title: 'Documents',
     sub: `No. of documents : Total:${qfmt(CO(), seen().length)} | Showing:${qfmt(CO(), allDocs.found().length)}`,
     fill: true,
+    acts: [{ label: searchLabel('ebdocs'), on: onClick(advSearch) }],
     tools: drawDocTools(),
     html: allDocs.draw(),
   })
