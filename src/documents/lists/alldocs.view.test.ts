@@ -98,6 +98,25 @@ test('an advanced search goes with the user from list to list until he clears it
   expect([parties().length, texts('#ebdocs .note')]).toEqual([3, []])
 })
 
+test('a list limited to a folder follows its new name, and shows everything once it is gone', async () => {
+  const asked = async (answer: string | undefined, key: string, ...args: unknown[]) => {
+    const done = run(key, ...args)
+    await expect.poll(() => document.querySelector('dialog')).toBeTruthy()
+    if (answer) await run('typeAnswer', answer)
+    await run('closeModal', true)
+    await done
+  }
+  await asked('Sites', 'fmAdd', false)
+  await asked('Villa', 'fmAdd', true)
+  put(CO(), 'docs', { ...(byId(CO().docs, idOf('PO')) as Doc), folder: 'Sites / Villa' })
+  await run('listFilter', 'ebdocs', 'folder', 'Sites / Villa')
+  await run('fmPick', 'Sites')
+  await asked('Projects', 'fmRen')
+  expect([parties(), CO().docs.find(({ folder }) => folder)?.folder]).toEqual([['Dana'], 'Projects / Villa'])
+  await asked(undefined, 'fmDel')
+  expect(parties()).toEqual(['Amal', 'Bashir', 'Dana'])
+})
+
 test.each([
   [{ sales: 'view' }, ['Amal', 'Bashir'], ['ebdocs', 'ebbin']],
   [{ purch: 'view' }, ['Dana'], ['ebdocs']],

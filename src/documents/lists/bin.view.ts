@@ -1,6 +1,7 @@
 import { refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
 import { allBy, byId, remove, whole } from '../../core/records/records'
+import { storeLoaded } from '../../core/saving/loading'
 import { changeSettings } from '../../core/settings/changesettings'
 import { ST } from '../../core/store'
 import { hasPrices, typeName } from '../../core/trade/doctypes'
@@ -122,6 +123,8 @@ export const binList = list<BinEntry>({
 export function install() {
   bandActs.push({ view: 'bin', act: () => binned().length > 0 && { label: 'Empty bin', on: onClick(emptyBin) } })
   binTop.push(() => drawCleaning())
-  JOBS.push({ key: 'binClean', every: 3600, run: () => Object.values(ST.cos).forEach(cleanBin) })
+  const clean = () => Object.values(ST.cos).forEach(cleanBin)
+  storeLoaded.push(clean)
+  JOBS.push({ key: 'binClean', every: 3600, run: clean })
   binCards.unshift({ count: () => binned().length, draw: binList.draw })
 }
