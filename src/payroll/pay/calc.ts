@@ -90,7 +90,7 @@ export const otRateOf = (company: Company, employee: Employee) =>
 
 /** What the company owes an employee at the end of a day; negative when he owes. */
 export const empBalance = (company: Company, empId: string, upto?: string, payRun?: string) =>
-  -ledgerBal(company, `E:${empId}`, upto, payRun)
+  0 - ledgerBal(company, `E:${empId}`, upto, payRun)
 
 export function fineLadder({ settings }: Company, days: number): number {
   return (settings.payroll.fineLadder ?? FINE_LADDER_DEF)[Math.round(days)] ?? 0
