@@ -17,8 +17,8 @@ export interface Kind {
   apart?: true
   /** Stays when all data of a company is cleared: nobody can undo what it says. */
   lasting?: true
-  /** Money, stock or work done: what such a record points at can't be deleted. */
-  binds?: true
+  /** Money, stock or work done: what such a record points at can't be deleted. A function answers the part that counts. */
+  binds?: true | ((record: never) => unknown)
   /** It can be deleted while others point at it: they keep what they say of it. */
   loose?: true
   /** What was chosen in the settings, where the company gets along without the record. */
@@ -49,6 +49,7 @@ export interface Kind {
 /** The same, with the fields that its records really have. */
 interface KindOf<Row extends { id: string }, Field extends string = keyof Row & string> extends Kind {
   first?: readonly Row[]
+  binds?: true | ((record: Readonly<Row>) => unknown)
   lacking?: Partial<Row>
   tell?: readonly Field[]
   dates?: readonly Field[]

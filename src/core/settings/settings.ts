@@ -105,6 +105,7 @@ export interface Settings {
   closedTo: string
   costCentres: string[]
   priceLists: PriceList[]
+  apprRules: ApprovalRule[]
 
   tradeLicence: string
   licenceAuthority: string
@@ -152,6 +153,32 @@ export interface PriceList {
   pct: number
   /** Fixed prices by item. */
   items: Record<string, number>
+}
+
+/** What has to be approved before it counts, and by whom. */
+export interface ApprovalRule {
+  id: string
+  name: string
+  /** A key of `APPR_KINDS`. */
+  kind: string
+  /** The amount from which it holds, in the company's currency. */
+  min: number
+  /** The discount from which it holds, in percent; 0 where that doesn't matter. */
+  disc: number
+  /** Days after which a request is overdue; 0 means never. */
+  esc: number
+  /** Whether what an Admin enters passes. */
+  exemptAdmin?: boolean
+  /** One after another. */
+  steps: ApprovalStep[]
+  on?: boolean
+}
+
+export interface ApprovalStep {
+  /** "admin", "role:" and the name of a role, or "user:" and an id. */
+  who: string[]
+  /** Whether one of them is enough. */
+  mode: 'any' | 'all'
 }
 
 export const DEF_EXP_CATS = [
@@ -305,6 +332,7 @@ export const defaultSettings = (name?: string): Settings => ({
   closedTo: '',
   costCentres: ['Head office'],
   priceLists: [],
+  apprRules: [],
 
   tradeLicence: '',
   licenceAuthority: '',
