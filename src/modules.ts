@@ -35,6 +35,7 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as folders from './documents/folders/folders.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
@@ -43,6 +44,7 @@ import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
+import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
@@ -146,7 +148,7 @@ const modules: { install(): void }[] = [
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
-  ...[oldParties, oldItems, oldBin],
+  ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
 /** A module that fails leaves the others working. */

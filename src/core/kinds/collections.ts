@@ -42,7 +42,7 @@ export interface Kind {
   dates?: readonly string[]
   /** What the general form leaves alone: states, numbers, links, files. */
   fixed?: readonly string[]
-  /** Only some users see these. */
+  /** Only some users see these; `h_*` are all that begin so. */
   guarded?: readonly { fields: readonly string[]; access: Access }[]
 }
 

@@ -5,6 +5,23 @@ import { type NumberingSeries, newSeries } from '../trade/numbering'
 import { type Figure, PALETTE } from '../values/values'
 import type { ReportOptions } from './docoptions'
 
+/** How salaries are worked out. */
+export interface PayrollSettings {
+  /** Days by which a month's salary is divided: those of the month itself, or a number. */
+  dayBasis: number | 'month'
+  otMult: number
+  otHolidayMult: number
+  /** For each day of absence. */
+  fine: number
+  absentDeduct: boolean
+  /** Days of the week, Sunday 0. */
+  weekOff: number[]
+  leavePerYear: number
+  hoursPerDay: number
+  /** What half a day is paid of a whole one. */
+  halfDayFactor: number
+}
+
 /** What a company has chosen. Each module adds its own. */
 export interface Settings {
   name: string
@@ -116,18 +133,7 @@ export interface Settings {
   wpsEmployerId: string
   wpsBankCode: string
 
-  payroll: {
-    dayBasis: number
-    otMult: number
-    otHolidayMult: number
-    fine: number
-    absentDeduct: boolean
-    /** Days of the week, Sunday 0. */
-    weekOff: number[]
-    leavePerYear: number
-    hoursPerDay: number
-    halfDayFactor: number
-  }
+  payroll: PayrollSettings
   pos: {
     type: string
     cashAcc: string
