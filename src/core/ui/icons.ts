@@ -144,6 +144,7 @@ export const icon = (name: IconName): Html => html`<svg class="ic" aria-hidden="
 /** Menus and tiles name their pictures by characters. */
 const PICTURES: Record<string, IconName> = {
   '🗂': 'folder-open',
+  '✓': 'check',
   '👤': 'user-round',
   '👥': 'users-round',
   '💼': 'briefcase-business',
