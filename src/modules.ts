@@ -60,6 +60,7 @@ import * as entryReports from './reports/books/entries'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
+import * as taxSummary from './reports/books/taxsummary'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
@@ -102,8 +103,12 @@ import * as sorting from './shell/sorting.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as countryRules from './tax/countryrules.view'
 import * as extraTaxes from './tax/extrataxes'
 import * as extraTaxCards from './tax/extrataxes.view'
+import * as gst from './tax/gst'
+import * as supply from './tax/gst.view'
+import * as taxCodes from './tax/taxcodes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
@@ -116,12 +121,13 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose],
-  ...[printing, extraTaxes, extraTaxCards],
+  ...[printing, extraTaxes, extraTaxCards, gst, supply, countryRules, taxCodes],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
-  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
-  ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[taxReturn, taxSummary, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing],
+  ...[paymentReports, purchaseReports, spendingReports, expenseReports, stockReports, godownReports],
+  ...[chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

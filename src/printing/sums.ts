@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { curDec, isForeign, money, moneyRound, qfmt } from '../core/money/money'
+import { TAX_CATS, type TaxCat } from '../core/money/packs'
 import { words } from '../core/money/words'
 import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
@@ -36,9 +37,9 @@ export interface TaxSum {
   tax: string
 }
 
-/** The rows in which the total shows its tax. */
+/** The rows in which the total shows its tax. What has no amount only says something about it. */
 export const taxRows = wrappable(
-  (_company: Company, _doc: Doc, { tax }: DocumentTotals, name: string): { label: string; amount: number }[] => [
+  (_company: Company, _doc: Doc, { tax }: DocumentTotals, name: string): { label: string; amount?: number }[] => [
     { label: name, amount: tax },
   ],
 )
@@ -84,8 +85,9 @@ function steps(company: Company, doc: Doc, sums: DocumentTotals): Total[] {
   const shipping = num(doc.shipping)
   const isTaxed = tax || hasTax(doc)
   const rows: Total[] = []
-  const add = (when: unknown, label: string | undefined, amount: number, sign = '') => {
-    if (when) rows.push({ label: label ?? '', value: sign + money(company, amount, doc.cur) })
+  const add = (when: unknown, label: string | undefined, amount?: number, sign = '') => {
+    if (when)
+      rows.push({ label: label ?? '', value: amount === undefined ? '' : sign + money(company, amount, doc.cur) })
   }
   const hasSteps = disc || isTaxed || shipping || round || rc
   add(shows('tSub') && hasSteps, `${L(company, 'subtotal')}${doc.taxInc ? ` (excl. ${name})` : ''}`, sub)
@@ -127,14 +129,6 @@ function outcome(company: Company, doc: Doc, { total, tax }: DocumentTotals, pai
   return rows
 }
 
-const CATEGORIES: Record<string, string> = {
-  S: 'Standard',
-  Z: 'Zero rated',
-  E: 'Exempt',
-  O: 'Out of scope',
-  AE: 'Reverse charge',
-}
-
 /** Headings of groups and free goods are taxed with nothing. */
 const taxesOf = (company: Company, { cur }: Doc, { byRate }: DocumentTotals): TaxSum[] =>
   Object.entries(byRate)
@@ -142,7 +136,7 @@ const taxesOf = (company: Company, { cur }: Doc, { byRate }: DocumentTotals): Ta
     .map(([key, { net, tax }]) => {
       const [category = '', rate] = key.split('|')
       return {
-        category: CATEGORIES[category] ?? category,
+        category: TAX_CATS[category as TaxCat]?.short ?? category,
         rate: `${rate}%`,
         taxable: money(company, net, cur),
         tax: money(company, tax, cur),

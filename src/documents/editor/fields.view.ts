@@ -1,4 +1,5 @@
 import { CURRENCIES, isForeign } from '../../core/money/money'
+import { defaultTaxRate } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
@@ -8,7 +9,7 @@ import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { choicesOf, orNone } from '../../core/ui/forms/options'
 import { statusName } from '../../core/ui/pills'
-import { CO, F, S, SET } from '../../core/ui/state'
+import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
@@ -104,7 +105,11 @@ export const docFields: Field<Doc>[] = [
     label: 'Date',
     kind: 'date',
     part: 'doc',
-    changed: (doc, before) => dateChanged(CO(), doc, String(before)),
+    changed(doc, before) {
+      const lines = dateChanged(CO(), doc, String(before))
+      const day = doc.date || today()
+      if (lines) toast(`Tax rate on ${fdate(day)} is ${defaultTaxRate(CO(), day)}% – ${lines} line(s) updated`, 'ok')
+    },
   },
   {
     key: 'due',

@@ -1,4 +1,5 @@
 import { plain, qfmt } from '../../core/money/money'
+import { TAX_CATS } from '../../core/money/packs'
 import { byId } from '../../core/records/records'
 import { batchList, stockQty } from '../../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
@@ -12,6 +13,7 @@ import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, fdate, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat } from '../lines'
@@ -59,14 +61,6 @@ const offeredBatches = (line: DocLine) =>
   )
 
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
-
-const TAX_CATS = [
-  ['S', 'Standard'],
-  ['Z', 'Zero-rated'],
-  ['E', 'Exempt'],
-  ['AE', 'Reverse charge'],
-  ['O', 'Out of scope'],
-] as const
 
 const REVERSE = {
   s: 'Reverse charge: you account for the VAT yourself (output and input) – it is not added to the bill total',
@@ -174,7 +168,7 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(getD(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, suggested: offeredRates, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',
@@ -182,7 +176,9 @@ export const lineFields: LineField<DocLine>[] = [
     aside: true,
     // Until somebody chooses one, it follows from the tax.
     options: ({ taxCat, tax }) =>
-      TAX_CATS.map(([key, name]) => [!taxCat && key === (num(tax) ? 'S' : 'Z') ? '' : key, name] as const),
+      Object.entries(TAX_CATS).map(
+        ([key, { short }]) => [!taxCat && key === (num(tax) ? 'S' : 'Z') ? '' : key, short] as const,
+      ),
     changed: chooseTaxCat,
     when: () => isPriced() && hasTaxCats(),
   },
