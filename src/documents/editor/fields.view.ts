@@ -1,4 +1,5 @@
 import { CURRENCIES, isForeign } from '../../core/money/money'
+import type { RateOn } from '../../core/money/rates'
 import { defaultTaxRate } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
@@ -18,9 +19,9 @@ import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changes/changing'
 import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
-import { firstRate } from '../making'
 import { partyOf } from '../parties'
 import { demandDiscount, priceByRate } from '../prices'
+import { rerate } from '../rates'
 import { docFieldsOf } from '../settings/docfields'
 import { missingRate } from '../storing'
 
@@ -83,6 +84,16 @@ export const drawSavedNotes = (): Html | false =>
       ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
     </select>`
 
+function tellRate({ cur, date }: Doc, found?: RateOn) {
+  const { currency } = SET()
+  if (!found)
+    toast(
+      `No ${cur} rate on or before ${fdate(date)} – type the rate on the document or add it in Settings → Country & tax → Exchange rates`,
+      'bad',
+    )
+  else if (found.id) toast(`1 ${cur} = ${found.rate} ${currency} (rate of ${fdate(found.date)}, ${found.src})`, 'ok')
+}
+
 const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'cancelled']
 
 const LAYOUTS = [
@@ -138,8 +149,7 @@ export const docFields: Field<Doc>[] = [
     part: 'doc',
     options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
     changed(doc) {
-      // The rate of another currency would look as if it were meant.
-      doc.rate = firstRate(CO(), doc.cur)
+      tellRate(doc, rerate(CO(), doc))
       priceByRate(CO(), doc)
     },
     when: () => F('multicur'),
