@@ -8,6 +8,7 @@ import type { Settings } from '../core/settings/settings'
 import { openStore, storeWith } from '../core/store'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { docTotals } from '../core/trade/documents'
+import { dateChanged } from '../documents/changes/changing'
 import { duplicate } from '../documents/changes/copying'
 import { itemToLine } from '../documents/lines'
 import { makeDocument } from '../documents/making'
@@ -221,6 +222,25 @@ test('items and copies are taxed as on the day of their document, but what comes
   expect(taxes(stored)).toEqual([5, 0])
   expect(taxes(duplicate(company, stored))).toEqual([15, 0])
   expect(taxes(duplicate(company, { ...stored, type: 'CN' }))).toEqual([5, 0])
+})
+
+test('a new document is taxed anew when it gets another day, and a stored one stays', () => {
+  const company = companyIn('SA')
+  const doc = makeDocument(company, 'TI', { date: '2020-07-01', partyName: 'Amal' })
+  doc.lines = [
+    { qty: 1, tax: 15 },
+    { qty: 1, tax: 15, taxCat: 'AE' },
+    { qty: 1, tax: 5 },
+    { qty: 1, tax: 0, taxCat: 'Z' },
+  ]
+  const onDay = (draft: Doc, date: string) => {
+    const before = draft.date
+    draft.date = date
+    return [dateChanged(company, draft, before), ...draft.lines.map(({ tax }) => tax)]
+  }
+  expect(onDay(doc, '2020-06-30')).toEqual([1, 5, 15, 5, 0])
+  put(company, 'docs', structuredClone(doc))
+  expect(onDay(doc, '2020-07-01')).toEqual([0, 5, 15, 5, 0])
 })
 
 test('a state is known from tax numbers, however they are typed', () => {

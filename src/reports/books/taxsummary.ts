@@ -28,7 +28,7 @@ function summary(company: Company, filter: ReportFilter): Report {
     ],
     rows,
     foot: [
-      ...['Net tax payable', undefined, undefined, ...(split ? [undefined] : []), undefined],
+      ...[undefined, undefined, 'Net tax payable', ...(split ? [undefined] : []), undefined],
       due(({ tax }) => tax),
       ...parts.map(part => due(({ parts }) => parts[part] ?? 0)),
     ],
