@@ -1,3 +1,14 @@
+import * as approvals from './approvals/approvals.view'
+import * as heldDocs from './approvals/documents.view'
+import * as holding from './approvals/holding'
+import * as apprRules from './approvals/rules.view'
+import * as auto from './automation/auto.view'
+import * as batches from './automation/batches.view'
+import * as patterns from './automation/patterns.view'
+import * as schedules from './automation/schedules.view'
+import * as subReport from './automation/subscriptions/report'
+import * as subscriptions from './automation/subscriptions/subscriptions.view'
+import * as templates from './automation/templates.view'
 import * as books from './books/accounting/books.view'
 import * as budgets from './books/accounting/budgets.view'
 import * as chart from './books/accounting/chart.view'
@@ -15,6 +26,8 @@ import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
 import * as copying from './documents/changes/copying.view'
+import * as versions from './documents/changes/versions'
+import * as versionCards from './documents/changes/versions.view'
 import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
@@ -34,6 +47,8 @@ import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
+import * as rates from './finance/exchange/rates.view'
+import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
 import * as petty from './finance/petty/petty.view'
@@ -52,6 +67,7 @@ import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
+import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
@@ -59,6 +75,7 @@ import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
+import * as exchangeReports from './reports/books/exchange'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
@@ -117,16 +134,20 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, payQR, texts],
+  ...[paperLooks, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
+  ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards, gst, supply, countryRules, taxCodes],
+  // What a save replaces is kept when all others have completed it.
+  ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
+  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, taxSummary, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing],
   ...[paymentReports, purchaseReports, spendingReports, expenseReports, stockReports, godownReports],
   ...[chequeReports, auditReports],

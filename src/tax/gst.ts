@@ -152,15 +152,13 @@ const splitEntry = derivedFrom(
 const named = derived(({ vouchers }) => new Set(vouchers.flatMap(({ lines }) => lines.map(({ acc }) => acc))))
 
 /** The rows in which a printed document shows its tax in India. */
-function printedRows(company: Company, doc: Doc, { tax, extra }: Parameters<typeof taxRows>[2]) {
-  const usual = extra.reduce((left, { amount }) => left - amount, tax)
+function printedRows(company: Company, doc: Doc, tax: number) {
   const rates = [...new Set(doc.lines.flatMap(line => num(line.tax) || []))]
   const parts = gstParts(company, doc)
   const rate = rates.length === 1 ? ` ${(rates[0] as number) / parts.length}%` : ''
   const pos = docPos(company, doc)
   return [
-    ...gstAmounts(parts, usual).map(([part, amount]) => ({ label: part + rate, amount })),
-    ...extra.map(({ name, amount }) => ({ label: name, amount })),
+    ...gstAmounts(parts, tax).map(([part, amount]) => ({ label: part + rate, amount })),
     ...(pos ? [{ label: `Place of supply: ${stateName(pos)}` }] : []),
   ]
 }
@@ -176,6 +174,6 @@ export function install() {
   )
   taxRows.wrap(
     inner => (company, doc, totals, name) =>
-      isIndian(company) ? printedRows(company, doc, totals) : inner(company, doc, totals, name),
+      isIndian(company) ? printedRows(company, doc, totals.tax) : inner(company, doc, totals, name),
   )
 }

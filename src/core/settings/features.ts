@@ -22,6 +22,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'credit', label: 'Customer credit limits' },
       { key: 'multicur', label: 'Multi-currency documents' },
       { key: 'peppol', label: 'Peppol PINT-AE e-invoice (UAE)' },
+      { key: 'subs', label: 'Subscriptions (plans, automatic invoices, MRR)' },
     ],
   },
   {
@@ -67,6 +68,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'auto', label: 'Templates & automatic schedules' },
       { key: 'login', label: 'User login & permissions' },
       { key: 'audit', label: 'Audit log (who changed what)' },
+      { key: 'approve', label: 'Approval before posting (users other than Admin)', off: true },
     ],
   },
   { title: 'ERP', features: [{ key: 'sections', label: 'Headings & subtotals in documents' }] },

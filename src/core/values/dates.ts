@@ -15,6 +15,9 @@ export function ymd(time: Date | number): string {
   return `${date.getFullYear()}-${p2(date.getMonth() + 1)}-${p2(date.getDate())}`
 }
 
+/** "2026-08-07" is 7-8-26; whatever else was written stays. */
+export const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
+
 export const today = () => ymd(Date.now())
 
 /** Days and months may lie outside their range: day 0 is the last one of the month before. */
@@ -38,6 +41,9 @@ export function addMonths(date: string, months: number): string {
 
 export const daysBetween = (from: string, to: string) =>
   Math.round((noon(...parts(to)).getTime() - noon(...parts(from)).getTime()) / DAY)
+
+/** The days from one date to another, both counted. */
+export const daysIn = (from: string, to: string) => daysBetween(from, to) + 1
 
 /** The first day of a date's month. */
 export const monthStart = (date: string) => `${date.slice(0, 7)}-01`

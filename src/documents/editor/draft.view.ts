@@ -38,23 +38,48 @@ declare module '../../core/ui/state' {
   }
 }
 
-const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
+const nameOf = (doc: Doc) => patternOf(doc)?.called ?? `${typeName(CO(), doc.type)} ${doc.number}`
+
+/** What is written like a document and is none: it is kept to make others from it. */
+export interface Pattern {
+  /** "template “Helmets”" */
+  called: string
+  title: string
+  notice: string
+  /** The screen that it came from. */
+  back: string
+  save(doc: Doc): void
+}
+
+/** Tell whether a draft is such a pattern. */
+export const patterns: ((doc: Doc) => Pattern | undefined)[] = []
+
+export function patternOf(doc: Doc): Pattern | undefined {
+  for (const tell of patterns) {
+    const pattern = tell(doc)
+    if (pattern) return pattern
+  }
+}
 
 /** The draft, while closing it would lose something: changes, or a copy that nobody has saved yet. */
 export function unsaved(): Doc | undefined {
   const doc = S.draft
-  return doc && (docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))) ? doc : undefined
+  const isBegun = (doc: Doc) => isNew(doc) && !patternOf(doc) && !doc.lines.every(isBlank)
+  return doc && (docForm.isChanged() || isBegun(doc)) ? doc : undefined
 }
 
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
+
+/** Nobody types into earlier versions, and with their photos they are large. */
+const begin = ({ versions, ...doc }: Doc) => docForm.start(doc)
 
 /** Opens a document in the editor, unless the user would rather save the one that is there. Answers whether it did. */
 export async function openDraft(make: () => Doc): Promise<boolean> {
   if (!(await mayDrop())) return false
   const doc = make()
   closeAllModals()
-  S.draft = docForm.start(doc)
+  S.draft = begin(doc)
   if (S.view !== 'edit') S.docList = S.view
   S.view = 'edit'
   focusDraft(doc)
@@ -84,7 +109,7 @@ export const newDoc = action(
     openDraft(() => {
       const party = byId(CO()[partiesOf(type)], partyId)
       const doc = makeDocument(CO(), type, party && partySnap(today(), party))
-      for (const begin of draftDefaults) begin(doc)
+      for (const fill of draftDefaults) fill(doc)
       return doc
     }),
 )
@@ -121,14 +146,14 @@ function readDraft(change: Partial<Doc>): Doc {
 }
 
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
-async function save(change: Partial<Doc>): Promise<Doc | undefined> {
+export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefined> {
   const company = CO()
   for (const doubt of doubtsAbout(company, readDraft(change), docForm.before()))
     if (!(await askConfirm(doubt, 'Save anyway'))) return
   const doc = readDraft(change)
   const before = { ...company }
   const stored = storeDocument(company, doc, docForm.before())
-  S.draft = docForm.start(stored)
+  S.draft = begin(stored)
   for (const tell of docNews) {
     const news = attempt(() => tell(company, stored, before))
     if (news) toast(news.text, news.kind)
@@ -138,23 +163,35 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
 
 /** From the editor, back to the list from which it was opened, if that shows such documents. */
 function leave() {
+  const pattern = S.draft && patternOf(S.draft)
+  if (pattern) return go(pattern.back)
   const side = moduleOf(S.draft?.type)
   go(ebOn() && S.docList !== side ? 'ebdocs' : side)
 }
 
 export const saving = (): Access => ({ ...editing(), ...revising(S.draft?.id) })
 
+/** A draft that is saved as usual is finished. */
+export const finished = ({ draftOnly, status }: Doc): Partial<Doc> =>
+  draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {}
+
 export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
-  const { draftOnly, status } = getD()
-  // A draft that is saved as usual is finished.
-  const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
+  const doc = getD()
+  const pattern = patternOf(doc)
+  if (pattern) {
+    pattern.save(readDraft({}))
+    S.draft = undefined
+    go(pattern.back)
+    return toast('Saved', 'ok')
+  }
+  const stored = await saveDraft(finished(doc))
   if (!stored) return
   if (andPreview) preview(stored.id)
   else leave()
 })
 
 export const saveDraftDoc = action('saveDraftDoc', saving, async () => {
-  if (await save({ status: 'draft', draftOnly: true })) leave()
+  if (await saveDraft({ status: 'draft', draftOnly: true })) leave()
 })
 
 /** A document that was saved as it is shows its payments, and can be sent. */
