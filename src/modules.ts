@@ -35,6 +35,7 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as folders from './documents/folders/folders.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
@@ -43,6 +44,7 @@ import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
+import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
@@ -141,18 +143,18 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
+  ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
-  ...[printing, extraTaxes, extraTaxCards, gst, supply, countryRules, taxCodes],
+  ...[printing, extraTaxes, extraTaxCards],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
-  ...[taxReturn, taxSummary, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing],
-  ...[paymentReports, purchaseReports, spendingReports, expenseReports, stockReports, godownReports],
-  ...[chequeReports, auditReports],
+  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+  ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
-  ...[oldParties, oldItems, oldBin],
+  ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
 /** A module that fails leaves the others working. */
