@@ -9,6 +9,14 @@ import * as lock from './books/accounting/lock.view'
 import * as reconciliation from './books/accounting/reconciliation.view'
 import * as vouchers from './books/accounting/vouchers.view'
 import { runEach } from './core/records/lists'
+import * as counter from './counter/counter.view'
+import * as giftCards from './counter/giftcards'
+import * as points from './counter/points'
+import * as receipts from './counter/receipt.view'
+import * as retail from './counter/retail.view'
+import * as shifts from './counter/shifts.view'
+import * as spending from './counter/spending.view'
+import * as till from './counter/till.view'
 import * as copying from './documents/changes/copying.view'
 import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
@@ -72,6 +80,7 @@ import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
 import * as purchaseReports from './reports/trade/purchases'
 import * as spendingReports from './reports/trade/registers'
+import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
@@ -113,11 +122,13 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[retailReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin],
 ]

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { refusal, signedOut, signInAs } from './core/access/access'
+import { refusal, STAND_INS, signedOut, signInAs } from './core/access/access'
 import { PERM_MODULES, RIGHT_KEYS } from './core/access/roles'
 import { newUser } from './core/access/users'
 import type { Company } from './core/company'
@@ -199,7 +199,7 @@ test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
 })
 
 test('whoever may not see or change something is told the names of real modules', () => {
-  const known = [...PERM_MODULES.map(({ key }) => key), ...['payroll', 'ts', 'crm']]
+  const known = [...PERM_MODULES.map(({ key }) => key), ...['payroll', 'ts', 'crm'], ...Object.keys(STAND_INS)]
   const asked = Object.values(A).flatMap(({ access }) =>
     typeof access === 'function' ? [] : [access.edit ?? [], access.view ?? []].flat(),
   )

@@ -42,7 +42,7 @@ test('the preview offers what makes sense for the document', async () => {
   expect(texts('dialog .pill')).toEqual(['Tax Invoice', 'Overdue', '01 Feb 2026 · Cash · AED 40.00'])
   expect(texts('dialog .push')[0]).toContain('Balance AED 60.00')
   expect(texts('dialog footer button')).toEqual([
-    ...['Duplicate', 'Share', 'Edit', 'Record payment', 'Convert', 'Email', 'More ▾'],
+    ...['Duplicate', 'Share', 'Receipt (thermal)', 'Edit', 'Record payment', 'Convert', 'Email', 'More ▾'],
     ...['Refund', 'Payment reminder', 'Address label', 'Excel', 'HTML', 'Print', 'Download PDF'],
   ])
   for (const id of ['paid', 'kept', 'bill']) {

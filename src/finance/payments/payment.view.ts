@@ -1,13 +1,15 @@
 import { curDec, isOwed, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { isSale } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
+import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { choicesOf, named } from '../../core/ui/forms/options'
 import { CO, F, money, SET } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { getD, viewing } from '../../documents/access.view'
 import { itemFromAccount, partyWith, payerOf } from './onaccount'
@@ -165,6 +167,9 @@ export const useAccount = action(
   },
 )
 
+/** Other ways to pay a document. They stand below its payment. */
+export const payLinks: ((doc: Doc) => Html | false)[] = []
+
 export const payModal = action(
   'payModal',
   (id: string) => ({ ...viewing(id), edit: 'pay' }),
@@ -179,7 +184,8 @@ export const payModal = action(
       const paid = byId(CO().docs, id) ?? doc
       return html`
         ${payForm.draw()}
-        <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
+        <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>
+        ${payLinks.map(link => attempt(() => link(paid)))}`
     }
     const save = mainButton('Save payment', onClick(savePay, id))
     openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
