@@ -54,7 +54,14 @@ test('the preview offers what makes sense for the document', async () => {
   await run('newDoc', 'TI')
   await run('preview')
   expect(texts('dialog .pill')).toEqual(['Tax Invoice', 'Unsaved preview'])
-  expect(texts('dialog footer button')).toEqual(['More ▾', 'Excel', 'HTML', 'Print', 'Download PDF'])
+  expect(texts('dialog footer button')).toEqual([
+    'Receipt (thermal)',
+    'More ▾',
+    'Excel',
+    'HTML',
+    'Print',
+    'Download PDF',
+  ])
 })
 
 test('copies come in their order, and a closed gate lets nothing out', async () => {
