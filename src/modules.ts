@@ -8,6 +8,11 @@ import * as ledgers from './books/accounting/ledgers.view'
 import * as lock from './books/accounting/lock.view'
 import * as reconciliation from './books/accounting/reconciliation.view'
 import * as vouchers from './books/accounting/vouchers.view'
+import * as closed from './books/closing/closed'
+import * as closing from './books/closing/closing'
+import * as periodClose from './books/closing/closing.view'
+import * as group from './books/group/group.view'
+import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
 import * as counter from './counter/counter.view'
 import * as giftCards from './counter/giftcards'
@@ -121,6 +126,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
+  ...[closed, closing, periodClose, mirror, group],
   ...[printing, extraTaxes, extraTaxCards],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

@@ -1,11 +1,12 @@
 import type { Company } from '../../core/company'
 import { isSale } from '../../core/trade/doctypes'
-import type { Doc, DocContent } from '../../core/trade/documents'
+import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { retax } from '../lines'
 import { makeDocument } from '../making'
 import { NOBODY } from '../parties'
 import { proposePrice } from '../prices'
+import { fxSetDocRate } from '../rates'
 
 /** What belongs to one document alone. No copy takes it over, whatever it is made for. */
 export const OWN_FIELDS: string[] = [
@@ -14,12 +15,15 @@ export const OWN_FIELDS: string[] = [
   ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
   // Who let it pass, and where it was sent.
   ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
-  ...['pos', 'sent', '_payments', '_new', '_tpl', '_rec'],
+  ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 
 /** What a document says, to be said by another one. */
 const contentOf = (doc: Doc): DocContent =>
-  structuredClone(Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key)))) as never
+  structuredClone({
+    ...Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key))),
+    pos: atCounter(doc) ? undefined : doc.pos,
+  }) as never
 
 /** What a document says, from today on: when the copy is due follows from its party. */
 function fromToday(doc: Doc): DocContent {
@@ -68,14 +72,15 @@ function priceAtCost(company: Company, doc: Doc) {
 /** Writes the lines of another document into one that is being written, and its party where there is none yet. */
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
   const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, ...content } = contentOf(source)
-  const { lines, cur, rate, taxInc } = content
+  const { lines, cur, rate, rateDate, rateSrc, taxInc } = content
   if (!doc.partyName) {
     const before = { ...doc }
     Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
     retax(company, doc, before)
   }
   // Prices mean nothing without their currency.
-  Object.assign(doc, { lines, cur, rate, taxInc })
+  Object.assign(doc, { lines, cur, rate, rateDate, rateSrc, taxInc })
+  fxSetDocRate(company, doc)
   if (doc.type !== 'PB') doc.ref ||= source.number
   doc.from = source.id
   retax(company, doc, source)
