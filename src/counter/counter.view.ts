@@ -109,6 +109,8 @@ const posBack = action('posBack', {}, () => searchBox()?.focus())
 
 const posCust = action('posCust', SEEN, (id: string) => {
   till().cust = id
+  // What is scanned next is no name.
+  if (id) searchBox()?.focus()
 })
 
 const posWh = action('posWh', SEEN, (id: string) => {

@@ -3,6 +3,7 @@ import { Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
+import { derived } from '../core/records/derived'
 import { allBy, put } from '../core/records/records'
 import { live, rate } from '../core/trade/documents'
 import { totalsOf } from '../core/trade/figures'
@@ -78,7 +79,7 @@ export const worthOf = (company: Company, points: number) =>
   moneyRound(points * num(loyalty(company).value), curDec(company))
 
 /** The customers with most points. */
-export const mostPoints = (company: Company) =>
+export const mostPoints = derived((company: Company) =>
   firstBy(
     company.customers.flatMap(({ id, name }) => {
       const points = loyBal(company, id)
@@ -86,7 +87,8 @@ export const mostPoints = (company: Company) =>
     }),
     10,
     (a, b) => b.points - a.points,
-  )
+  ),
+)
 
 /** Refuses points that a customer can't use. */
 export function demandPoints(company: Company, customerId: string | undefined, points: number) {

@@ -9,7 +9,7 @@ import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { accountOptions } from '../finance/payments/payment.view'
 import { SET_CARDS, settingsGroup } from '../shell/settings.view'
-import { POS_TYPES } from './cart'
+import { POS_TYPES, posType } from './cart'
 import { closeShift, openShift, type PosShift, posShift, shiftSums } from './shifts'
 
 /** A stored moment as the clock on the wall told it. */
@@ -67,7 +67,12 @@ const posCloseSave = action('posCloseSave', { edit: 'pos' }, () => {
 })
 
 const settings = settingsGroup('pos', [
-  { key: 'type', label: 'POS sale creates', options: () => POS_TYPES.map(key => [key, typeName(CO(), key)] as const) },
+  {
+    key: 'type',
+    label: 'POS sale creates',
+    // A stored type that posts no sale shows as what it counts as.
+    options: ({ type }) => POS_TYPES.map(key => [key === posType(CO()) ? type : key, typeName(CO(), key)] as const),
+  },
   { key: 'cashAcc', label: 'Cash goes to', options: accountOptions },
   { key: 'cardAcc', label: 'Card goes to', options: accountOptions },
   {
