@@ -110,7 +110,9 @@ test('a shift at the counter, from the first sale to a drawer that lacks five di
   // The sale before earned 36 points.
   await page.getByLabel('Customer').fill('Amal')
   await keyboard.press('Enter')
-  await scan(1)
+  await keyboard.type('item 1')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
   await keyboard.press('F9')
   await page.getByLabel(/^Loyalty points to use/).fill('36')
   await keyboard.press('Enter')

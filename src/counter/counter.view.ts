@@ -21,7 +21,7 @@ import { posPay } from './paying.view'
 import { RECEIPT } from './receipt.view'
 import { posShift } from './shifts'
 import { onClock, posClose, posOpen } from './shifts.view'
-import { park, TILES, till } from './till.view'
+import { firstTiles, park, till } from './till.view'
 
 const SEEN = { view: 'pos' } as const
 const searchBox = () => document.querySelector<HTMLInputElement>('#posQ')
@@ -34,15 +34,15 @@ const posAdd = action('posAdd', SEEN, (id: string) => {
 })
 
 const posSeek = action('posSeek', SEEN, (text: string) => {
-  Object.assign(till(), { q: text, drawn: TILES })
+  Object.assign(till(), { q: text, drawn: firstTiles() })
 })
 
 const posCat = action('posCat', SEEN, (cat: string) => {
-  Object.assign(till(), { cat, drawn: TILES })
+  Object.assign(till(), { cat, drawn: firstTiles() })
 })
 
 const posMore = action('posMore', SEEN, () => {
-  till().drawn += TILES
+  till().drawn += firstTiles()
 })
 
 const posScan = action('posScan', SEEN, (text: string) => {

@@ -48,7 +48,7 @@ collection('giftCards', {
   refs: ['giftId'],
   tell: ['code', 'buyer'],
   dates: ['date'],
-  lacking: { code: '', date: '', expires: '' },
+  lacking: { code: '', date: '', expires: '', voucherId: '' },
 })
 
 export const GIFT = 'GIFT'

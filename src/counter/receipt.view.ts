@@ -1,9 +1,10 @@
+import type { Access } from '../core/access/access'
 import { audit } from '../core/audit'
 import { isDesktop } from '../core/host'
 import { addAfter } from '../core/records/lists'
 import { byId } from '../core/records/records'
 import { isSale } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
+import { atCounter, type Doc } from '../core/trade/documents'
 import { action, onClick } from '../core/ui/actions'
 import { cancelButton, openModal } from '../core/ui/dialogs'
 import { paperLooks } from '../core/ui/output/paper'
@@ -20,24 +21,27 @@ import { receiptHTML, receiptPaper } from './receipt'
 import looks from './receipt.css?raw'
 
 /** A cashier prints what the counter sold, and may know nothing of other documents. */
-const atCounter = (id: string) => (byId(CO().docs, id)?.pos ? { edit: 'pos' } : printing(id))
+function printingSale(id: string): Access {
+  const doc = byId(CO().docs, id)
+  return doc && atCounter(doc) ? { edit: 'pos' } : printing(id)
+}
 
 const print = (doc: Doc, given = 0) => printHTML(receiptHTML(CO(), doc, given), doc.number, receiptPaper(CO()))
 
 /** The key of the dialog that shows a receipt. What is scanned next closes it. */
 export const RECEIPT = 'receipt'
 
-const posReceiptPrint = action('posReceiptPrint', atCounter, async (id: string, given = 0) => {
+const posReceiptPrint = action('posReceiptPrint', printingSale, async (id: string, given = 0) => {
   await print(getD(id), given)
 })
 
-const posReceiptPDF = action('posReceiptPDF', atCounter, async (id: string, given = 0) => {
+const posReceiptPDF = action('posReceiptPDF', printingSale, async (id: string, given = 0) => {
   const doc = getD(id)
   await htmlToPDF(receiptHTML(CO(), doc, given), `receipt-${safeName(doc.number)}.pdf`, receiptPaper(CO()))
 })
 
 /** Prints the receipt of a sale. A browser asks before it prints, so it shows the receipt first. */
-export const posReceipt = action('posReceipt', atCounter, async (id: string, given = 0) => {
+export const posReceipt = action('posReceipt', printingSale, async (id: string, given = 0) => {
   const doc = getD(id)
   if (isDesktop()) return void (await print(doc, given))
   openModal(

@@ -25,11 +25,11 @@ declare module '../core/ui/state' {
   }
 }
 
-/** As many tiles as fill a large window. */
-export const TILES = 60
+/** As many tiles as fill the window, and some to scroll to. */
+export const firstTiles = () => 8 + Math.ceil((innerWidth * innerHeight) / 40_000)
 
 export function till(): Till {
-  S.pos ??= { ...newSale(), cat: '', q: '', drawn: TILES, held: [] }
+  S.pos ??= { ...newSale(), cat: '', q: '', drawn: firstTiles(), held: [] }
   return S.pos
 }
 
