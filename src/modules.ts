@@ -1,3 +1,10 @@
+import * as auto from './automation/auto.view'
+import * as batches from './automation/batches.view'
+import * as patterns from './automation/patterns.view'
+import * as schedules from './automation/schedules.view'
+import * as subReport from './automation/subscriptions/report'
+import * as subscriptions from './automation/subscriptions/subscriptions.view'
+import * as templates from './automation/templates.view'
 import * as books from './books/accounting/books.view'
 import * as budgets from './books/accounting/budgets.view'
 import * as chart from './books/accounting/chart.view'
@@ -42,6 +49,8 @@ import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
+import * as rates from './finance/exchange/rates.view'
+import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
 import * as petty from './finance/petty/petty.view'
@@ -67,6 +76,7 @@ import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
+import * as exchangeReports from './reports/books/exchange'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
@@ -123,15 +133,17 @@ const modules: { install(): void }[] = [
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
+  ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
+  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[retailReports],

@@ -109,6 +109,7 @@ export function contentOf(company: Company, sale: PosSale): Partial<DocContent> 
     date,
     due: date,
     shipTo: '',
+    payTerm: '',
     ref: 'POS',
     cur: settings.currency,
     rate: 1,

@@ -75,6 +75,9 @@ test('a sale leaves with goods that the stock lacks, is paid at once, and books,
   expect([ledgerBal(company, 'CASH_CUST'), ledgerBal(company, 'SALES'), ledgerBal(company, 'VAT_OUT')]).toEqual([
     0, -80, -3,
   ])
+  // No delivery follows.
+  choose(company, { stockOn: 'delivery' })
+  expect(stockQty(company, 'pen')).toBe(-4)
   expect(closeShift(company, 168)).toBe(-5)
   expect(company.posShifts[0]).toMatchObject({
     counted: 168,
