@@ -13,7 +13,7 @@ import { icon } from '../core/ui/icons'
 import { render } from '../core/ui/page'
 import { CO, F, money, S, SET } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
-import { colorFor, initials, num, readNumber } from '../core/values/values'
+import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
 import { addToCart, type CartLine, categories, findItems, itemByCode, posTotals, posType, scannedInto } from './cart'
@@ -81,28 +81,29 @@ const posDrop = action('posDrop', SEEN, (id: string) => {
   till().cart = till().cart.filter(({ itemId }) => itemId !== id)
 })
 
-/** A scanner types wherever the cursor stands. Answers what somebody had typed there before. */
-function takeScan(typed: string): string {
+/** A scanner types wherever the cursor stands, right behind what somebody typed there. */
+function takeTyped(typed: string, take: (own: string) => void) {
   const scan = scannedInto(CO(), typed)
-  if (!scan) return typed
-  posAdd(scan.item.id)
-  return scan.before
+  const own = scan ? scan.before : typed
+  if (own || !scan) take(own)
+  if (scan) posAdd(scan.item.id)
 }
 
-const posSetQty = action('posSetQty', SEEN, (id: string, typed: string) => {
-  const line = lineOf(id)
-  const own = takeScan(typed)
-  if (line && own) setQty(line, readNumber(own))
-})
+const posSetQty = action('posSetQty', SEEN, (id: string, typed: string) =>
+  takeTyped(typed, own => {
+    const line = lineOf(id)
+    if (line && own) setQty(line, readNumber(own))
+  }),
+)
 
-const posDisc = action('posDisc', SEEN, (typed: string) => {
-  const own = takeScan(typed)
-  if (own !== typed && !own) return
-  const percent = readNumber(own || 0)
-  if (!(percent >= 0 && percent <= 100)) throw new Refusal('A discount is between 0 and 100 %')
-  if (percent) demandDiscount({ type: posType(CO()), date: '', lines: [] }, percent)
-  till().disc = percent
-})
+const posDisc = action('posDisc', SEEN, (typed: string) =>
+  takeTyped(typed, own => {
+    const percent = readNumber(own || 0)
+    if (!(percent >= 0 && percent <= 100)) throw new Refusal('A discount is between 0 and 100 %')
+    if (percent) demandDiscount({ type: posType(CO()), date: '', lines: [] }, percent)
+    till().disc = percent
+  }),
+)
 
 /** Enter in a field of the cart leads back to where items are scanned: leaving the field saves it. */
 const posBack = action('posBack', {}, () => searchBox()?.focus())
@@ -281,7 +282,7 @@ export function install() {
         shift
           ? { label: 'Close shift (Z report)', on: onClick(posClose) }
           : { label: 'Open shift', look: 'pri', keys: 'Alt+O', on: onClick(posOpen) },
-        { label: `Held sales (${num(held.length)})`, keys: 'Alt+H', on: onClick(posHeldList) },
+        { label: `Held sales (${held.length})`, keys: 'Alt+H', on: onClick(posHeldList) },
         { label: 'Exit POS', look: 'quiet', on: onClick(go, 'dash') },
       ],
       html: html`<div class="till">${drawPicker()}${drawCart()}</div>`,
