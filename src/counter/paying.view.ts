@@ -85,6 +85,8 @@ const NOTES = [5, 10, 20, 50, 100, 200, 500]
 
 const posGiven = action('posGiven', { edit: 'pos' }, (amount: number) => {
   tenderForm.draft().given = amount
+  // Enter goes on, and opens no keyboard on a touch screen.
+  document.querySelector<HTMLElement>('dialog footer .btn.pri')?.focus()
 })
 
 function drawPrepaid(tender: Tender): Html {
