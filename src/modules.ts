@@ -1,3 +1,7 @@
+import * as approvals from './approvals/approvals.view'
+import * as heldDocs from './approvals/documents.view'
+import * as holding from './approvals/holding'
+import * as apprRules from './approvals/rules.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
@@ -30,6 +34,8 @@ import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
 import * as copying from './documents/changes/copying.view'
+import * as versions from './documents/changes/versions'
+import * as versionCards from './documents/changes/versions.view'
 import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
@@ -37,6 +43,7 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as folders from './documents/folders/folders.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
@@ -45,6 +52,7 @@ import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
+import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
@@ -69,6 +77,7 @@ import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
+import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
@@ -131,7 +140,7 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, payQR, texts],
+  ...[paperLooks, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
@@ -141,6 +150,8 @@ const modules: { install(): void }[] = [
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
+  // What a save replaces is kept when all others have completed it.
+  ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
@@ -148,7 +159,7 @@ const modules: { install(): void }[] = [
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[retailReports],
   ...[screenLooks, letters, sorting],
-  ...[oldParties, oldItems, oldBin],
+  ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
 /** A module that fails leaves the others working. */
