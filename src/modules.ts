@@ -25,6 +25,14 @@ import * as periodClose from './books/closing/closing.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
+import * as counter from './counter/counter.view'
+import * as giftCards from './counter/giftcards'
+import * as points from './counter/points'
+import * as receipts from './counter/receipt.view'
+import * as retail from './counter/retail.view'
+import * as shifts from './counter/shifts.view'
+import * as spending from './counter/spending.view'
+import * as till from './counter/till.view'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -97,6 +105,7 @@ import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
 import * as purchaseReports from './reports/trade/purchases'
 import * as spendingReports from './reports/trade/registers'
+import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
@@ -146,6 +155,7 @@ const modules: { install(): void }[] = [
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
@@ -153,6 +163,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[retailReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
