@@ -1,3 +1,7 @@
+import * as approvals from './approvals/approvals.view'
+import * as heldDocs from './approvals/documents.view'
+import * as holding from './approvals/holding'
+import * as apprRules from './approvals/rules.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
@@ -22,6 +26,8 @@ import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
 import * as copying from './documents/changes/copying.view'
+import * as versions from './documents/changes/versions'
+import * as versionCards from './documents/changes/versions.view'
 import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
@@ -63,6 +69,7 @@ import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
+import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
@@ -124,7 +131,7 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, payQR, texts],
+  ...[paperLooks, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
@@ -133,6 +140,8 @@ const modules: { install(): void }[] = [
   ...[closed, closing, periodClose, mirror, group],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  // What a save replaces is kept when all others have completed it.
+  ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],

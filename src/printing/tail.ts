@@ -20,6 +20,7 @@ export interface Note {
 
 /** Room for a signature or a stamp. */
 export interface Sign {
+  key: 'chop' | 'sign'
   label: string
   /** Without one, somebody signs by hand. */
   picture: string
@@ -40,8 +41,8 @@ export function tailOf(company: Company, doc: Doc): Tail {
 
   const signs: Sign[] = []
   const [chop, signature] = [pictureOf(settings.chop), pictureOf(settings.signature)]
-  if (doc.showSign && shows('chop') && chop) signs.push({ label: label('chop'), picture: chop })
+  if (doc.showSign && shows('chop') && chop) signs.push({ key: 'chop', label: label('chop'), picture: chop })
   if (doc.showSign && shows('sign') && (signature || SIGNED_BY_HAND.includes(type)))
-    signs.push({ label: label('signature'), picture: signature })
+    signs.push({ key: 'sign', label: label('signature'), picture: signature })
   return { notes: texts, signs, footer: shows('footer') ? fillTokens(company, settings.footer, doc) : '' }
 }

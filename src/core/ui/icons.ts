@@ -1,4 +1,5 @@
 import {
+  ArrowDown,
   ArrowRightLeft,
   ArrowUp,
   Ban,
@@ -70,6 +71,7 @@ const PRINT_TWICE =
 
 const files = {
   'arrow-right-left': ArrowRightLeft,
+  'arrow-down': ArrowDown,
   'arrow-up': ArrowUp,
   ban: Ban,
   banknote: Banknote,
@@ -142,6 +144,7 @@ export const icon = (name: IconName): Html => html`<svg class="ic" aria-hidden="
 /** Menus and tiles name their pictures by characters. */
 const PICTURES: Record<string, IconName> = {
   '🗂': 'folder-open',
+  '✓': 'check',
   '👤': 'user-round',
   '👥': 'users-round',
   '💼': 'briefcase-business',

@@ -119,6 +119,9 @@ export const initials = (name?: string) =>
     .join('')
     .toUpperCase()
 
+/** Whether a text is a colour as `#0f766e` or `#fff`: it may go into a style. */
+export const isColor = (text?: string): text is string => /^#([0-9a-f]{3}){1,2}$/i.test(text ?? '')
+
 export const PALETTE = [
   '#0f766e',
   '#ea580c',

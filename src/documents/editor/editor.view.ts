@@ -18,7 +18,7 @@ import { drawDocTools } from '../lists/tools.view'
 import { defSale } from '../making'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
-import { drawScanBox, pasteLines, pickItems } from './adding.view'
+import { addGroup, drawScanBox, pasteLines, pickItems } from './adding.view'
 import { closeDraft, goToLines, newDoc, patternOf, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawSavedNotes, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
@@ -29,6 +29,13 @@ import { drawOptions } from './options.view'
 /** Ways to add lines: buttons below them. */
 export const addButtons: { key: string; label: string; on: () => Html; when?: () => boolean }[] = [
   { key: 'line', label: '+ Add line', on: () => onClick(docLines.add) },
+  {
+    key: 'heading',
+    label: '+ Heading',
+    on: () => onClick(addGroup, '# Section heading'),
+    when: () => F('sections'),
+  },
+  { key: 'subtotal', label: '+ Subtotal', on: () => onClick(addGroup, '= Subtotal'), when: () => F('sections') },
   { key: 'items', label: '+ Add many items', on: () => onClick(pickItems) },
   { key: 'paste', label: 'Paste from Excel', on: () => onClick(pasteLines) },
 ]

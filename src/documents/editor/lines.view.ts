@@ -10,6 +10,7 @@ import { type LineField, lines } from '../../core/ui/forms/lines'
 import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, fdate, SET } from '../../core/ui/state'
+import { shortDay } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { getD } from '../access.view'
@@ -86,9 +87,6 @@ const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
 const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
 const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[getD().type]?.wt === true
 const isPriced = () => hasPrices(getD())
-
-/** "2026-08-07" is 7-8-26; whatever else was written stays. */
-const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
 
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [

@@ -38,7 +38,7 @@ const typeChoices = () =>
   )
 
 /** States that somebody has to know of. The others are usual. */
-const TOLD = ['draft', 'cancelled', 'overdue']
+const TOLD = ['draft', 'cancelled', 'overdue', 'rejected']
 
 const firstItem = ({ lines }: Doc) => lines.find(({ desc }) => desc?.trim())?.desc
 
