@@ -17,6 +17,7 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as docPassword from './documents/files/password.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
@@ -109,6 +110,7 @@ const modules: { install(): void }[] = [
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[docPassword],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],

@@ -30,7 +30,7 @@ export const printing = (id?: string): Access => ({ right: 'print', ...viewing(i
 export const exporting = (id?: string): Access => ({ right: 'export', ...viewing(id) })
 
 /** What somebody is about to do with a stored document; `file` takes it out of the program. */
-export type DocUse = 'edit' | 'print' | 'file' | 'delete'
+export type DocUse = 'view' | 'edit' | 'copy' | 'print' | 'file' | 'delete'
 
 /** Stand before each use of a stored document: its own password, for one. Each answers whether it lets the user pass. */
 export const docGates: ((doc: Doc, use: DocUse) => Promise<boolean>)[] = []

@@ -88,7 +88,9 @@ export const newDoc = action(
     }),
 )
 
-const backToDraft = action('backToDraft', {}, () => {
+const backToDraft = action('backToDraft', {}, async () => {
+  // After a restart it is there again, and its password has to be typed again.
+  if (S.draft && !isNew(S.draft) && !(await getFor('edit', S.draft.id))) return
   closeAllModals()
   go('edit')
   if (S.draft) focusDraft(S.draft)

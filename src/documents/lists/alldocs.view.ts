@@ -131,6 +131,7 @@ export const allDocs = list<Doc>({
   color: docs.color,
   foot: 'Click a row to select it, double-click (or Enter) to open. Right-click a row for more. Row colours = highlight colour of the document.',
   empty: 'No documents',
+  taken: docs.taken,
   files: false,
 })
 

@@ -25,6 +25,7 @@ import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
+import { openDocs } from '../files/password.view'
 import { defSale } from '../making'
 import { docRows } from '../output/docsheet'
 import { emailModal } from '../output/mail.view'
@@ -155,6 +156,7 @@ export const docs = list<Doc>({
   color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',
+  taken: openDocs,
   files: false,
 })
 
@@ -174,7 +176,7 @@ const exportDocList = action(
   'exportDocList',
   (side: Side) => ({ right: 'export', view: side }),
   async (side: Side) => {
-    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), docsOf(side))]]))
+    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), openDocs(docsOf(side)))]]))
   },
 )
 
