@@ -10,8 +10,8 @@ import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said } from '../core/ui/testing'
 import { rawSheets } from '../imports/rawdata'
 import { install } from '../modules'
+import { openDocs } from './access.view'
 import { forgetPasswords, setDocPassword } from './files/password'
-import { openDocs } from './files/password.view'
 import { makeDocument } from './making'
 import { storeDocument } from './storing'
 
@@ -65,7 +65,7 @@ test('nothing of a document with a password leaves without it, alone or together
       openDialogs().map(({ title }) => title),
       key,
     ).toEqual(['Password'])
-    await run('docpwSet', 'password', 'Rose')
+    await run('openpwSet', 'password', 'Rose')
     await run('docPwOk', sale)
     expect([said(), openDialogs().length], key).toEqual(['Wrong password', 1])
     closeAllModals()
@@ -77,7 +77,7 @@ test('nothing of a document with a password leaves without it, alone or together
   expect(openDocs(CO().docs).map(({ id }) => id)).toEqual([bill])
 
   const opening = run('editDoc', sale)
-  await run('docpwSet', 'password', 'rose')
+  await run('openpwSet', 'password', 'rose')
   await run('docPwOk', sale)
   await opening
   expect(S.draft?.id).toBe(sale)

@@ -2,7 +2,9 @@ import { type Access, Refusal } from '../core/access/access'
 import { byId } from '../core/records/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
+import { toast } from '../core/ui/dialogs'
 import { CO, S } from '../core/ui/state'
+import { isLocked } from './files/password'
 
 /** The screen that documents of a type belong to, which is also their permission. */
 export const moduleOf = (type = '') => (isSale({ type }) ? 'sales' : 'purch')
@@ -39,4 +41,13 @@ export const docGates: ((doc: Doc, use: DocUse) => Promise<boolean>)[] = []
 export async function getFor(use: DocUse, id = ''): Promise<Doc | undefined> {
   if (id) for (const gate of docGates) if (!(await gate(getD(id), use))) return
   return getD(id)
+}
+
+/** Documents that may leave the program together: nobody is asked for the password of each. */
+export function openDocs(docs: readonly Doc[]): readonly Doc[] {
+  const open = docs.filter(doc => !isLocked(doc))
+  const left = docs.length - open.length
+  if (left)
+    toast(left === 1 ? '1 document with a password is left out' : `${left} documents with a password are left out`)
+  return left ? open : docs
 }

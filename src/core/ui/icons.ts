@@ -1,4 +1,5 @@
 import {
+  ArrowDown,
   ArrowRightLeft,
   ArrowUp,
   Ban,
@@ -20,9 +21,11 @@ import {
   Eye,
   Factory,
   FileDown,
+  FileLock,
   FilePlus,
   FilePlusCorner,
   FileStack,
+  FolderDown,
   FolderOpen,
   Gift,
   HandCoins,
@@ -71,6 +74,7 @@ const PRINT_TWICE =
   '<svg><path d="M5 20H4a2 2 0 0 1-2-2v-4a2 2 0 0 1 2-2h11a2 2 0 0 1 2 2v4a2 2 0 0 1-2 2h-1M5 12V6a1 1 0 0 1 1-1h6M5 17h9v5H5zM17 4.2a2 2 0 1 1 3.6 1.2L17 10h4"/></svg>'
 
 const files = {
+  'arrow-down': ArrowDown,
   'arrow-right-left': ArrowRightLeft,
   'arrow-up': ArrowUp,
   ban: Ban,
@@ -92,9 +96,11 @@ const files = {
   eye: Eye,
   factory: Factory,
   'file-down': FileDown,
+  'file-lock': FileLock,
   'file-plus': FilePlus,
   'file-plus-corner': FilePlusCorner,
   'file-stack': FileStack,
+  'folder-down': FolderDown,
   'folder-open': FolderOpen,
   gift: Gift,
   'hand-coins': HandCoins,

@@ -150,7 +150,7 @@ export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
   // A draft that is saved as usual is finished.
   const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
   if (!stored) return
-  if (andPreview) preview(stored.id)
+  if (andPreview) await preview(stored.id)
   else leave()
 })
 

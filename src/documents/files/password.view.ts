@@ -16,7 +16,7 @@ import { allDocs } from '../lists/alldocs.view'
 import { docs } from '../lists/documents.view'
 import { forgetPasswords, isLocked, install as keepSecret, setDocPassword, unlock } from './password'
 
-const typed = form<{ password: string }>('docpw', [
+const typed = form<{ password: string }>('openpw', [
   { key: 'password', label: 'Password', kind: 'password', width: 'full' },
 ])
 
@@ -69,15 +69,6 @@ const docPwAdminRemove = action('docPwAdminRemove', { admin: 'Only Admin' }, asy
   const { number } = getD(id)
   if (await askConfirm(`Remove the password of ${number}?`, 'Remove')) setDocPassword(CO(), id, '', ' by Admin')
 })
-
-/** Documents that may leave the program together: nobody is asked for the password of each. */
-export function openDocs(docs: readonly Doc[]): readonly Doc[] {
-  const open = docs.filter(doc => !isLocked(doc))
-  const left = docs.length - open.length
-  if (left)
-    toast(left === 1 ? '1 document with a password is left out' : `${left} documents with a password are left out`)
-  return left ? open : docs
-}
 
 export function install() {
   keepSecret()

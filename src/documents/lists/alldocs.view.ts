@@ -19,6 +19,7 @@ import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { ebDef } from '../../shell/sorting.view'
 import { getD, viewing } from '../access.view'
 import { newDoc } from '../editor/draft.view'
+import { privStatuses } from '../files/internal'
 import { amountIn, numberColumn } from './columns.view'
 import { docs, docsOf, newDocPick, STATUSES } from './documents.view'
 import { drawDocTools } from './tools.view'
@@ -34,6 +35,9 @@ const typeChoices = () =>
   [...(mayView('sales') ? SALES_TYPES : []), ...(mayView('purch') ? BUY_TYPES : [])].map(
     type => [type, typeName(CO(), type)] as const,
   )
+
+/** Stands before the company's own states. */
+const OWN = 'i:'
 
 /** States that somebody has to know of. The others are usual. */
 const TOLD = ['draft', 'cancelled', 'overdue']
@@ -100,10 +104,11 @@ export const allDocs = list<Doc>({
       label: 'Status',
       kind: 'code',
       value: doc => {
+        if (doc.intl?.status) return doc.intl.status
         const status = statusOf(CO(), doc)
         return TOLD.includes(status) ? status.toUpperCase() : ''
       },
-      draw: (text, doc) => html`<span class="pill st-${statusOf(CO(), doc)}">${text}</span>`,
+      draw: (text, doc) => html`<span class="pill ${!doc.intl?.status && `st-${statusOf(CO(), doc)}`}">${text}</span>`,
       extra: true,
     },
     { key: 'ref', label: 'Reference', value: ({ ref }) => ref, hidden: true, seekBy: 'By Reference' },
@@ -120,8 +125,13 @@ export const allDocs = list<Doc>({
     {
       key: 'status',
       label: 'Status',
-      options: () => [['', '-- All Status --'], ...STATUSES.map(status => [status, statusName(status)] as const)],
-      keeps: chosen => doc => statusOf(CO(), doc) === chosen,
+      options: () => [
+        ['', '-- All Status --'],
+        ...STATUSES.map(status => [status, statusName(status)] as const),
+        ...privStatuses(CO()).map(status => [OWN + status, status] as const),
+      ],
+      keeps: chosen => doc =>
+        chosen.startsWith(OWN) ? doc.intl?.status === chosen.slice(2) : statusOf(CO(), doc) === chosen,
     },
   ],
   actions: docs.actions,
