@@ -130,8 +130,14 @@ test('whoever may see nothing reaches nothing, whatever he calls', async () => {
   const found: string[] = []
   for (const [key, run] of Object.entries(A))
     for (const call of typeof run.access === 'function' ? calls : calls.slice(0, 3)) {
-      const before = records()
-      const done = (async () => run(...(call as never[])))().catch(() => {})
+      const [before, lists] = [records(), books()]
+      let done: unknown
+      try {
+        done = Promise.resolve(run(...(call as never[]))).catch(() => {})
+      } catch {
+        // Most calls end here, and there is nothing new to see.
+        if (!openDialogs().length && books().every((list, at) => list === lists[at])) continue
+      }
       const settled = () => Promise.race([done, new Promise(later => setTimeout(later, 5))])
       await settled()
       render()

@@ -61,6 +61,7 @@ test.each<[string, Partial<Settings>, Partial<Doc>, string | undefined]>([
     { id: 'new', number: 'R', type: 'PR', lines: [pens(20)] },
     'Not enough Pen in stock',
   ],
+  ['a sale at the counter', noNegatives, { id: 'new', number: 'P', pos: true, lines: [pens(99)] }, undefined],
   ['a draft', noNegatives, { lines: [pens(99)], draftOnly: true }, undefined],
   ['an invoice where deliveries move stock', onDelivery, { lines: [pens(99)] }, undefined],
   ['a delivery there', onDelivery, { type: 'DN', lines: [pens(25)] }, 'Not enough Pen in stock'],

@@ -126,7 +126,8 @@ function takenBy(company: Company, doc: Doc): Map<string, number> {
 }
 
 function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
-  if (company.settings.allowNeg) return
+  // What was handed over at the counter was there.
+  if (company.settings.allowNeg || (doc.pos && !previous)) return
   const before = previous && takenBy(company, previous)
   // Whoever takes no more than before isn't to blame for what is missing.
   for (const [itemId, qty] of takenBy(company, doc))

@@ -97,10 +97,11 @@ test('the Tools Box shows what is allowed in groups that fold, finds it, and kee
   expect(panel()).toEqual(['Sales', ...plain.slice(2), ...other])
   openAs({ perms: { rep: 'view' } }, true)
   expect(panel()).toEqual(['Reports', 'Reports'])
-  Object.assign(window, { innerWidth: 899 })
+  const resize = (innerWidth: number) => Object.assign(window, { innerWidth }).dispatchEvent(new Event('resize'))
+  resize(899)
   render()
   expect(texts('#nav > *, #menuBar')).toEqual(['Insight', '*Reports'])
-  Object.assign(window, { innerWidth: 1024 })
+  resize(1024)
 })
 
 test.each([

@@ -5,9 +5,14 @@ const collator = new Intl.Collator(undefined, { numeric: true })
 /** Numbers by size, texts as people read them: "P-9" comes before "P-10". */
 function compare(a: string | number, b: string | number): number {
   if (typeof a === 'number' && typeof b === 'number') return a - b
-  // Thousands of dates are the same as the one before, and a collator takes its time.
-  return a === b ? 0 : collator.compare(String(a), String(b))
+  if (a === b) return 0
+  // A collator takes its time, and thousands of rows have dates.
+  if (isDay(a) && isDay(b)) return a < b ? -1 : 1
+  return collator.compare(String(a), String(b))
 }
+
+const isDay = (value: string | number) =>
+  typeof value === 'string' && value.length === 10 && value[4] === '-' && value[7] === '-'
 
 /**
  * A sorted copy. What has no value comes last, whichever way the others run. Downwards, equals turn round as well: what

@@ -78,6 +78,8 @@ export interface Doc extends DocContent {
   from?: string
   /** The schedule that made it. */
   recurId?: string
+  /** Sold at the counter: the goods are gone and paid, whatever anybody thinks of it. */
+  pos?: true
 }
 
 const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }

@@ -14,7 +14,7 @@ export const OWN_FIELDS: string[] = [
   ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
   // Who let it pass, and where it was sent.
   ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
-  ...['sent', '_payments', '_new', '_tpl', '_rec'],
+  ...['pos', 'sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 
 /** What a document says, to be said by another one. */

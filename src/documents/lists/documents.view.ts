@@ -41,14 +41,11 @@ type Side = 'sales' | 'purch'
 const side = (): Side => (S.view === 'purch' ? 'purch' : 'sales')
 const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
+const byType = derived(({ docs }: Company) => groupBy(docs, ({ type }) => type))
+
 /** Types that only a newer version knows count as sales, as everywhere: nobody would see them otherwise. */
-const sides = derived(
-  ({ docs }: Company): Record<Side, readonly Doc[]> => ({
-    sales: docs.filter(isSale),
-    purch: docs.filter(doc => !isSale(doc)),
-  }),
-)
-export const docsOf = (side: Side) => sides(CO())[side]
+const sides = derived(({ docs }: Company) => groupBy(docs, doc => (isSale(doc) ? 'sales' : 'purch')))
+export const docsOf = (side: Side): readonly Doc[] => sides(CO()).get(side) ?? []
 
 const sums = new WeakMap<readonly Doc[], number>()
 
@@ -58,8 +55,6 @@ function worth(found: readonly Doc[]): number {
   sums.set(found, sum)
   return sum
 }
-
-const byType = derived(({ docs }: Company) => groupBy(docs, ({ type }) => type))
 
 /** The types of which there are documents. */
 function typeChoices() {

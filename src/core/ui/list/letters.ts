@@ -29,9 +29,10 @@ function measure(unknown: string) {
 
 /** Before texts are measured: the user may have chosen another font. */
 export function useFont() {
-  const { fontFamily } = getComputedStyle(document.body)
-  if (fontFamily === font && letters.size) return
-  font = fontFamily
+  // What the browser makes of it would cost a look at the whole page.
+  const chosen = document.documentElement.style.getPropertyValue('--font-body')
+  if (chosen === font && letters.size) return
+  font = chosen
   letters.clear()
   measure(USUAL)
 }

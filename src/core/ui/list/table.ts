@@ -4,6 +4,7 @@ import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
 import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
+import { windowWidth } from '../width'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { widthOf } from './letters'
 import { listMenu, listPick, listSort, stateOf } from './state'
@@ -41,7 +42,7 @@ export interface Table<Row> {
 type Any = { readonly id: string }
 
 /** Where there is little room, names need it more than buttons and some other columns. */
-export const isNarrow = () => innerWidth < 1100 * (document.body.currentCSSZoom ?? 1)
+export const isNarrow = () => windowWidth() < 1100 * (Number(document.body.style.zoom) || 1)
 
 const placed = <Row>({ columns }: Table<Row>) =>
   columns.filter(
