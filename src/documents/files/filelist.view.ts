@@ -2,6 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Doc } from '../../core/trade/documents'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
+import { icon } from '../../core/ui/icons'
 import { drawButton } from '../../core/ui/list/table'
 import { saveFile } from '../../core/ui/output/save'
 import { S } from '../../core/ui/state'
@@ -60,7 +61,7 @@ export function drawFiles(doc: Doc, kind: FileKind, add: string): Html {
   const files = filesOf(doc, kind)
   const drawFile = ({ name, size }: AttachedFile, at: number) => html`
     <li>
-      <span dir="auto" title="${name}">📎 ${name}</span>
+      <span dir="auto" title="${name}">${icon('paperclip')} ${name}</span>
       <small class="muted">${fmtSize(size)}</small>
       ${at > 0 && drawButton('Up', 'arrow-up', onClick(ebxMove, kind, at, -1))}
       ${at < files.length - 1 && drawButton('Down', 'arrow-down', onClick(ebxMove, kind, at, 1))}

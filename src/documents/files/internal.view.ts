@@ -4,6 +4,7 @@ import { action, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { askText } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
+import { icon } from '../../core/ui/icons'
 import { CO, S, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { lockable, SET_CARDS, settingsForm } from '../../shell/settings.view'
@@ -42,16 +43,20 @@ const changedAt = ({ modified = '', modifiedBy }: Doc) =>
   modified && `Last changed ${modified.slice(0, 16).replace('T', ' ')}${modifiedBy && ` by ${modifiedBy}`}`
 
 const drawInternal = (doc: Doc): Html => html`
-  <p class="muted small">Never printed or sent to the customer. The status shows in the document list.</p>
-  <div class="form">${drawStatus(doc)}</div>
-  <p class="muted small">Your comment goes in the <b>Private note</b> box – it shows in the list too.</p>
-  <p class="muted small">Internal files (quotes from suppliers, delivery proof …), 1 MB each</p>
-  ${drawFiles(doc, 'files', '+ Add file')}
-  <p class="muted small">${changedAt(doc)}</p>`
+  <div class="stack">
+    <p class="muted small">Never printed or sent to the customer. The status shows in the document list.</p>
+    <div class="form">${drawStatus(doc)}</div>
+    <p class="muted small">Your comment goes in the <b>Private note</b> box – it shows in the list too.</p>
+    <p class="muted small">Internal files (quotes from suppliers, delivery proof …), 1 MB each</p>
+    ${drawFiles(doc, 'files', '+ Add file')}
+    <p class="muted small">${changedAt(doc)}</p>
+  </div>`
 
 const drawAttachments = (doc: Doc): Html => html`
-  <p class="muted small">Joined to the end of this document’s PDF (after photo pages) when you download, e-mail or share the PDF. Up to 5 files, 2 MB each.</p>
-  ${drawFiles(doc, 'pdfs', '+ Add PDF')}`
+  <div class="stack">
+    <p class="muted small">Joined to the end of this document’s PDF (after photo pages) when you download, e-mail or share the PDF. Up to 5 files, 2 MB each.</p>
+    ${drawFiles(doc, 'pdfs', '+ Add PDF')}
+  </div>`
 
 const statuses = settingsForm(
   'priv',
@@ -115,7 +120,9 @@ export function install() {
   docs.badges.push(
     ({ intl }) => Boolean(intl?.status) && html`<span class="pill">${intl?.status}</span>`,
     doc => noteOf(doc) !== '' && html`<span class="muted small" title="${doc.priv}">${noteOf(doc)}</span>`,
-    doc => filesOf(doc, 'pdfs').length > 0 && html`<span class="muted small">📎 ${filesOf(doc, 'pdfs').length}</span>`,
+    doc =>
+      filesOf(doc, 'pdfs').length > 0 &&
+      html`<span class="muted small" title="PDF attachments">${icon('paperclip')}${filesOf(doc, 'pdfs').length}</span>`,
   )
   SET_CARDS.push({ tab: 'docopt', draw: drawStatuses }, { tab: 'docopt', draw: drawSecurity })
 }

@@ -91,6 +91,6 @@ export function install() {
   const hasOne = ({ id }: Doc) => byId(CO().docs, id)?.pw !== undefined
   editorItems.push(
     { head, label: 'Set password', stored: true, on, when: doc => !hasOne(doc) },
-    { head, label: '🔒 Password set', stored: true, on, when: hasOne },
+    { head, label: 'Password set', stored: true, on, when: hasOne },
   )
 }
