@@ -75,17 +75,17 @@ const LINES: Line[] = [
   {
     name: 'Journal of all years, after a change',
     before: change,
-    run: company => buildReport(company, 'journal', periodOf('all')),
+    run: company => buildReport(company, 'journal', periodOf(company, 'all')),
   },
   {
     name: 'Statement of all sales, after a change',
     before: change,
-    run: company => buildReport(company, 'ledger_acc', { ...periodOf('all'), acc: 'SALES' }),
+    run: company => buildReport(company, 'ledger_acc', { ...periodOf(company, 'all'), acc: 'SALES' }),
   },
   {
     name: 'Profit of all items, after a change',
     before: change,
-    run: company => buildReport(company, 'itemprofit', periodOf('all')),
+    run: company => buildReport(company, 'itemprofit', periodOf(company, 'all')),
   },
   { name: 'Next number, after a change', before: change, run: company => nextNumber(company, 'TI') },
   {

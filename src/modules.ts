@@ -8,6 +8,9 @@ import * as ledgers from './books/accounting/ledgers.view'
 import * as lock from './books/accounting/lock.view'
 import * as reconciliation from './books/accounting/reconciliation.view'
 import * as vouchers from './books/accounting/vouchers.view'
+import * as closed from './books/closing/closed'
+import * as closing from './books/closing/closing'
+import * as periodClose from './books/closing/closing.view'
 import { runEach } from './core/records/lists'
 import * as copying from './documents/changes/copying.view'
 import * as docDashboard from './documents/dashboard.view'
@@ -118,6 +121,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
+  ...[closed, closing, periodClose],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],

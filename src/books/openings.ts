@@ -1,3 +1,4 @@
+import { openingCost } from '../core/stock/items'
 import { num } from '../core/values/values'
 import { debit, type JournalSource, OPENING } from './entries'
 
@@ -13,7 +14,7 @@ export const openings: JournalSource = (company, post) => {
     })
   const { accounts, items, customers, suppliers, employees, ledgers } = company
   for (const { id, name, opening } of accounts) open(`A:${id}`, name, num(opening))
-  for (const { name, track, openQty, cost } of items) if (track) open('STOCK', name, num(openQty) * num(cost), 'stock')
+  for (const item of items) if (item.track) open('STOCK', item.name, num(item.openQty) * openingCost(item), 'stock')
   for (const { id, name, openBal } of customers) open(`C:${id}`, name, num(openBal))
   for (const { id, name, openBal } of suppliers) open(`S:${id}`, name, -num(openBal))
   for (const { id, name, openBal } of employees) open(`E:${id}`, name, -num(openBal))

@@ -40,6 +40,8 @@ test('a company’s name stands in the company box, too, and is never empty', ()
 test.each([
   [{ country: 'KW' }, { currency: 'KWD', decimals: 3, trnLabel: 'Tax No.', taxRate: 0, bilingual: true }],
   [{ country: 'IN' }, { currencySymbol: '₹', decimals: 2, taxLabel: 'GST', numFmt: 'en-IN', bilingual: false }],
+  [{ country: 'PK' }, { taxLabel: 'Sales Tax', trnLabel: 'NTN / STRN', fyStart: 7, taxRateManual: false }],
+  [{ taxRate: 7 }, { taxRateManual: true }],
   [{ currency: 'JPY' }, { country: 'AE', currencySymbol: '¥', decimals: 0, taxRate: 5 }],
   [{ currency: 'OMR', decimals: 2 }, { decimals: 2 }],
   [{ country: 'AE' }, { currencySymbol: 'AED', trnLabel: 'TRN' }],

@@ -18,8 +18,8 @@ export function addCompany({ settings }: Company, given: string): string {
   if (!name) throw new Refusal('Type the company name')
   const id = `co${gid()}`
   const company = emptyCo(name)
-  const { country, currency, currencySymbol, taxLabel, taxRate, trnLabel } = settings
-  const tax = { taxLabel, taxRate, trnLabel }
+  const { country, currency, currencySymbol, taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer } = settings
+  const tax = { taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer }
   choose(company, { country, currency, currencySymbol, decimals: coinDec(currency), ...tax })
   ST.cos[id] = company
   chooseMeta({ companies: [...ST.meta.companies, { id, name }] })
@@ -48,8 +48,8 @@ export function deleteCompany(open: Company, id: string) {
   audit(open, 'Company deleted', name)
 }
 
-/** Money stays in its places, and nobody can undo what the log says. */
-const cleared = () => TABLES.filter(name => name !== 'accounts' && name !== 'audit')
+/** Money stays in its places. */
+const cleared = () => TABLES.filter(name => name !== 'accounts' && !kindOf(name).lasting)
 
 /** What a company would lose, in words: "38 documents, 5 customers". */
 export function clearedRecords(company: Company): string {

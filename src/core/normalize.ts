@@ -1,11 +1,13 @@
 import type { Company } from './company'
 import { kindOf, TABLES } from './kinds/collections'
 import { CURRENCIES } from './money/money'
+import { packFor, standardRate } from './money/packs'
 import { defaultSettings, type Settings } from './settings/settings'
 import type { Store } from './store'
 import { T } from './trade/doctypes'
 import type { Doc } from './trade/documents'
-import { freeze } from './values/values'
+import { today } from './values/dates'
+import { freeze, num } from './values/values'
 
 /** What modules bring up to date in each company that was loaded. They change it as everybody does. */
 export const loadSteps: ((company: Company) => void)[] = []
@@ -107,6 +109,7 @@ const DIRHAMS: Partial<Settings> = {
   taxLabel: 'VAT',
   taxRate: 5,
   trnLabel: 'TRN',
+  ...{ taxRateManual: false, fyStart: 1 },
 }
 const inDirhams = (doc: Doc, before: string): Doc =>
   !doc.cur || doc.cur === before ? { ...doc, cur: 'AED', rate: 1 } : doc
@@ -118,6 +121,7 @@ function completeSettings({ cols, ...old }: OldSettings): Settings {
     ...defaults,
     ...old,
     ...mendedCurrency(old),
+    ...(old.packVer ? {} : firstRules(old)),
     numbering: { ...defaults.numbering, ...Object.fromEntries(series) },
     titles: { ...defaults.titles, ...old.titles },
     qr: { ...defaults.qr, custom: '', ...old.qr },
@@ -129,6 +133,12 @@ function completeSettings({ cols, ...old }: OldSettings): Settings {
     docLook: old.docLook ?? {},
     repOpt: old.repOpt ?? {},
   }
+}
+
+/** Older versions knew no rules of countries. A rate that isn't the country's was typed, and stays. */
+function firstRules({ country = 'AE', taxRate, taxRateManual, fyStart }: OldSettings): Partial<Settings> {
+  const isOwn = taxRate !== undefined && num(taxRate) !== standardRate(country, today())
+  return { taxRateManual: taxRateManual ?? isOwn, fyStart: fyStart ?? packFor(country).fyStart }
 }
 
 /** The currency used to be its symbol. */

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { balances } from '../books/balances'
+import { install as keepClosed } from '../books/closing/closed'
 import { Refusal } from '../core/access/access'
 import { locked } from '../core/access/lock'
 import { newCompany } from '../core/company'
 import { coinDec, moneyRound } from '../core/money/money'
 import { allBy, byId, choose, put, remove } from '../core/records/records'
 import { chance } from '../core/sample/chance'
-import { stockSummary } from '../core/stock/costing'
+import { stockSummary, stockWorth } from '../core/stock/costing'
 import { openStore, storeWith } from '../core/store'
 import { isPayable, partyList } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
@@ -15,17 +16,22 @@ import { freeOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { docBalance, docStatus, paidFor, payCash, payDir, payOk } from '../core/trade/payments'
 import { addDays, today } from '../core/values/dates'
+import { num } from '../core/values/values'
 import { payItems } from '../finance/payments/allocating'
 import { applications, applyCredit, creditable, creditFor } from '../finance/payments/crediting'
 import { fromAccount } from '../finance/payments/onaccount'
 import { openItems } from '../finance/payments/openitems'
 import { deletePayment, newEntry, payDocument } from '../finance/payments/payments'
 import { refund, refundable } from '../finance/payments/refunds'
+import { storeItem } from '../inventory/items'
+import { vatFigures } from '../tax/taxreturn'
 import { binDocument, restoreDocument } from './changes/binning'
 import { convert, duplicate } from './changes/copying'
 import { makeDocument } from './making'
 import { partySnap } from './parties'
 import { storeDocument } from './storing'
+
+keepClosed()
 
 /** What one unit of each currency is worth in dirhams. */
 const WORTH = { AED: 1, USD: 3.6725, KWD: 11.94, INR: 0.0439, JPY: 0.0247 }
@@ -60,7 +66,7 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       expect(cash() - before).toBeCloseTo(amount, decimals)
       note()
     }
-    const day = () => addDays(today(), -draw(0, company.settings.lockDate ? 14 : 30))
+    const day = () => addDays(today(), -draw(0, company.settings.lockDate || company.settings.closedTo ? 14 : 30))
     const entry = (amount: number) => ({
       ...newEntry(company, amount),
       date: day(),
@@ -144,7 +150,8 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       },
       bounce() {
         const payment = pick(company.payments)
-        if (payment && !payment.cnApp && !locked(company, payment.date))
+        // Closed months keep themselves.
+        if (payment && !payment.cnApp && (company.settings.closedTo || !locked(company, payment.date)))
           put(company, 'payments', { ...payment, status: 'bounced' })
       },
       cancel() {
@@ -174,6 +181,24 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       purge() {
         remove(company, 'bin', company.bin[0]?.id ?? '')
       },
+      changeItem() {
+        const item = pick(company.items)
+        const { closedTo } = company.settings
+        const start = pick([0, 0, closedTo ? 3 : 0])
+        storeItem(company, item, { cost: draw(1, 20), openQty: num(item.openQty) + start })
+        expect(Boolean(closedTo && start)).toBe(false)
+      },
+      changeBooks() {
+        const { closedTo } = company.settings
+        if (!closedTo) return
+        const party = pick(company.customers)
+        pick([
+          () => put(company, 'customers', { ...party, openBal: num(party.openBal) + 7 }),
+          () => choose(company, { costMethod: company.settings.costMethod === 'fifo' ? 'avg' : 'fifo' }),
+          () => choose(company, { taxRound: pick(['line', 'none', 'invoice']) }),
+          () => choose(company, { stockOn: pick(['delivery', 'invoice']) }),
+        ])()
+      },
       binAndRestore() {
         const doc = stored()
         if (!doc) return
@@ -189,20 +214,27 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
     }
 
     let refused = 0
-    for (let i = 0; i < 400; i++) {
+    /** What the days up to one say: the trial balance, the worth of each item, and the tax return. */
+    const figuresTo = (to: string) => ({
+      ...Object.fromEntries(balances(company, '', to)),
+      ...Object.fromEntries(company.items.map(({ id }) => [id, stockWorth(company, id, to)])),
+      ...vatFigures(company, { from: '', to }),
+    })
+    for (let i = 0; i < 550; i++) {
       const name = pick(['make', 'make', 'pay', 'pay', ...Object.keys(steps)])
-      const lockDate = i < 150 ? '' : addDays(today(), -15)
-      choose(company, { lockDate })
-      const closed = balances(company, '', lockDate)
+      // First everything is open, then the lock date holds, and then months are closed and reopened.
+      const to = i < 150 ? '' : addDays(today(), -(i < 300 ? 15 : 15 + 3 * (Math.floor(i / 25) % 3)))
+      choose(company, i < 300 ? { lockDate: to } : { lockDate: '', closedTo: to })
+      const closed: Record<string, number> = figuresTo(to)
       try {
         steps[name]?.()
       } catch (error) {
-        if (!(error instanceof Refusal) || !lockDate) throw error
+        if (!(error instanceof Refusal) || !to) throw error
         refused++
       }
-      if (lockDate)
-        for (const [id, balance] of balances(company, '', lockDate))
-          expect(balance, `${id} before ${lockDate}, step ${i}, ${name}`).toBeCloseTo(closed.get(id) ?? 0, decimals)
+      if (to && (i >= 300 || name !== 'changeItem'))
+        for (const [id, figure] of Object.entries(figuresTo(to)))
+          expect(figure, `${id} before ${to}, step ${i}, ${name}`).toBeCloseTo(closed[id] ?? 0, decimals)
       const ledgers = balances(company)
       const ledger = (id: string) => ledgers.get(id) ?? 0
       const money = company.payments.reduce(

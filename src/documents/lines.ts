@@ -1,11 +1,11 @@
 import type { Company } from '../core/company'
+import { defaultTaxRate } from '../core/money/region'
 import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { batchList } from '../core/stock/stock'
 import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values/values'
-import { wrappable } from '../core/wrappable'
 import { partyOf } from './parties'
 import { proposePrice } from './prices'
 import { EXPORT, isMarked, withMark } from './settings/marks'
@@ -52,9 +52,6 @@ export const usualMarks = (company: Company, doc: Addressed) => withMark({}, EXP
 /** Any sale may be marked as an export. */
 const isUntaxed = (company: Company, doc: DocContent) =>
   isExport(company, doc) || (isSale(doc) && isMarked(doc, EXPORT))
-
-/** The usual tax of a day, in percent. */
-export const defaultTaxRate = wrappable(({ settings }: Company, _date: string) => settings.taxRate)
 
 /** How something is taxed where nothing else was agreed. */
 function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {

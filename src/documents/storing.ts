@@ -8,7 +8,7 @@ import { F } from '../core/settings/features'
 import { kitOf, uomF } from '../core/stock/items'
 import { stockQty, stockSign, TINY } from '../core/stock/stock'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
-import { baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
+import { atCounter, baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
 import { wasOnAccount } from '../core/trade/onaccount'
 import { custBalance } from '../core/trade/parties'
@@ -127,7 +127,7 @@ function takenBy(company: Company, doc: Doc): Map<string, number> {
 
 function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
   // What was handed over at the counter was there.
-  if (company.settings.allowNeg || (doc.pos && !previous)) return
+  if (company.settings.allowNeg || (atCounter(doc) && !previous)) return
   const before = previous && takenBy(company, previous)
   // Whoever takes no more than before isn't to blame for what is missing.
   for (const [itemId, qty] of takenBy(company, doc))

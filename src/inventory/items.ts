@@ -2,13 +2,13 @@ import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { stays } from '../core/kinds/collections'
 import { storeRecord } from '../core/kinds/storing'
+import { defaultTaxRate } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
 import { today } from '../core/values/dates'
 import { gid, num, readNumber } from '../core/values/values'
-import { defaultTaxRate } from '../documents/lines'
 
 /** The categories that items have, in the order in which items first name them. */
 export const itemCategories = derived((company: Company): readonly string[] => [

@@ -89,7 +89,7 @@ export function filled(
   chosen: Partial<ReportFilter>,
   picks: readonly ReportPick[] = [],
 ): ReportFilter {
-  const year = periodOf('year')
+  const year = periodOf(company, 'year')
   return {
     ...chosen,
     from: chosen.from || year.from,

@@ -58,7 +58,7 @@ export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
 export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: Partial<ReportFilter> = {}) => {
   reportKind(CO(), key)
   go('rep')
-  show(key, key === 'pl' ? { ...periodOf('year'), ...filter } : filter)
+  show(key, key === 'pl' ? { ...periodOf(CO(), 'year'), ...filter } : filter)
   S.repBack = []
 })
 
@@ -74,7 +74,7 @@ export function reportAct(label: string, ...report: Parameters<typeof onReport>)
 
 /** Opens what a report says of one customer, item or account this year. For rows of lists that know only its id. */
 export const repAbout = action('repAbout', { view: 'rep' }, (key: string, pick: ReportPick['key'], id: string) =>
-  openRep(key, { ...periodOf('year'), [pick]: id }),
+  openRep(key, { ...periodOf(CO(), 'year'), [pick]: id }),
 )
 
 /** Follows a row into another report, and remembers the way back. */
@@ -111,7 +111,7 @@ export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter
 
 export const repRange = action('repRange', { view: 'rep' }, (range: PeriodKey) => {
   forgetTyped('rep-')
-  limit(periodOf(range))
+  limit(periodOf(CO(), range))
 })
 
 /** Goes on to the next one that can be chosen, or back. Behind the last comes the first. */

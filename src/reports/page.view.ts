@@ -79,7 +79,7 @@ const drawGrouping = (chosen: Grouping) => html`
 /** The days from which and to which it tells, and periods that are one click away. */
 function drawPeriod({ grouped }: ReportKind, filter: ReportFilter): Html {
   const isChosen = (range: PeriodKey) => {
-    const { from, to } = periodOf(range)
+    const { from, to } = periodOf(CO(), range)
     return filter.from === from && filter.to === to
   }
   return html`

@@ -68,13 +68,18 @@ test('a report shows what its user may see and wants to see', () => {
   expect(['tb', 'bycust', 'prices'].filter(key => offered.includes(key))).toEqual(['bycust', 'prices'])
 })
 
-test.each<[PeriodKey, string, string, string]>([
+test.each<[PeriodKey, string, string, string, number?]>([
   ['last', '2026-01-15', '2025-12-01', '2025-12-31'],
   ['q', '2026-05-31', '2026-04-01', '2026-05-31'],
   ['q', '2026-12-31', '2026-10-01', '2026-12-31'],
   ['lyear', '2026-03-01', '2025-01-01', '2025-12-31'],
   ['yest', '2026-03-01', '2026-02-28', '2026-02-28'],
-])('%s, seen from %s', (range, day, from, to) => expect(periodOf(range, day)).toEqual({ from, to }))
+  ['year', '2026-02-10', '2025-04-01', '2026-02-10', 4],
+  ['lyear', '2026-02-10', '2024-04-01', '2025-03-31', 4],
+  ['lyear', '2026-07-01', '2025-07-01', '2026-06-30', 7],
+])('%s, seen from %s', (range, day, from, to, fyStart) =>
+  expect(periodOf(newCompany({ settings: { fyStart } }), range, day)).toEqual({ from, to }),
+)
 
 test('records are grouped by the period that they fall in', () => {
   const company = newCompany({})

@@ -3,7 +3,7 @@ import { newCompany } from '../company'
 import { freshState } from '../sample/sample'
 import { chooseMeta, openStore } from '../store'
 import { signInAs } from './access'
-import { locked, lockMsg } from './lock'
+import { closedMsg, locked, lockMsg } from './lock'
 import { rolePreset } from './roles'
 import type { User } from './users'
 
@@ -27,6 +27,18 @@ test('the lock date closes its own day, unless the switch is off', () => {
   const open = newCompany({ settings: { lockDate: '2024-12-31', features: { lock: false } } })
   expect([locked(company, '2024-12-31'), locked(company, '2025-01-01')]).toEqual([true, false])
   expect([locked(company, ''), locked(company, undefined), locked(open, '2024-12-31')]).toEqual([false, false, false])
+})
+
+test('a closed period is closed for everybody, also without the switch for the lock date', () => {
+  const company = newCompany({
+    settings: { closedTo: '2024-11-30', lockDate: '2024-12-31', features: { lock: false } },
+  })
+  expect([locked(company, '2024-11-30'), locked(company, '2024-12-01')]).toEqual([true, false])
+  expect(lockMsg(company, '2024-11-05')).toBe(
+    '05 Nov 2024 is in a closed period (closed up to 30 Nov 2024). Reopen it in Accounting → Period close.',
+  )
+  signIn({ backDays: 0 })
+  expect([closedMsg(company, '2024-11-30'), closedMsg(company, '2024-12-01')]).toEqual([expect.any(String), undefined])
 })
 
 test('users without the right to old dates go back as far as they may', () => {

@@ -23,6 +23,13 @@ export function backLimit(): string {
 /** The first rule that holds tells why. */
 export const lockRules: LockRule[] = [
   {
+    key: 'closedTo',
+    holds: ({ settings: { closedTo } }, date) => date <= closedTo,
+    text: (company, date) =>
+      `${fdate(company, date)} is in a closed period (closed up to ${fdate(company, company.settings.closedTo)}). ` +
+      'Reopen it in Accounting → Period close.',
+  },
+  {
     key: 'lockDate',
     holds: (company, date) => F(company, 'lock') && date <= company.settings.lockDate,
     text: (company, date) =>
@@ -40,6 +47,14 @@ export const lockRules: LockRule[] = [
 /** Why nothing of a date may change, or nothing when it may. */
 export const lockMsg = (company: Company, date: string | undefined, rules = lockRules): string | undefined =>
   date ? rules.find(rule => rule.holds(company, date))?.text(company, date) : undefined
+
+/** Why nobody may change anything of a date, whatever the user's own limit for old dates is. */
+export const closedMsg = (company: Company, date: string | undefined) =>
+  lockMsg(
+    company,
+    date,
+    lockRules.filter(({ personal }) => !personal),
+  )
 
 export const locked = (company: Company, date: string | undefined) => lockMsg(company, date) !== undefined
 

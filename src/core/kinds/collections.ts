@@ -15,6 +15,8 @@ export interface Kind {
   saved?: string
   /** Only its own module shows, changes and deletes it. */
   apart?: true
+  /** Stays when all data of a company is cleared: nobody can undo what it says. */
+  lasting?: true
   /** Money, stock or work done: what such a record points at can't be deleted. */
   binds?: true
   /** It can be deleted while others point at it: they keep what they say of it. */

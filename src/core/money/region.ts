@@ -1,12 +1,11 @@
+import type { Company } from '../company'
 import type { Settings } from '../settings/settings'
+import { today } from '../values/dates'
+import { num } from '../values/values'
 import { COUNTRIES } from './countries'
 import { coinDec, curSym } from './money'
+import { PACK_VERSION, packFor, standardRate } from './packs'
 
-/** What tax numbers are called, where that isn't "Tax No.". */
-const TAX_NUMBERS: Record<string, string> = {
-  ...{ AE: 'TRN', SA: 'VAT No.', OM: 'VATIN', BH: 'VAT No.' },
-  ...{ PK: 'NTN', IN: 'GSTIN', GB: 'VAT No.', BD: 'BIN' },
-}
 const ARABIC_TITLES = ['AE', 'SA', 'OM', 'BH', 'QA', 'KW']
 const NUMBER_FORMATS = { 'en-IN': 'IN PK', 'de-DE': 'DE IT ES NL TR BR ID', 'fr-FR': 'FR RU PL SE NO CZ' }
 
@@ -16,21 +15,28 @@ const numberFormat = (iso: string) =>
 const symbolOf = (currency: string, symbol = curSym(currency)) => (currency === 'AED' ? 'AED' : symbol)
 
 /** What a company that works in a country begins with. */
-export function countrySettings(iso: string): Partial<Settings> {
+export function packDefaults(iso: string): Partial<Settings> {
   const country = COUNTRIES.find(country => country.iso === iso)
   if (!country) return {}
-  const { code, sym, tax, rate } = country
+  const { tax, regLabel, fyStart } = packFor(iso)
   return {
-    currency: code,
-    currencySymbol: symbolOf(code, sym),
-    decimals: coinDec(code),
+    currency: country.code,
+    currencySymbol: symbolOf(country.code, country.sym),
+    decimals: coinDec(country.code),
     taxLabel: tax,
-    taxRate: rate,
-    trnLabel: TAX_NUMBERS[iso] ?? 'Tax No.',
+    taxRate: standardRate(iso, today()),
+    taxRateManual: false,
+    trnLabel: regLabel,
+    fyStart,
+    packVer: PACK_VERSION,
     bilingual: ARABIC_TITLES.includes(iso),
     numFmt: numberFormat(iso),
   }
 }
+
+/** The usual tax of a day, in percent: what somebody typed in Settings, or else what the country asks for that day. */
+export const defaultTaxRate = ({ settings }: Company, day: string): number =>
+  settings.taxRateManual ? num(settings.taxRate) : standardRate(settings.country, day)
 
 /** How amounts in a currency are written. */
 export const currencySettings = (currency: string): Partial<Settings> => ({

@@ -46,18 +46,34 @@ export const replaceLists = (company: Company, lists: { [N in Name]?: readonly C
 export const choose = (company: Company, settings: Partial<Settings>) =>
   change(company, { settings: freeze({ ...company.settings, ...settings }) })
 
+/**
+ * Look at every change once it is whole, with the company as it was before. Where one throws, the change hasn't
+ * happened. So nobody who changes something has to think of them.
+ */
+export const changeGuards: ((company: Company, before: Company) => void)[] = []
+
+/** The companies that are being changed. */
+const changing = new Set<Company>()
+
 /** Makes a change of several steps whole: when one fails, the company is as before. The steps can't wait for anything. */
 export function whole<Result>(company: Company, steps: () => Result): Result {
   const before = { ...company }
+  const isPart = changing.has(company)
+  changing.add(company)
   try {
-    return steps()
+    const result = steps()
+    if (!isPart) for (const guard of changeGuards) guard(company, before)
+    return result
   } catch (error) {
     change(company, before)
     throw error
+  } finally {
+    if (!isPart) changing.delete(company)
   }
 }
 
 function change(company: Company, parts: Partial<Company>) {
+  if (!changing.has(company)) return void whole(company, () => change(company, parts))
   const before = Object.fromEntries(Object.keys(parts).map(part => [part, company[part as keyof Company]]))
   Object.assign(company, parts)
   commit({ company, before })

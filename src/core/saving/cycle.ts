@@ -25,6 +25,9 @@ export const savedSteps: ((save: { quiet: boolean }) => void)[] = []
 
 let quiet = false
 
+/** Whether the changes that are being made came from elsewhere: they have happened, and nobody here can refuse them. */
+export const isQuiet = () => quiet
+
 /** Makes changes that came from elsewhere. */
 export function quietly<Result>(changes: () => Result): Result {
   quiet = true

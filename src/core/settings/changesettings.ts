@@ -1,7 +1,7 @@
 import { demand, Refusal } from '../access/access'
 import { audit } from '../audit'
 import type { Company } from '../company'
-import { countrySettings, currencySettings } from '../money/region'
+import { currencySettings, packDefaults } from '../money/region'
 import { choose, whole } from '../records/records'
 import { chooseMeta, ST } from '../store'
 import type { Settings } from './settings'
@@ -11,8 +11,10 @@ export const settingSteps: ((company: Company, changes: Partial<Settings>) => vo
 
 /** A country brings its currency and tax, a currency its symbol and decimals. What was chosen besides counts more. */
 function followRegion(_: Company, changes: Partial<Settings>) {
-  const { country, currency } = changes
-  const brought = country ? countrySettings(country) : currency ? currencySettings(currency) : {}
+  const { country, currency, taxRate } = changes
+  // Whoever types a rate wants it on every day.
+  if (taxRate !== undefined) changes.taxRateManual ??= true
+  const brought = country ? packDefaults(country) : currency ? currencySettings(currency) : {}
   Object.assign(changes, { ...brought, ...changes })
 }
 

@@ -1,4 +1,5 @@
 import type { Company } from '../company'
+import { PACK_VERSION } from '../money/packs'
 import { T } from '../trade/doctypes'
 import { type NumberingSeries, newSeries } from '../trade/numbering'
 import { type Figure, PALETTE } from '../values/values'
@@ -34,12 +35,19 @@ export interface Settings {
   numFmt: string
   dateFmt: string
   taxLabel: string
+  /** The standard rate of the country today, or what somebody typed in its place. */
   taxRate: number
+  /** Somebody typed it: it holds for every day. */
+  taxRateManual?: boolean
   /** Whether the prices of new documents include the tax. */
   taxInclusive: boolean
   /** Whether tax is rounded once for each document, for each line, or not at all. */
   taxRound?: 'invoice' | 'line' | 'none'
   trnLabel: string
+  /** The month in which the financial year starts. */
+  fyStart?: Figure
+  /** The version of the country's rules that the company took over last. */
+  packVer?: string
   bilingual: boolean
 
   terms: string
@@ -66,6 +74,8 @@ export interface Settings {
   labels: Record<string, string>
   customFields: { label: string; value: string }[]
   docFields: string[]
+  /** The company's own states of documents. */
+  privStatuses: string[]
 
   expCats: string[]
   /** Whether goods leave the stock with the invoice or with the delivery note. */
@@ -84,6 +94,8 @@ export interface Settings {
   repOpt: Record<string, Partial<ReportOptions>>
 
   lockDate: string
+  /** The last day of the closed months; empty while none is closed. */
+  closedTo: string
   costCentres: string[]
   priceLists: PriceList[]
 
@@ -224,6 +236,9 @@ export const defaultSettings = (name?: string): Settings => ({
   taxRate: 5,
   taxInclusive: false,
   trnLabel: 'TRN',
+  fyStart: 1,
+  packVer: PACK_VERSION,
+  taxRateManual: false,
   bilingual: true,
 
   terms: 'Payment due within 15 days. Goods once sold are not returnable without receipt.',
@@ -260,6 +275,7 @@ export const defaultSettings = (name?: string): Settings => ({
   labels: {},
   customFields: [],
   docFields: [],
+  privStatuses: ['PENDING', 'ON HOLD', 'DONE'],
 
   expCats: [...DEF_EXP_CATS],
   stockOn: 'invoice',
@@ -276,6 +292,7 @@ export const defaultSettings = (name?: string): Settings => ({
   repOpt: {},
 
   lockDate: '',
+  closedTo: '',
   costCentres: ['Head office'],
   priceLists: [],
 

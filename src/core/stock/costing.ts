@@ -3,8 +3,9 @@ import { derived, derivedFrom } from '../records/derived'
 import { allBy, byId } from '../records/records'
 import type { Doc, DocLine } from '../trade/documents'
 import { lineNet } from '../trade/figures'
+import { addDays } from '../values/dates'
 import { firstWhere, inOrder, num } from '../values/values'
-import { type Item, kitOf, uomF } from './items'
+import { type Item, kitOf, oldCostsOf, uomF } from './items'
 import { landedOn } from './landed'
 import {
   kindOfEntry,
@@ -83,19 +84,32 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
   const item = byId(company.items, itemId)
   if (!item) return { events: [], avg: 0, gaps: [] }
   const gaps: ValueGap[] = []
-  const events = costEvents(company, item)
+  const events: CostEvent[] = []
   let booked = 0
-  const now = replay(company, item, events, (event, cost, value) => {
-    const { date, q, addV, unbooked, docId, adjId } = event
-    event.cost = cost
-    event.value = value
-    if (!unbooked) booked += addV ?? q * cost
-    const amount = value - booked
-    if (Math.abs(amount) <= 1e-6) return
-    gaps.push({ date, amount, docId, adjId })
-    booked = value
-  })
-  return { events, ...now, gaps }
+  /** Goes on with what happened after a day, up to another one, as if the item had always cost the same. */
+  const go = (priced: Item, after = '', to = '') => {
+    const all = costEvents(company, priced)
+    // Another cost price changes what the stock is worth on the first day that it counts.
+    if (after) all.unshift({ date: addDays(after, 1), o: 0, q: 0, addV: 0 })
+    return replay(company, priced, all, (event, cost, value) => {
+      const { date, q, addV, unbooked, docId, adjId } = event
+      if ((after && date <= after) || (to && date > to)) return
+      event.cost = cost
+      event.value = value
+      events.push(event)
+      if (!unbooked) booked += addV ?? q * cost
+      const amount = value - booked
+      if (Math.abs(amount) <= 1e-6) return
+      gaps.push({ date, amount, docId, adjId })
+      booked = value
+    })
+  }
+  let after: string | undefined
+  for (const { to, cost } of oldCostsOf(item)) {
+    go({ ...item, cost }, after, to)
+    after = to
+  }
+  return { events, ...go(item, after), gaps }
 })
 
 function replay(company: Company, { cost }: Item, events: CostEvent[], tell: Listener) {

@@ -15,6 +15,8 @@ export interface Item {
   price?: Figure
   /** Cost of the opening stock, and until anything is known of later purchases. */
   cost?: Figure
+  /** What it cost while months were open that were closed since: each up to a day, the oldest first. */
+  oldCosts?: OldCost[]
   tax?: Figure
   mode?: 'qty' | 'dim' | 'dimsum' | 'weight'
   weight?: Figure
@@ -57,6 +59,16 @@ collection('items', {
   dates: [],
   guarded: [{ fields: ['cost'], access: { right: 'cost' } }],
 })
+
+export interface OldCost {
+  to: string
+  cost?: Figure
+}
+
+export const oldCostsOf = ({ oldCosts }: Item): readonly OldCost[] => oldCosts ?? []
+
+/** What one unit of the opening stock cost: that is in the books from the start. */
+export const openingCost = (item: Item) => num((oldCostsOf(item)[0] ?? item).cost)
 
 export interface ItemPart {
   itemId: string

@@ -6,7 +6,7 @@ import { T, typeName } from '../trade/doctypes'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import type { Period } from '../values/periods'
 import { type Figure, inOrder, num } from '../values/values'
-import { type Item, kitOf, kitParents, uomF } from './items'
+import { type Item, kitOf, kitParents, openingCost, uomF } from './items'
 import { landedBills, landedOn } from './landed'
 import { FIRST_WAREHOUSE } from './warehouses'
 
@@ -146,7 +146,8 @@ export function stockMoves(company: Company, itemId: string): StockMove[] {
   ].sort((a, b) => inOrder(a.date, b.date))
 }
 
-function openingMoves({ openQty, openDate, cost, openWh, openBatch, openExp }: Item): StockMove[] {
+function openingMoves(item: Item): StockMove[] {
+  const { openQty, openDate, openWh, openBatch, openExp } = item
   if (!num(openQty)) return []
   return [
     {
@@ -154,7 +155,7 @@ function openingMoves({ openQty, openDate, cost, openWh, openBatch, openExp }: I
       ref: 'Opening',
       type: 'Opening stock',
       qty: num(openQty),
-      cost: num(cost),
+      cost: openingCost(item),
       wh: openWh || FIRST_WAREHOUSE,
       batch: openBatch || '',
       exp: openExp || '',

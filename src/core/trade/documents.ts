@@ -56,6 +56,8 @@ export interface DocContent {
   cc?: string
   /** Eight marks for special kinds of transactions, "0" or "1" each. */
   ptx?: string
+  /** In India, the state that it is supplied to. `true` has another meaning: `atCounter`. */
+  pos?: string | true
   /** The supplier sends the goods straight to the customer. */
   dropShip?: boolean
 }
@@ -78,8 +80,6 @@ export interface Doc extends DocContent {
   from?: string
   /** The schedule that made it. */
   recurId?: string
-  /** Sold at the counter: the goods are gone and paid, whatever anybody thinks of it. */
-  pos?: true
 }
 
 const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
@@ -351,6 +351,9 @@ export const rate = (company: Company, { cur, rate }: DocContent) => (isForeign(
 
 /** The total in the company's currency. */
 export const baseTotal = (company: Company, doc: DocContent) => docTotals(company, doc).total * rate(company, doc)
+
+/** Whether it was sold at the counter: the goods are gone and paid, whatever anybody thinks of it. */
+export const atCounter = ({ pos }: DocContent) => pos === true
 
 export type Held = 'cancelled' | 'draft' | 'pending' | 'rejected'
 

@@ -1,4 +1,6 @@
+import type { Company } from '../company'
 import { addDays, addMonths, monthEnd, monthStart, p2, today, weekStart } from './dates'
+import { num } from './values'
 
 /** Both days count. */
 export interface Period {
@@ -20,9 +22,16 @@ export const PERIODS = {
 } as const
 export type PeriodKey = keyof typeof PERIODS
 
-/** A period as it is seen from a day. */
-export function periodOf(key: PeriodKey, day = today()): Period {
-  const year = Number(day.slice(0, 4))
+/** The financial year of a day, or one so many years later. */
+export function fyRange({ settings }: Company, day = today(), later = 0): Period {
+  const month = num(settings.fyStart) || 1
+  const year = Number(day.slice(0, 4)) - (Number(day.slice(5, 7)) < month ? 1 : 0) + later
+  const from = `${year}-${p2(month)}-01`
+  return { from, to: addDays(addMonths(from, 12), -1) }
+}
+
+/** A period as it is seen from a day. Years are those of the company's books. */
+export function periodOf(company: Company, key: PeriodKey, day = today()): Period {
   switch (key) {
     case 'today':
       return { from: day, to: day }
@@ -37,11 +46,11 @@ export function periodOf(key: PeriodKey, day = today()): Period {
       return { from, to: monthEnd(from) }
     }
     case 'q':
-      return { from: `${year}-${p2(Math.floor((Number(day.slice(5, 7)) - 1) / 3) * 3 + 1)}-01`, to: day }
+      return { from: `${day.slice(0, 4)}-${p2(Math.floor((Number(day.slice(5, 7)) - 1) / 3) * 3 + 1)}-01`, to: day }
     case 'year':
-      return { from: `${year}-01-01`, to: day }
+      return { from: fyRange(company, day).from, to: day }
     case 'lyear':
-      return { from: `${year - 1}-01-01`, to: `${year - 1}-12-31` }
+      return fyRange(company, day, -1)
     case 'all':
       return { from: '2000-01-01', to: day }
   }

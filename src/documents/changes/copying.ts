@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { isSale } from '../../core/trade/doctypes'
-import type { Doc, DocContent } from '../../core/trade/documents'
+import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { retax } from '../lines'
 import { makeDocument } from '../making'
@@ -14,12 +14,15 @@ export const OWN_FIELDS: string[] = [
   ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
   // Who let it pass, and where it was sent.
   ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
-  ...['pos', 'sent', '_payments', '_new', '_tpl', '_rec'],
+  ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 
 /** What a document says, to be said by another one. */
 const contentOf = (doc: Doc): DocContent =>
-  structuredClone(Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key)))) as never
+  structuredClone({
+    ...Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key))),
+    pos: atCounter(doc) ? undefined : doc.pos,
+  }) as never
 
 /** What a document says, from today on: when the copy is due follows from its party. */
 function fromToday(doc: Doc): DocContent {

@@ -1,11 +1,23 @@
 import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
+import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
 import { type Doc, docTotals, live } from '../../core/trade/documents'
 import { fdate } from '../../core/values/dates'
 
 /** Bills and invoices: who enters one twice pays it twice, or asks for money that isn't owed. */
 const TYPES = ['PB', 'TI', 'INV']
+
+/** Documents that repeat the type and the number of an earlier one (`a`): made on two computers, for one. */
+export const dupNumbers = derived((company): readonly { a: Doc; b: Doc }[] => {
+  const first = new Map<string, Doc>()
+  return company.docs.flatMap(doc => {
+    const key = `${doc.type} ${doc.number}`
+    const a = first.get(key)
+    if (!a) first.set(key, doc)
+    return a && doc.number ? { a, b: doc } : []
+  })
+})
 
 /** Tells of another document that says the same. */
 export function checkDuplicate(company: Company, doc: Doc): string | undefined {

@@ -1,5 +1,6 @@
 import type { Access } from '../../core/access/access'
 import type { Company } from '../../core/company'
+import { defaultTaxRate } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { settingSteps } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
@@ -171,7 +172,8 @@ const dropDraft = action('dropDraft', {}, async () => {
 })
 
 /** Who chooses other numbers, another currency or tax while he writes a document means that one, too. */
-function followSettings(company: Company, { numbering, currency, taxRate }: Partial<Settings>) {
+function followSettings(company: Company, changes: Partial<Settings>) {
+  const { numbering, currency, taxRate } = changes
   const doc = S.draft
   if (company !== CO() || !doc || !isNew(doc)) return
   const { settings } = company
@@ -180,8 +182,10 @@ function followSettings(company: Company, { numbering, currency, taxRate }: Part
   if (currency && doc.cur === settings.currency) doc.cur = currency
   if (taxRate === undefined || !hasPrices(doc)) return
   // Items have a tax of their own.
-  for (const line of doc.lines)
-    if (!line.itemId && !line.taxCat && num(line.tax) === num(settings.taxRate)) line.tax = taxRate
+  const [before, now] = [settings, { ...settings, ...changes }].map(settings =>
+    defaultTaxRate({ ...company, settings }, doc.date),
+  )
+  for (const line of doc.lines) if (!line.itemId && !line.taxCat && num(line.tax) === before) line.tax = now
 }
 
 export function install() {

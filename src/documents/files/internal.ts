@@ -3,13 +3,6 @@ import type { Company } from '../../core/company'
 import { choose } from '../../core/records/records'
 import { docFinishers } from '../storing'
 
-declare module '../../core/settings/settings' {
-  interface Settings {
-    /** The company's own states of documents. */
-    privStatuses?: string[]
-  }
-}
-
 declare module '../../core/trade/documents' {
   interface Doc {
     /** When it was last saved, as ISO time, and who did it. */
@@ -18,17 +11,13 @@ declare module '../../core/trade/documents' {
   }
 }
 
-const PRIV_DEF = ['PENDING', 'ON HOLD', 'DONE']
-
-export const privStatuses = ({ settings }: Company): readonly string[] => settings.privStatuses ?? PRIV_DEF
-
 /** States as they are kept: in capitals, the first thirty. */
 export const asStatuses = (texts: readonly string[]) => texts.map(text => text.trim().toUpperCase()).slice(0, 30)
 
 /** Adds a state unless it is there. Answers it as it is kept. */
 export function addStatus(company: Company, text: string): string {
   const status = text.trim().toUpperCase().slice(0, 30)
-  const statuses = privStatuses(company)
+  const statuses = company.settings.privStatuses
   if (status && !statuses.includes(status)) choose(company, { privStatuses: [...statuses, status] })
   return status
 }

@@ -13,7 +13,7 @@ import { editorFolds } from '../editor/folds.view'
 import { docs } from '../lists/documents.view'
 import { filesOf, setInternal } from './attached'
 import { drawFiles } from './filelist.view'
-import { addStatus, asStatuses, privStatuses, install as stampDocuments } from './internal'
+import { addStatus, asStatuses, install as stampDocuments } from './internal'
 
 const ebxPriv = action('ebxPriv', {}, (key: 'status', value: string) => setInternal(getD(), { [key]: value }))
 
@@ -32,7 +32,7 @@ const drawStatus = ({ intl: { status = '' } = {} }: Doc): Html => html`
     <label for="d-intl">Internal status</label>
     <span><button class="link" title="Add a status to the list" ${onClick(ebxStatusAdd)}>+ New</button></span>
     <select id="d-intl" ${onChange(ebxPriv, 'status', VALUE)}>
-      ${[['', '–'], ...named([...new Set([...privStatuses(CO()), ...(status ? [status] : [])])])].map(
+      ${[['', '–'], ...named([...new Set([...SET().privStatuses, ...(status ? [status] : [])])])].map(
         ([value, name]) => html`<option value="${value}" ${value === status && 'selected'}>${name}</option>`,
       )}
     </select>
@@ -79,8 +79,10 @@ const security = storedForm<Security>(
 
 const drawSecurity = () => html`
   <section class="topic" id="pdfSecurity">
-    <h3>PDF security</h3>
-    <p class="muted">For PDFs you download (not printing from the app). The PDF opens without a password, but the reader blocks what you tick.</p>
+    <div>
+      <h3>PDF security</h3>
+      <p class="muted">For PDFs you download (not printing from the app). The PDF opens without a password, but the reader blocks what you tick.</p>
+    </div>
     ${lockable(security())}
     <p class="muted">Not applied when PDF attachments are joined to a document. Readers decide how strictly they follow these flags.</p>
   </section>`
@@ -119,10 +121,10 @@ export function install() {
   )
   docs.badges.push(
     ({ intl }) => Boolean(intl?.status) && html`<span class="pill">${intl?.status}</span>`,
-    doc => noteOf(doc) !== '' && html`<span class="muted small" title="${doc.priv}">${noteOf(doc)}</span>`,
     doc =>
       filesOf(doc, 'pdfs').length > 0 &&
       html`<span class="muted small" title="PDF attachments">${icon('paperclip')}${filesOf(doc, 'pdfs').length}</span>`,
+    doc => noteOf(doc) !== '' && html`<span class="muted small" title="${doc.priv}">${noteOf(doc)}</span>`,
   )
   SET_CARDS.push({ tab: 'docopt', draw: drawStatuses }, { tab: 'docopt', draw: drawSecurity })
 }

@@ -88,5 +88,5 @@ test.each([
   ['week', '2028-04-02', '2028-03-27', '2028-04-02'],
   ['month', '2028-04-02', '2028-04-01', '2028-04-02'],
 ] as const)('the period %s, seen from %s, goes from %s to %s', (period, day, from, to) => {
-  expect(periodOf(period, day)).toEqual({ from, to })
+  expect(periodOf(CO(), period, day)).toEqual({ from, to })
 })

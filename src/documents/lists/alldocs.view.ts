@@ -10,7 +10,7 @@ import { icon } from '../../core/ui/icons'
 import { inPeriod } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { statusName } from '../../core/ui/pills'
-import { CO } from '../../core/ui/state'
+import { CO, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { LETTERS } from '../../shell/menu/letters.view'
@@ -19,7 +19,6 @@ import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { ebDef } from '../../shell/sorting.view'
 import { getD, viewing } from '../access.view'
 import { newDoc } from '../editor/draft.view'
-import { privStatuses } from '../files/internal'
 import { amountIn, numberColumn } from './columns.view'
 import { docs, docsOf, newDocPick, STATUSES } from './documents.view'
 import { drawDocTools } from './tools.view'
@@ -128,7 +127,7 @@ export const allDocs = list<Doc>({
       options: () => [
         ['', '-- All Status --'],
         ...STATUSES.map(status => [status, statusName(status)] as const),
-        ...privStatuses(CO()).map(status => [OWN + status, status] as const),
+        ...SET().privStatuses.map(status => [OWN + status, status] as const),
       ],
       keeps: chosen => doc =>
         chosen.startsWith(OWN) ? doc.intl?.status === chosen.slice(2) : statusOf(CO(), doc) === chosen,

@@ -89,5 +89,5 @@ test('an account leads to its book of this year', async () => {
   await run('go', 'acc')
   await press('Book')
   const account = CO().accounts.at(-1)?.id
-  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...periodOf('year') } })
+  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...periodOf(CO(), 'year') } })
 })

@@ -1,6 +1,6 @@
 import { PERIODS, type Period, type PeriodKey, periodOf } from '../../values/periods'
 import { wrappable } from '../../wrappable'
-import { S } from '../state'
+import { CO, S } from '../state'
 
 declare module '../state' {
   interface ScreenState {
@@ -12,5 +12,5 @@ declare module '../state' {
 /** The period that the user chose for figures, with its name. */
 export const dashRange = wrappable((): Period & { lbl: string } => {
   const key = S.dashP ?? 'month'
-  return { ...periodOf(key), lbl: PERIODS[key] }
+  return { ...periodOf(CO(), key), lbl: key === 'year' ? 'This financial year' : PERIODS[key] }
 })

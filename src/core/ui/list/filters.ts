@@ -42,7 +42,7 @@ export const inPeriod: Filter<{ date: string }> = {
   label: 'Period',
   options: () => [['', '-- Anytime --'], ...NAMED.map(key => [key, PERIODS[key]] as const)],
   keeps(chosen) {
-    const { from, to } = periodOf(chosen as PeriodKey)
+    const { from, to } = periodOf(CO(), chosen as PeriodKey)
     return ({ date }) => from <= date && date <= to
   },
 }

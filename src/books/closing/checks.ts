@@ -1,0 +1,141 @@
+import type { Company } from '../../core/company'
+import { money, qfmt } from '../../core/money/money'
+import { derivedFor } from '../../core/records/derived'
+import { F } from '../../core/settings/features'
+import { stockQty } from '../../core/stock/stock'
+import { fdate, monthEnd, monthStart } from '../../core/values/dates'
+import type { Period } from '../../core/values/periods'
+import { dupNumbers } from '../../documents/changes/duplicates'
+import { monthName } from '../../reports/periods'
+import { vatFigures } from '../../tax/taxreturn'
+import { clearedOn } from '../accounting/clearing'
+import { tickable } from '../accounting/reconciliation'
+import { ledgerBal } from '../balances'
+import { journal } from '../journal'
+import { bsFigures } from '../statements'
+
+/** What was found before a month is closed. */
+export interface CloseCheck {
+  /** A failure has to be mended first, a warning reviewed. */
+  lvl: 'ok' | 'fail' | 'warn' | 'info'
+  /** Title. */
+  t: string
+  /** Detail. */
+  n?: string
+}
+
+interface MonthCheck {
+  /** `closeFixes` tells by it where the user can mend it. */
+  key: string
+  look(company: Company, month: Period): CloseCheck | CloseCheck[] | false
+}
+
+const found = (isBad: boolean, lvl: 'fail' | 'warn', t: string, n: string): CloseCheck =>
+  isBad ? { lvl, t, n } : { lvl: 'ok', t }
+
+const firstThree = (names: readonly string[], between: string) => names.slice(0, 3).join(between)
+
+/** What is looked at before a month is closed, in the order shown. Each module adds its own. */
+export const monthChecks: MonthCheck[] = [
+  {
+    key: 'tb',
+    look(company, { to }) {
+      let difference = 0
+      for (const { date, lines } of journal(company)) {
+        if (date > to) break
+        for (const { dr, cr } of lines) difference += dr - cr
+      }
+      const title = `Trial balance balances up to ${fdate(company, to)}`
+      return found(Math.abs(difference) >= 0.01, 'fail', title, `Difference ${money(company, difference)}`)
+    },
+  },
+  {
+    key: 'bs',
+    look(company, { to }) {
+      const { diff } = bsFigures(company, to)
+      return found(Math.abs(diff) >= 0.01, 'fail', 'Balance sheet balances', `Difference ${money(company, diff)}`)
+    },
+  },
+  {
+    key: 'numbers',
+    look(company, { from, to }) {
+      const twice = dupNumbers(company).filter(({ b: { date } }) => date >= from && date <= to)
+      return found(
+        twice.length > 0,
+        'fail',
+        'No document number used twice',
+        twice.map(({ b: { number } }) => number).join(', '),
+      )
+    },
+  },
+  {
+    key: 'recon',
+    look: (company, { from, to }) =>
+      F(company, 'recon') &&
+      company.accounts
+        .filter(({ type }) => type !== 'cash')
+        .map(({ id, name }) => {
+          const open = tickable(company, id, from, to).filter(line => !clearedOn(company, id, line)).length
+          const detail = `${qfmt(company, open)} line(s) in this month not ticked as cleared`
+          return found(open > 0, 'warn', `Bank reconciled: ${name}`, detail)
+        }),
+  },
+  {
+    key: 'suspense',
+    look(company, { to }) {
+      const left = ledgerBal(company, 'SUSP', to)
+      return Math.abs(left) >= 0.005 && { lvl: 'warn', t: 'Suspense account is not zero', n: money(company, left) }
+    },
+  },
+  {
+    key: 'recurring',
+    look(company, { to }) {
+      const due = company.recurring.filter(({ active, next }) => active && next && next <= to).length
+      return (
+        due > 0 && {
+          lvl: 'warn',
+          t: 'Repeating invoices / bills due but not made',
+          n: `${qfmt(company, due)} due on or before ${fdate(company, to)}`,
+        }
+      )
+    },
+  },
+  {
+    key: 'payroll',
+    look({ employees, payruns }, { to }) {
+      if (!employees.some(({ status, joinDate }) => status !== 'left' && (!joinDate || joinDate <= to))) return false
+      const runs = payruns.filter(({ month }) => month === to.slice(0, 7))
+      const isDone = runs.some(({ status }) => status !== 'draft')
+      const detail = runs.length ? 'Still a draft' : 'No payroll run for this month'
+      return found(!isDone, 'warn', `Payroll for ${monthName(to)}`, detail)
+    },
+  },
+  {
+    key: 'stock',
+    look(company) {
+      const names = company.items.filter(({ id, track }) => track && stockQty(company, id) < 0).map(({ name }) => name)
+      return (
+        names.length > 0 && {
+          lvl: 'warn',
+          t: 'No item with negative stock',
+          n: `${qfmt(company, names.length)} item(s): ${firstThree(names, ', ')}`,
+        }
+      )
+    },
+  },
+  {
+    key: 'tax',
+    look(company, month) {
+      const { outTax, cnTax, rcTax, inTax, net } = vatFigures(company, month)
+      const [output, input, rest] = [outTax - cnTax + rcTax, inTax, net].map(amount => money(company, amount))
+      const title = `${company.settings.taxLabel || 'Tax'} for the month`
+      return { lvl: 'info', t: title, n: `Output ${output} · Input ${input} · Net ${rest}` }
+    },
+  },
+]
+
+/** What there is to know before a month is closed. */
+export const closeChecks = derivedFor((company, month: string): readonly (CloseCheck & { key: string })[] => {
+  const days = { from: monthStart(month), to: monthEnd(month) }
+  return monthChecks.flatMap(({ key, look }) => [look(company, days) || []].flat().map(check => ({ ...check, key })))
+})

@@ -1,0 +1,137 @@
+import { beforeAll, expect, test } from 'vitest'
+import { type Company, newCompany } from '../../core/company'
+import { choose, put, remove } from '../../core/records/records'
+import { quietly } from '../../core/saving/cycle'
+import { changeSettings } from '../../core/settings/changesettings'
+import { stockSummary, stockWorth } from '../../core/stock/costing'
+import type { Item } from '../../core/stock/items'
+import { openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
+import { addMonths, monthEnd, monthStart, today } from '../../core/values/dates'
+import { storeItem } from '../../inventory/items'
+import { ledgerBal } from '../balances'
+import { install as keepClosed } from './closed'
+import { askToReopen, closeDrift, closeItems, closeMonth, install, setCloseItems } from './closing'
+
+beforeAll(() => {
+  install()
+  keepClosed()
+})
+
+const monthAgo = (months: number) => addMonths(monthStart(today()), -months).slice(0, 7)
+const [FIRST, SECOND, THIRD] = [monthAgo(3), monthAgo(2), monthAgo(1)]
+
+const sale = (month: string, number = `TI-${month}`): Doc => ({
+  ...{
+    id: number + month,
+    number,
+    type: 'TI',
+    date: `${month}-10`,
+    partyId: 'amal',
+    partyName: 'Amal',
+    status: 'sent',
+  },
+  lines: [{ itemId: 'pen', desc: 'Pen', qty: 2, price: 30.25, tax: 5 }],
+})
+
+const pen: Item = { id: 'pen', name: 'Pen', track: true, cost: 10, openQty: 50 }
+
+function shop(...docs: Doc[]): Company {
+  const company = newCompany({ items: [pen], customers: [{ id: 'amal', name: 'Amal' }], docs })
+  openStore(storeWith(company))
+  return company
+}
+
+const ready = (company: Company) => ({ reviewed: true, ticked: closeItems(company), note: '' })
+const close = (company: Company, month: string) => closeMonth(company, month, ready(company))
+
+test('a month closes once it is over and everything is checked, and those before close with it', () => {
+  const company = shop(sale(FIRST))
+  expect(() => close(company, monthAgo(0))).toThrow('You can close a month only after it ends')
+  expect(() => closeMonth(company, SECOND, { ...ready(company), ticked: [] })).toThrow('Bank and card statements')
+  setCloseItems(company, [' '])
+  put(company, 'docs', sale(SECOND, `TI-${FIRST}`))
+  expect(() => close(company, SECOND)).toThrow(`Cannot close: No document number used twice – TI-${FIRST}`)
+  remove(company, 'docs', `TI-${FIRST}${SECOND}`)
+  put(company, 'recurring', {
+    ...{ id: 'rent', kind: 'exp', name: 'Rent', freq: 'monthly', every: 1, next: `${SECOND}-01`, end: '' },
+    ...{ active: true, count: 0, log: [], snap: {} },
+  })
+  expect(() => closeMonth(company, SECOND, { ...ready(company), reviewed: false })).toThrow('reviewed the warnings')
+  close(company, SECOND)
+  expect(company.settings.closedTo).toBe(monthEnd(SECOND))
+  expect(company.closeLog).toMatchObject([{ act: 'close', ym: SECOND, from: '', warns: [/^Repeating invoices/] }])
+  expect(() => close(company, FIRST)).toThrow('is already closed')
+  expect(() => changeSettings(company, { lockDate: monthEnd(FIRST) })).toThrow('Books are closed up to')
+})
+
+test('reopening opens a month and those behind it, and none before', () => {
+  const company = shop(sale(FIRST), sale(SECOND), sale(THIRD))
+  close(company, THIRD)
+  expect(() => askToReopen(company, SECOND, ' typo ')).toThrow('at least 5 characters')
+  askToReopen(company, SECOND, 'typo fix')
+  expect(company.settings.closedTo).toBe(monthEnd(FIRST))
+  expect(closeDrift(company)).toEqual([])
+  askToReopen(company, FIRST, 'typo fix')
+  expect(company.settings.closedTo).toBe('')
+  expect(company.closeLog.map(({ act, to }) => [act, to])).toEqual([
+    ['close', monthEnd(THIRD)],
+    ['reopen', monthEnd(FIRST)],
+    ['reopen', ''],
+  ])
+})
+
+test('a closed month refuses what has no date but changes it; the lock date leaves that free', () => {
+  const changes: Record<string, (company: Company) => unknown> = {
+    'an opening balance': company => put(company, 'customers', { id: 'amal', name: 'Amal', openBal: 100 }),
+    'money in an account': company =>
+      put(company, 'accounts', { id: 'acCash', name: 'Cash in hand', type: 'cash', number: '', opening: 5 }),
+    'opening stock': company => storeItem(company, pen, { openQty: 51 }),
+    'opening stock of a new item': company =>
+      storeItem(company, { id: 'cap', name: 'Cap', track: true, openQty: 5 }, {}),
+    'rounding of tax': company => changeSettings(company, { taxRound: 'none' }),
+    'goods that leave with the delivery': company => changeSettings(company, { stockOn: 'delivery' }),
+  }
+  for (const [name, change] of Object.entries(changes)) {
+    const company = shop(sale(FIRST))
+    close(company, FIRST)
+    const before = { ...company }
+    expect(() => change(company), name).toThrow('This would change closed months')
+    expect({ ...company }, name).toEqual(before)
+    choose(company, { closedTo: '', lockDate: monthEnd(FIRST) })
+    change(company)
+  }
+})
+
+test('an item may cost something else from now on, and closed months keep the old cost', () => {
+  const company = shop(sale(FIRST), sale(THIRD))
+  const worth = () => [monthEnd(FIRST), monthEnd(SECOND), today()].map(day => stockWorth(company, 'pen', day))
+  const price = (cost: number) => storeItem(company, pen, { cost })
+  close(company, FIRST)
+  expect(worth()).toEqual([480, 480, 460])
+  price(12)
+  expect(worth()).toEqual([480, 576, 552])
+  close(company, SECOND)
+  price(15)
+  price(20)
+  expect(worth()).toEqual([480, 576, 920])
+  expect([ledgerBal(company, 'STOCK'), stockSummary(company)[0]?.value]).toEqual([920, 920])
+  expect(ledgerBal(company, 'STOCK', monthEnd(SECOND))).toBe(576)
+  askToReopen(company, FIRST, 'It never cost that')
+  price(11)
+  expect(worth()).toEqual([528, 528, 506])
+})
+
+test('what another computer changed in a closed month is told', () => {
+  const company = shop(sale(FIRST))
+  close(company, FIRST)
+  const late = { id: 'late', docId: sale(FIRST).id, date: `${FIRST}-12`, amount: 13.55, accountId: 'acCash' }
+  expect(() => put(company, 'payments', late)).toThrow('This would change closed months')
+  quietly(() => put(company, 'payments', late))
+  expect(closeDrift(company)).toEqual([
+    { k: 'C:amal', name: 'Amal', was: 63.53, now: 49.98 },
+    { k: 'A:acCash', name: 'Cash in hand', was: 0, now: 13.55 },
+  ])
+  // It has happened, and hinders nobody.
+  put(company, 'customers', { id: 'badr', name: 'Badr' })
+})

@@ -1,0 +1,261 @@
+import { isAdmin } from '../../core/access/access'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { form, storedForm } from '../../core/ui/forms/form'
+import { CO, fdate, money, S } from '../../core/ui/state'
+import { addDays, addMonths, monthEnd, monthStart, p2, today, ymd } from '../../core/values/dates'
+import { type Html, html } from '../../core/values/html'
+import { fyRange } from '../../core/values/periods'
+import { monthName, monthsIn } from '../../reports/periods'
+import { go, mayOpen } from '../../shell/menu/menu.view'
+import { BOOK_TABS, goToBooks, inCard } from '../accounting/books.view'
+import { type CloseCheck, closeChecks } from './checks'
+import {
+  ADMIN_ITEMS,
+  askToReopen,
+  type CloseAnswers,
+  type CloseLogEntry,
+  closeDrift,
+  closeItems,
+  closeMonth,
+  setCloseItems,
+  warningsIn,
+} from './closing'
+
+/** Where the user mends what a check has found, by the check's key. */
+export const closeFixes: Record<string, { view: string; open?: (month: string) => unknown }> = {
+  recon: { view: 'books', open: () => goToBooks('recon') },
+  recurring: { view: 'sales' },
+  payroll: { view: 'hr' },
+  stock: { view: 'stock' },
+}
+
+const MARKS: Record<CloseCheck['lvl'], [mark: string, colour: string, said: string]> = {
+  ok: ['✓', '#15803d', 'Fine'],
+  warn: ['!', '#b45309', 'Warning'],
+  fail: ['✕', '#e11d48', 'To be mended'],
+  info: ['i', '#2563eb', 'For information'],
+}
+
+/** The month that the dialog is about. */
+let closing = ''
+
+const answers = form<CloseAnswers>('closing', [
+  {
+    key: 'reviewed',
+    label: () => `I reviewed the ${warningsIn(closeChecks(CO(), closing)).length} warning(s)`,
+    kind: 'checkbox',
+    width: 'full',
+    when: () => warningsIn(closeChecks(CO(), closing)).length > 0,
+  },
+  { key: 'note', label: 'Note (optional)', width: 'full' },
+])
+
+const tickItem = action('closeTick', {}, (item: string, on: boolean) => {
+  const draft = answers.draft()
+  draft.ticked = on ? [...draft.ticked, item] : draft.ticked.filter(ticked => ticked !== item)
+})
+
+const openFix = action('closeFix', {}, (key: string) => {
+  const fix = closeFixes[key]
+  if (!fix || !mayOpen(fix.view)) return
+  closeModal()
+  if (fix.open) fix.open(closing)
+  else go(fix.view)
+})
+
+function drawCheck({ key, lvl, t, n }: CloseCheck & { key: string }, at: number) {
+  const [mark, colour, said] = MARKS[lvl]
+  const fix = closeFixes[key]
+  return html`
+    <li id="closing-check${at}">
+      <span class="mark" style="--c: ${colour}"><span class="said">${said}</span><b aria-hidden="true">${mark}</b></span>
+      <span><b>${t}</b>${n && html`<br><small class="muted" title="${n}">${n}</small>`}</span>
+      ${lvl !== 'ok' && fix && mayOpen(fix.view) && html`<button class="btn" ${onClick(openFix, key)}>Open</button>`}
+    </li>`
+}
+
+const drawClosing = () => html`
+  <p>After closing, nobody can add, change or delete entries dated up to ${fdate(monthEnd(closing))} unless the period is reopened.</p>
+  <ul class="rows">${closeChecks(CO(), closing).map(drawCheck)}</ul>
+  ${
+    closeItems(CO()).length > 0 &&
+    html`
+      <div class="ticks">
+        <h3>Your checklist</h3>
+        ${closeItems(CO()).map(
+          (item, at) => html`
+            <label class="tick">
+              <input type="checkbox" id="closing-item${at}" ${answers.draft().ticked.includes(item) && 'checked'}
+                ${onChange(tickItem, item, CHECKED)}> ${item}
+            </label>`,
+        )}
+      </div>`
+  }
+  ${answers.draw()}`
+
+const close = action('closeMonth', { edit: 'books' }, (month: string) => {
+  closeMonth(CO(), month, answers.read())
+  closeModal()
+  toast(`${monthName(month)} closed – entries up to ${fdate(monthEnd(month))} are locked`, 'ok')
+})
+
+function drawClosingButtons() {
+  const failed = closeChecks(CO(), closing).some(({ lvl }) => lvl === 'fail')
+  return html`
+    ${cancelButton()}
+    <button class="btn pri" ${failed && html`disabled title="Fix the red items first"`} ${onClick(close, closing)}>Close ${monthName(closing)}</button>`
+}
+
+export const closeModal2 = action('closeModal2', { edit: 'books' }, (month: string) => {
+  closing = month
+  answers.start({ reviewed: false, ticked: [], note: '' })
+  openModal(`Close ${monthName(month)}`, drawClosing, { footer: drawClosingButtons, wide: true, nofocus: true })
+})
+
+/** The last day of the financial year before this one. */
+const lastYearEnd = () => addDays(fyRange(CO()).from, -1)
+
+/** Closes the last month of the year, and with it all before. */
+export const yearEndModal = action('yearEndModal', { edit: 'books' }, () => {
+  const end = lastYearEnd()
+  if (CO().settings.closedTo >= end) toast(`The year to ${fdate(end)} is already closed`, 'ok')
+  else closeModal2(end.slice(0, 7))
+})
+
+const why = form<{ reason: string }>('reopen', [{ key: 'reason', label: 'Reason (required)', width: 'full' }])
+
+const reopen = action('reopenGo', { view: 'books' }, (month: string) => {
+  askToReopen(CO(), month, why.read().reason)
+  closeModal()
+  toast(`${monthName(month)} reopened`, 'ok')
+})
+
+const reopenAsk = action('reopenAsk', { view: 'books' }, (month: string) => {
+  const { closedTo } = CO().settings
+  const more = monthEnd(month) < closedTo && ` and every later closed month (up to ${fdate(closedTo)})`
+  why.start({ reason: '' })
+  openModal(
+    `Reopen ${monthName(month)}`,
+    () => html`
+      <p>Reopening unlocks ${monthName(month)}${more}. Say why – it is kept in the close log.</p>
+      ${why.draw()}`,
+    { footer: mainButton('Reopen', onClick(reopen, month)) },
+  )
+})
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The checklist as it was typed, until it is saved. */
+    closeItems?: string[]
+  }
+}
+
+const items = storedForm<{ items: string[] }>(
+  'closeItems',
+  [{ key: 'items', label: 'Your checklist items (one per line)', kind: 'list', width: 'full' }],
+  () => ({ items: S.closeItems ?? [...closeItems(CO())] }),
+  ({ items }) => {
+    S.closeItems = items
+  },
+)
+
+const saveItems = action('closeItemsSave', { admin: ADMIN_ITEMS }, () => {
+  setCloseItems(CO(), S.closeItems ?? closeItems(CO()))
+  delete S.closeItems
+  toast('Checklist saved', 'ok')
+})
+
+const reviewed = ({ warns }: CloseLogEntry) => (warns?.length ? ` (${warns.length} warnings reviewed)` : '')
+
+function drawMonth(month: string) {
+  const end = monthEnd(month)
+  const isClosed = end <= CO().settings.closedTo
+  const own = isClosed && CO().closeLog.findLast(({ act, ym }) => act === 'close' && ym === month)
+  const state = isClosed ? 'closed' : end >= today() ? 'running' : 'open'
+  return html`
+    <tr id="close-${month}">
+      <td>${monthName(month)}</td>
+      <td class="${isClosed ? 'good' : 'muted'}">${state}</td>
+      <td>${own && [own.by, fdate(ymd(new Date(own.at)))].filter(Boolean).join(' · ') + reviewed(own)}</td>
+      <td class="rowacts">
+        ${isClosed && isAdmin() && html`<button class="btn low" ${onClick(reopenAsk, month)}>Reopen</button>`}
+        ${state === 'open' && html`<button class="btn low" ${onClick(closeModal2, month)}>Check &amp; close</button>`}
+      </td>
+    </tr>`
+}
+
+function drawEntry({ id, at, act, ym, by, reason, note, warns }: CloseLogEntry) {
+  const time = new Date(at)
+  const said = [reason || note, warns?.length && `warnings: ${warns.join(', ')}`].filter(Boolean).join(' · ')
+  return html`
+    <tr id="${id}">
+      <td>${fdate(ymd(time))} ${p2(time.getHours())}:${p2(time.getMinutes())}</td>
+      <td>${act === 'close' ? 'Closed' : 'Reopened'} ${monthName(ym)}</td>
+      <td dir="auto">${by}</td>
+      <td dir="auto" title="${said}">${said}</td>
+    </tr>`
+}
+
+function drawDrift(): Html | false {
+  const drift = closeDrift(CO())
+  if (!drift.length) return html`<p class="good">✓ Closed periods are unchanged since closing.</p>`
+  return html`
+    <div class="note warn">
+      <p>Warning: figures of the closed period changed after closing (for example an old device synced). Check these ledgers:</p>
+      ${drift.slice(0, 8).map(({ name, was, now }) => html`<p>${name}: ${money(was)} → ${money(now)}</p>`)}
+    </div>`
+}
+
+function drawClose(tabs: Html) {
+  const { closedTo } = CO().settings
+  const year = fyRange(CO())
+  const months = monthsIn({ from: addMonths(monthStart(year.from), -12), to: today() }).reverse()
+  const log = CO().closeLog.slice(-50).reverse()
+  return inCard(
+    tabs,
+    html`
+      <section class="topic">
+        <div>
+          <h3>Period close</h3>
+          <p class="muted">
+            Close each month after it ends: the checks below run first, then every entry up to that month end is locked
+            for all users.
+          </p>
+          <p><b>${closedTo ? `Closed up to ${fdate(closedTo)}.` : 'No month closed yet.'}</b></p>
+          ${closedTo && drawDrift()}
+        </div>
+        <div class="stack"><div class="tbl"><table>
+          <thead><tr><th>Month</th><th>State</th><th>Closed by</th><th></th></tr></thead>
+          <tbody>${months.map(drawMonth)}</tbody>
+        </table></div></div>
+      </section>
+      ${
+        isAdmin() &&
+        html`
+          <section class="topic">
+            <div>${items()}</div>
+            <button class="btn" ${onClick(saveItems)}>Save checklist</button>
+          </section>`
+      }
+      <section class="topic">
+        <h3>Close log</h3>
+        ${
+          log.length
+            ? html`<div class="stack"><div class="tbl"><table><tbody>${log.map(drawEntry)}</tbody></table></div></div>`
+            : html`<p class="muted">Nothing yet.</p>`
+        }
+      </section>
+      <section class="topic">
+        <p class="muted">
+          Year end: close the last month of your financial year (${fdate(fyRange(CO()).to)}). Balances carry forward
+          automatically – nothing is deleted. The company server does not enforce the lock; every device checks it.
+        </p>
+        <button class="btn" ${onClick(yearEndModal)}>Year-end close…</button>
+      </section>`,
+  )
+}
+
+export function install() {
+  BOOK_TABS.push({ key: 'close', title: 'Period close', draw: drawClose })
+}
