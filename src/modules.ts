@@ -11,6 +11,8 @@ import * as vouchers from './books/accounting/vouchers.view'
 import * as closed from './books/closing/closed'
 import * as closing from './books/closing/closing'
 import * as periodClose from './books/closing/closing.view'
+import * as group from './books/group/group.view'
+import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
 import * as copying from './documents/changes/copying.view'
 import * as docDashboard from './documents/dashboard.view'
@@ -121,7 +123,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
-  ...[closed, closing, periodClose],
+  ...[closed, closing, periodClose, mirror, group],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],

@@ -44,6 +44,7 @@ function cause(company: Company, { docId, adjId }: ValueGap): Omit<JournalEntry,
     const { id, number, cc } = doc
     return { ref: number, type: 'Cost of sales', narr: 'Goods sold at another cost', src: { k: 'doc', id }, cc }
   }
+  if (!adjId) return { ref: 'ADJ', type: 'Stock journal', narr: 'Changed cost prices' }
   const { id = '', ref, reason } = byId(company.stockAdj, adjId) ?? {}
   return { ref: ref || 'ADJ', type: 'Stock journal', narr: reason || 'Stock value', src: { k: 'adj', id } }
 }

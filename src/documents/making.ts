@@ -1,14 +1,14 @@
 import type { Company } from '../core/company'
-import { isForeign } from '../core/money/money'
 import { docOpt } from '../core/settings/docoptions'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { addDays, today } from '../core/values/dates'
-import { type Figure, gid, num } from '../core/values/values'
+import { gid, num } from '../core/values/values'
 import { blankLine, usualMarks } from './lines'
 import { NOBODY, partyOf } from './parties'
+import { fxSetDocRate } from './rates'
 
 /** Days that a document runs: those of its party, or the company's. */
 export const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyId'>) =>
@@ -17,9 +17,6 @@ export const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyI
 /** The type of an everyday sale. */
 export const defSale = ({ settings: { country, taxRate } }: Company) =>
   country === 'AE' || num(taxRate) > 0 ? 'TI' : 'INV'
-
-/** What a currency is worth before anybody said so: only the company's own is known. */
-export const firstRate = (company: Company, cur?: string): Figure => (isForeign(company, cur) ? '' : 1)
 
 /** A new document with the next free number of its type, to be completed and stored. */
 export function makeDocument(company: Company, type: string, content: Partial<DocContent> = {}): Doc {
@@ -46,7 +43,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     showQR: docOpt(company, type, 'dQR'),
     showSign: docOpt(company, type, 'dSign'),
     cur: settings.currency,
-    rate: firstRate(company, content.cur),
+    rate: '',
     taxInc: docOpt(company, type, 'dTaxInc') || settings.taxInclusive,
     round: docOpt(company, type, 'dRound'),
     photos: [],
@@ -59,6 +56,8 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     date,
     type,
   }
+  // What was copied keeps its own rate where none is known for the day.
+  fxSetDocRate(company, doc)
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
   return doc
 }

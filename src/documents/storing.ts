@@ -3,6 +3,7 @@ import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isForeign, isOwed, money } from '../core/money/money'
+import { runEach } from '../core/records/lists'
 import { allBy, byId, put, whole } from '../core/records/records'
 import { F } from '../core/settings/features'
 import { kitOf, uomF } from '../core/stock/items'
@@ -20,6 +21,7 @@ import { checkDuplicate } from './changes/duplicates'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
+import { noteRate } from './rates'
 
 /**
  * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
@@ -39,10 +41,13 @@ export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc
 ]
 
 /** Complete a document right before it is stored. */
-export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = []
+export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [noteRate]
 
 /** What a stored document brings with it. Where one of them fails, nothing is stored. */
 export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
+
+/** What follows elsewhere once a document is stored, such as in another company. Where one fails, the document stays. */
+export const docFollowed: ((company: Company, doc: Doc, previous?: Doc) => void)[] = []
 
 /** Refuses a document that can't be stored, or answers what its user should know first. */
 export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
@@ -60,7 +65,7 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
   for (const line of doc.lines) delete line.proposed
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
-  return whole(company, () => {
+  whole(company, () => {
     for (const finish of docFinishers) finish(company, doc, previous)
     releasePayments(company, doc, previous)
     put(company, 'docs', doc)
@@ -69,8 +74,10 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
-    return byId(company.docs, doc.id) as Doc
   })
+  const stored = () => byId(company.docs, doc.id) as Doc
+  runEach(docFollowed, company, stored(), previous)
+  return stored()
 }
 
 function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {

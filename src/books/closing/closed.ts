@@ -43,7 +43,9 @@ function closedBooks(company: Company): ClosedBooks {
 /** As they were after the last change that could have touched them. */
 const known = new WeakMap<Company, ClosedBooks>()
 
-const remember = (company: Company) => company.settings.closedTo && known.set(company, closedBooks(company))
+function remember(company: Company) {
+  if (company.settings.closedTo) known.set(company, closedBooks(company))
+}
 
 /** Nothing in the books follows from these. */
 const ASIDE: readonly Name[] = ['audit', 'bin', 'binRec', 'templates', 'recurring']
@@ -85,7 +87,9 @@ function largestChange(before: readonly JournalEntry[], now: readonly JournalEnt
   }
   add(before, new Set(now), -1)
   add(now, new Set(before), 1)
-  return Math.max(0, ...[...moved.values()].map(Math.abs))
+  let largest = 0
+  for (const amount of moved.values()) largest = Math.max(largest, Math.abs(amount))
+  return largest
 }
 
 /** What an item began with is in stock in every closed month, also where it cost nothing. */
@@ -99,14 +103,13 @@ const hasOtherStart = (company: Company, before: Company) =>
 /** Refuses a change of closed months. */
 function keepClosed(company: Company, before: Company) {
   const { closedTo } = company.settings
-  // Who closes or reopens a month changes nothing else. Until a company stands in the store, it is being made.
-  if (closedTo !== before.settings.closedTo || !Object.values(ST?.cos ?? {}).includes(company)) {
-    known.delete(company)
-    return
-  }
-  // What was changed elsewhere has happened. The screen of closed months tells of it.
-  if (isQuiet()) known.delete(company)
-  if (!closedTo || isQuiet() || !reachesBack(company, before)) return
+  const isOther = closedTo !== before.settings.closedTo
+  // Until a company stands in the store, it is being made.
+  if (!Object.values(ST?.cos ?? {}).includes(company)) return
+  if (!closedTo || (!isOther && !reachesBack(company, before))) return
+  // Who closes or reopens a month changes nothing else. What another computer changed has happened: the screen of closed
+  // months tells of it.
+  if (isOther || isQuiet()) return remember(company)
   const old = known.get(company) ?? closedBooks(before)
   const now = closedBooks(company)
   const taxes = now.tax.map((amount, at) => Math.abs(amount - (old.tax[at] ?? 0)))
@@ -122,6 +125,8 @@ function keepClosed(company: Company, before: Company) {
 
 /** Closed months keep the cost price that an item had. */
 function keepOldCost({ settings: { closedTo } }: Company, item: Item, previous?: Item) {
+  // A copy has no past.
+  if (!previous) delete item.oldCosts
   if (!previous || num(item.cost) === num(previous.cost)) return
   const steps = oldCostsOf(previous)
   const closed = steps.filter(({ to }) => to < closedTo)

@@ -57,7 +57,7 @@ collection('items', {
   tell: ['code', 'sku', 'spec', 'category'],
   labels: { weight: 'Weight per unit (kg)' },
   dates: [],
-  guarded: [{ fields: ['cost'], access: { right: 'cost' } }],
+  guarded: [{ fields: ['cost', 'oldCosts'], access: { right: 'cost' } }],
 })
 
 export interface OldCost {

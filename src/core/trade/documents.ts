@@ -44,6 +44,9 @@ export interface DocContent {
   cur?: string
   /** What one unit of `cur` is worth in the company's currency. */
   rate?: Figure
+  /** Since when it is worth that, and who said so. */
+  rateDate?: string
+  rateSrc?: string
   /** Whether the prices include the tax. */
   taxInc?: boolean
   /** Whether the total is rounded to a whole unit. */

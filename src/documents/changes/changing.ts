@@ -8,6 +8,8 @@ import { num } from '../../core/values/values'
 import { retax } from '../lines'
 import { dueDays } from '../making'
 import { partyOf, partySnap } from '../parties'
+import { priceByRate } from '../prices'
+import { rateByDate } from '../rates'
 import { EXPORT, withMark } from '../settings/marks'
 
 // What follows for a document that is being written when somebody gives it another type, date or party.
@@ -31,6 +33,9 @@ export function dateChanged(company: Company, doc: Doc, before: string) {
   // While a date is typed, there is none now and then.
   const dueFrom = (date: string) => addDays(date || today(), dueDays(company, doc))
   if (isNew(company, doc) && doc.due === dueFrom(before)) doc.due = dueFrom(doc.date)
+  const { rate } = doc
+  rateByDate(company, doc)
+  if (doc.rate !== rate) priceByRate(company, doc)
 }
 
 /** Takes over the chosen party. One that isn't in the list has only its name. */

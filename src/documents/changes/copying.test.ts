@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
+import { fxAdd } from '../../core/money/rates'
 import type { Item } from '../../core/stock/items'
+import { openStore, storeWith } from '../../core/store'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { addDays, today } from '../../core/values/dates'
@@ -112,6 +114,23 @@ test('lines of another document bring what their prices mean, and a party where 
   fillFrom(company, empty, quotation)
   expect(empty).toMatchObject({ ...party, partyId: 'amal', ref: 'QT-7', from: 'old' })
   expect(empty.lines.map(({ tax }) => tax)).toEqual([0, 0])
+})
+
+test('what follows a foreign document has the rate of its own day, as far as one is known', () => {
+  const company = newCompany({})
+  openStore(storeWith(company))
+  const order = source('SO', { cur: 'USD', rate: 3.6, rateDate: '2020-01-01', rateSrc: 'manual' })
+  const next = () => {
+    const filled = makeDocument(company, 'TI')
+    fillFrom(company, filled, order)
+    return [duplicate(company, order), convert(company, order, 'TI'), filled].map(({ rate, rateDate }) => [
+      rate,
+      rateDate,
+    ])
+  }
+  expect(next()).toEqual(Array(3).fill([3.6, '2020-01-01']))
+  fxAdd(company, { cur: 'USD', date: '2020-01-02', rate: 3.7 })
+  expect(next()).toEqual(Array(3).fill([3.7, '2020-01-02']))
 })
 
 test('a sale abroad is marked as an export, whatever way its customer came', () => {

@@ -6,6 +6,7 @@ import { retax } from '../lines'
 import { makeDocument } from '../making'
 import { NOBODY } from '../parties'
 import { proposePrice } from '../prices'
+import { fxSetDocRate } from '../rates'
 
 /** What belongs to one document alone. No copy takes it over, whatever it is made for. */
 export const OWN_FIELDS: string[] = [
@@ -71,14 +72,15 @@ function priceAtCost(company: Company, doc: Doc) {
 /** Writes the lines of another document into one that is being written, and its party where there is none yet. */
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
   const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, ...content } = contentOf(source)
-  const { lines, cur, rate, taxInc } = content
+  const { lines, cur, rate, rateDate, rateSrc, taxInc } = content
   if (!doc.partyName) {
     const before = { ...doc }
     Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
     retax(company, doc, before)
   }
   // Prices mean nothing without their currency.
-  Object.assign(doc, { lines, cur, rate, taxInc })
+  Object.assign(doc, { lines, cur, rate, rateDate, rateSrc, taxInc })
+  fxSetDocRate(company, doc)
   if (doc.type !== 'PB') doc.ref ||= source.number
   doc.from = source.id
   retax(company, doc, source)

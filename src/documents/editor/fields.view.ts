@@ -1,4 +1,5 @@
 import { CURRENCIES, isForeign } from '../../core/money/money'
+import type { RateOn } from '../../core/money/rates'
 import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
@@ -8,7 +9,7 @@ import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { choicesOf, orNone } from '../../core/ui/forms/options'
 import { statusName } from '../../core/ui/pills'
-import { CO, F, S, SET } from '../../core/ui/state'
+import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
@@ -17,9 +18,9 @@ import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changes/changing'
 import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
-import { firstRate } from '../making'
 import { partyOf } from '../parties'
 import { demandDiscount, priceByRate } from '../prices'
+import { rerate } from '../rates'
 import { docFieldsOf } from '../settings/docfields'
 import { missingRate } from '../storing'
 
@@ -82,6 +83,16 @@ export const drawSavedNotes = (): Html | false =>
       ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
     </select>`
 
+function tellRate({ cur, date }: Doc, found?: RateOn) {
+  const { currency } = SET()
+  if (!found)
+    toast(
+      `No ${cur} rate on or before ${fdate(date)} – type the rate on the document or add it in Settings → Country & tax → Exchange rates`,
+      'bad',
+    )
+  else if (found.id) toast(`1 ${cur} = ${found.rate} ${currency} (rate of ${fdate(found.date)}, ${found.src})`, 'ok')
+}
+
 const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'cancelled']
 
 const LAYOUTS = [
@@ -133,8 +144,7 @@ export const docFields: Field<Doc>[] = [
     part: 'doc',
     options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
     changed(doc) {
-      // The rate of another currency would look as if it were meant.
-      doc.rate = firstRate(CO(), doc.cur)
+      tellRate(doc, rerate(CO(), doc))
       priceByRate(CO(), doc)
     },
     when: () => F('multicur'),

@@ -1,0 +1,83 @@
+import { currentUser, Refusal } from '../access/access'
+import { audit } from '../audit'
+import type { Company } from '../company'
+import { choose } from '../records/records'
+import { addDays, today } from '../values/dates'
+import { type Figure, gid, num } from '../values/values'
+import { isForeign } from './money'
+
+/** What a foreign currency is worth from a day on. A correction is another entry: none is ever changed. */
+export interface ExchangeRate {
+  id: string
+  /** Three capital letters. */
+  cur: string
+  date: string
+  /** What one unit is worth in the company's currency. */
+  rate: number
+  src: string
+  /** Why it was corrected. */
+  note: string
+  /** Who entered it, and when: an ISO time. */
+  by: string
+  at: string
+  /** The company's currency at that time. In another one, the rate means nothing. */
+  base?: string
+}
+
+declare module '../settings/settings' {
+  interface Settings {
+    fxRates?: readonly ExchangeRate[]
+  }
+}
+
+/** Every rate that was entered, corrected ones too. */
+export const fxRates = ({ settings }: Company): readonly ExchangeRate[] =>
+  (settings.fxRates ?? []).filter(({ base }) => !base || base === settings.currency)
+
+export type RateOn = Pick<ExchangeRate, 'rate' | 'date' | 'src'> & { id?: string }
+
+/**
+ * What a currency was worth on a day, today when none is given; nothing where no rate was known by then. Records keep
+ * the rate that they were made with, so a new one changes no figure that is kept: nothing `derived` may ask for it.
+ */
+export function fxRateOn(company: Company, cur: string | undefined, on = ''): RateOn | undefined {
+  const date = on || today()
+  if (!isForeign(company, cur)) return { rate: 1, date, src: 'base' }
+  let found: ExchangeRate | undefined
+  for (const entry of fxRates(company)) {
+    if (entry.cur !== cur || entry.date > date || !(entry.rate > 0)) continue
+    if (!found || entry.date > found.date || (entry.date === found.date && entry.at >= found.at)) found = entry
+  }
+  return found && { rate: found.rate, date: found.date, src: found.src || 'manual', id: found.id }
+}
+
+export type NewRate = { cur: string; date: string; rate: Figure; src?: string; note?: string }
+
+/** A new entry for the table. Refuses what can't be a rate. */
+export function readRate(company: Company, { date, src, note, ...given }: NewRate): ExchangeRate {
+  const cur = given.cur.trim().toUpperCase()
+  const rate = num(given.rate)
+  if (!/^[A-Z]{3}$/.test(cur) || !isForeign(company, cur)) throw new Refusal('Choose a foreign currency (3 letters)')
+  if (!(rate > 0)) throw new Refusal('Rate must be above zero')
+  if (!/^\d{4}-\d\d-\d\d$/.test(date) || addDays(date, 0) !== date) throw new Refusal('Pick a date')
+  const [by, at] = [currentUser()?.name ?? '', new Date().toISOString()]
+  const words = { src: src?.trim() || 'manual', note: note?.trim() ?? '' }
+  return { id: `fx${gid()}`, cur, date, rate, ...words, by, at, base: company.settings.currency }
+}
+
+export const storeRates = (company: Company, entries: readonly ExchangeRate[]) =>
+  choose(company, { fxRates: [...(company.settings.fxRates ?? []), ...entries] })
+
+/** Enters what a currency is worth from a day on, or corrects it. */
+export function fxAdd(company: Company, given: NewRate): ExchangeRate {
+  const entry = readRate(company, given)
+  const before = fxRates(company).find(({ cur, date }) => cur === entry.cur && date === entry.date)
+  storeRates(company, [entry])
+  const was = before ? ` (was ${before.rate})` : ''
+  audit(
+    company,
+    before ? 'Exchange rate corrected' : 'Exchange rate added',
+    `${entry.cur} ${entry.date} = ${entry.rate}${was}`,
+  )
+  return entry
+}
