@@ -1,14 +1,13 @@
 import { demand, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { findTarget, targetsOf } from '../../core/kinds/references'
-import { isForeign } from '../../core/money/money'
 import { isSale, partiesOf, T, typeName } from '../../core/trade/doctypes'
 import type { Doc, DocContent, DocLine } from '../../core/trade/documents'
 import { addDays, today } from '../../core/values/dates'
 import { pictureOf } from '../../core/values/html'
 import { num, safeName } from '../../core/values/values'
 import { OWN_FIELDS } from '../changes/copying'
-import { firstRate, makeDocument } from '../making'
+import { makeDocument } from '../making'
 import { checkTerms } from '../prices'
 import { type AttachedFile, knownPdf, MOST_FILES } from './attached'
 
@@ -83,14 +82,6 @@ function partyNamed(company: Company, type: string, name: unknown) {
   return plain(name) ? company[partiesOf(type)].find(party => plain(party.name) === plain(name)) : undefined
 }
 
-/** What it is worth here is only known where the books are kept in the same currency. */
-function rateFrom(company: Company, { currency }: Given, { cur, rate }: Given) {
-  const code = String(cur || company.settings.currency)
-  return isForeign(company, code) && currency === company.settings.currency && num(rate) > 0
-    ? num(rate)
-    : firstRate(company, code)
-}
-
 /** A new document from the text of such a file, and the number that it had there. Nothing in it is taken on trust. */
 export function readDocFile(company: Company, text: string): { doc: Doc; number: string } {
   let file: unknown
@@ -116,7 +107,8 @@ export function readDocFile(company: Company, text: string): { doc: Doc; number:
     pdfs: listOf(given.pdfs)
       .flatMap(pdf => knownPdf(pdf as Partial<AttachedFile>) ?? [])
       .slice(0, MOST_FILES),
-    rate: rateFrom(company, file as Given, said),
+    // What its currency is worth is only known where the books are kept in the same one.
+    rate: (file as DocumentFile).currency === company.settings.currency && num(said.rate) > 0 ? num(said.rate) : '',
     date: today(),
     due: addDays(today(), num(company.settings.dueDays) || 15),
     partyId: partyNamed(company, type, said.partyName)?.id ?? '',
