@@ -1,3 +1,10 @@
+import * as auto from './automation/auto.view'
+import * as batches from './automation/batches.view'
+import * as patterns from './automation/patterns.view'
+import * as schedules from './automation/schedules.view'
+import * as subReport from './automation/subscriptions/report'
+import * as subscriptions from './automation/subscriptions/subscriptions.view'
+import * as templates from './automation/templates.view'
 import * as books from './books/accounting/books.view'
 import * as budgets from './books/accounting/budgets.view'
 import * as chart from './books/accounting/chart.view'
@@ -120,6 +127,7 @@ const modules: { install(): void }[] = [
   ...[paperLooks, checklist, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[docInternal, lockedPdf, docPassword, docFile, quickExport],
+  ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],

@@ -1,5 +1,5 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
+import { closedMsg, demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isForeign, isOwed, money } from '../core/money/money'
@@ -55,9 +55,25 @@ export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
   return docChecks.flatMap(check => check(company, doc, previous, gave) ?? [])
 }
 
-/** Stores a copy of a document and does what follows from it. Whoever makes documents comes through here. */
+/** Stores a copy of a document and does what follows from it. */
 export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
   doubtsAbout(company, draft, gave)
+  return store(company, draft)
+}
+
+/**
+ * The same for a new document that makes itself. No missing stock, credit limit or right of the user who happens to be
+ * there stops it, only a day of which nobody may change anything.
+ */
+export function storeMade(company: Company, doc: Doc): Doc {
+  const reason = closedMsg(company, doc.date)
+  if (reason) throw new Refusal(reason)
+  for (const check of [checkRate, checkNames]) check(company, doc)
+  return store(company, doc)
+}
+
+/** Whoever makes documents comes through here. */
+function store(company: Company, draft: Doc): Doc {
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone(draft)
   doc.number = doc.number.trim()

@@ -22,6 +22,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'credit', label: 'Customer credit limits' },
       { key: 'multicur', label: 'Multi-currency documents' },
       { key: 'peppol', label: 'Peppol PINT-AE e-invoice (UAE)' },
+      { key: 'subs', label: 'Subscriptions (plans, automatic invoices, MRR)' },
     ],
   },
   {

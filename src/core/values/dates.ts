@@ -39,6 +39,9 @@ export function addMonths(date: string, months: number): string {
 export const daysBetween = (from: string, to: string) =>
   Math.round((noon(...parts(to)).getTime() - noon(...parts(from)).getTime()) / DAY)
 
+/** The days from one date to another, both counted. */
+export const daysIn = (from: string, to: string) => daysBetween(from, to) + 1
+
 /** The first day of a date's month. */
 export const monthStart = (date: string) => `${date.slice(0, 7)}-01`
 

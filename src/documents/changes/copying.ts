@@ -19,7 +19,7 @@ export const OWN_FIELDS: string[] = [
 ]
 
 /** What a document says, to be said by another one. */
-const contentOf = (doc: Doc): DocContent =>
+export const contentOf = (doc: Doc): DocContent =>
   structuredClone({
     ...Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key))),
     pos: atCounter(doc) ? undefined : doc.pos,

@@ -38,12 +38,34 @@ declare module '../../core/ui/state' {
   }
 }
 
-const nameOf = ({ type, number }: Doc) => `${typeName(CO(), type)} ${number}`
+const nameOf = (doc: Doc) => patternOf(doc)?.called ?? `${typeName(CO(), doc.type)} ${doc.number}`
+
+/** What is written like a document and is none: it is kept to make others from it. */
+export interface Pattern {
+  /** "template “Helmets”" */
+  called: string
+  title: string
+  notice: string
+  /** The screen that it came from. */
+  back: string
+  save(doc: Doc): void
+}
+
+/** Tell whether a draft is such a pattern. */
+export const patterns: ((doc: Doc) => Pattern | undefined)[] = []
+
+export function patternOf(doc: Doc): Pattern | undefined {
+  for (const tell of patterns) {
+    const pattern = tell(doc)
+    if (pattern) return pattern
+  }
+}
 
 /** The draft, while closing it would lose something: changes, or a copy that nobody has saved yet. */
 export function unsaved(): Doc | undefined {
   const doc = S.draft
-  return doc && (docForm.isChanged() || (isNew(doc) && !doc.lines.every(isBlank))) ? doc : undefined
+  const isBegun = (doc: Doc) => isNew(doc) && !patternOf(doc) && !doc.lines.every(isBlank)
+  return doc && (docForm.isChanged() || isBegun(doc)) ? doc : undefined
 }
 
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
@@ -123,7 +145,7 @@ function readDraft(change: Partial<Doc>): Doc {
 }
 
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
-async function save(change: Partial<Doc>): Promise<Doc | undefined> {
+export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefined> {
   const company = CO()
   for (const doubt of doubtsAbout(company, readDraft(change), docForm.before()))
     if (!(await askConfirm(doubt, 'Save anyway'))) return
@@ -140,23 +162,35 @@ async function save(change: Partial<Doc>): Promise<Doc | undefined> {
 
 /** From the editor, back to the list from which it was opened, if that shows such documents. */
 function leave() {
+  const pattern = S.draft && patternOf(S.draft)
+  if (pattern) return go(pattern.back)
   const side = moduleOf(S.draft?.type)
   go(ebOn() && S.docList !== side ? 'ebdocs' : side)
 }
 
 export const saving = (): Access => ({ ...editing(), ...revising(S.draft?.id) })
 
+/** A draft that is saved as usual is finished. */
+export const finished = ({ draftOnly, status }: Doc): Partial<Doc> =>
+  draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {}
+
 export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
-  const { draftOnly, status } = getD()
-  // A draft that is saved as usual is finished.
-  const stored = await save(draftOnly ? { draftOnly: undefined, status: status === 'draft' ? 'sent' : status } : {})
+  const doc = getD()
+  const pattern = patternOf(doc)
+  if (pattern) {
+    pattern.save(readDraft({}))
+    S.draft = undefined
+    go(pattern.back)
+    return toast('Saved', 'ok')
+  }
+  const stored = await saveDraft(finished(doc))
   if (!stored) return
   if (andPreview) await preview(stored.id)
   else leave()
 })
 
 export const saveDraftDoc = action('saveDraftDoc', saving, async () => {
-  if (await save({ status: 'draft', draftOnly: true })) leave()
+  if (await saveDraft({ status: 'draft', draftOnly: true })) leave()
 })
 
 /** A document that was saved as it is shows its payments, and can be sent. */

@@ -19,7 +19,7 @@ import { defSale } from '../making'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
 import { drawScanBox, pasteLines, pickItems } from './adding.view'
-import { closeDraft, goToLines, newDoc, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
+import { closeDraft, goToLines, newDoc, patternOf, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawSavedNotes, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
@@ -127,16 +127,18 @@ export function install() {
     const doc = S.draft
     if (!doc) return { html: html`` }
     const closed = refusal(saving())
-    const mayStayDraft = isNew(doc) || doc.status === 'draft'
+    const pattern = patternOf(doc)
+    const mayStayDraft = !pattern && (isNew(doc) || doc.status === 'draft')
+    const drawn = html`${pattern && html`<p class="note">${pattern.notice}</p>`}${drawEditor(doc)}`
     return {
-      title: `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
+      title: pattern?.title ?? `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
       sub: `${doc.number} · ${doc.partyName || `choose a ${isSale(doc) ? 'customer' : 'supplier'}`}`,
       color: T[doc.type]?.c,
       stay: true,
-      tools: drawDocTools(),
+      tools: pattern ? undefined : drawDocTools(),
       acts: [
-        !closed && { label: 'Save & preview', look: 'pri', keys: 'Ctrl+S', on: onClick(saveDoc, true) },
-        !closed && { label: 'Save', on: onClick(saveDoc) },
+        !closed && !pattern && { label: 'Save & preview', look: 'pri', keys: 'Ctrl+S', on: onClick(saveDoc, true) },
+        !closed && { label: 'Save', ...(pattern && { look: 'pri', keys: 'Ctrl+S' }), on: onClick(saveDoc) },
         !closed &&
           mayStayDraft && {
             label: 'Save as draft',
@@ -144,15 +146,13 @@ export function install() {
             on: onClick(saveDraftDoc),
           },
         { label: 'Preview', on: onClick(previewDraft) },
-        { label: 'Print', keys: 'Ctrl+P', on: onClick(docPrint) },
-        { label: 'PDF', on: onClick(docPDF) },
-        { label: 'More options ▾', on: html`popovertarget="more"` },
-        drawOptions(doc),
+        !pattern && { label: 'Print', keys: 'Ctrl+P', on: onClick(docPrint) },
+        !pattern && { label: 'PDF', on: onClick(docPDF) },
+        !pattern && { label: 'More options ▾', on: html`popovertarget="more"` },
+        !pattern && drawOptions(doc),
         { label: 'Close', look: 'quiet', on: onClick(closeDraft) },
       ],
-      html: closed
-        ? html`<p class="note">${closed}</p><fieldset disabled>${drawEditor(doc)}</fieldset>`
-        : drawEditor(doc),
+      html: closed ? html`<p class="note">${closed}</p><fieldset disabled>${drawn}</fieldset>` : drawn,
     }
   }
   SHORTCUTS.push(

@@ -6,7 +6,7 @@ import type { Doc, DocContent, DocLine } from '../../core/trade/documents'
 import { addDays, today } from '../../core/values/dates'
 import { pictureOf } from '../../core/values/html'
 import { num, safeName } from '../../core/values/values'
-import { OWN_FIELDS } from '../changes/copying'
+import { contentOf, OWN_FIELDS } from '../changes/copying'
 import { makeDocument } from '../making'
 import { checkTerms } from '../prices'
 import { type AttachedFile, knownPdf, MOST_FILES } from './attached'
@@ -39,7 +39,7 @@ const travels = (key: string) => !LEFT.includes(key) && !OWN_FIELDS.includes(key
 /** A document as a file that any company can load: its name and text. */
 export function writeDocFile(company: Company, doc: Doc): { name: string; text: string } {
   const { name, currency } = company.settings
-  const content = Object.fromEntries(Object.entries(doc).filter(([key]) => travels(key)))
+  const content = Object.fromEntries(Object.entries(contentOf(doc)).filter(([key]) => travels(key)))
   const file: DocumentFile = {
     ...{ ql: MARK, v: 1, saved: new Date().toISOString(), from: name, currency },
     doc: { ...content, number: doc.number },

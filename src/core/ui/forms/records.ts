@@ -47,6 +47,23 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide'> {
   question?: (record: Row) => string
 }
 
+/** Moves one record of a kind to the recycle bin, after a question: "Delete this salesperson?" if none is given. */
+export const deletion = <N extends Name>(name: N, key: string, question?: (record: Collections[N]) => string) =>
+  action(
+    key,
+    () => ({ right: 'del', ...writing(name) }),
+    async (id: string) => {
+      const company = CO()
+      const record = demandDeletable(company, name, id)
+      const label = recordName(record)
+      const asked = question?.(record as unknown as Collections[N]) ?? `Delete this ${inText(kindOf(name).one)}?`
+      const about = asked.includes(label) ? '' : label
+      if (!(await askConfirm(asked, 'Delete', about, 'You can restore it from the recycle bin.'))) return
+      binRecord(company, name, id)
+      toast('Moved to recycle bin', 'ok')
+    },
+  )
+
 /** The dialog in which records of a kind are added, changed and deleted, from whatever list. */
 export function recordDialog<N extends Name>(name: N, options: RecordDialogOptions<Collections[N]>) {
   type Row = Collections[N]
@@ -94,21 +111,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     })
   })
 
-  const del = action(
-    `del${Key}`,
-    () => ({ right: 'del', ...access() }),
-    async (id: string) => {
-      const company = CO()
-      const record = demandDeletable(company, name, id)
-      const label = recordName(record)
-      const asked = question?.(record as unknown as Row) ?? `Delete this ${inText(called())}?`
-      const about = asked.includes(label) ? '' : label
-      if (!(await askConfirm(asked, 'Delete', about, 'You can restore it from the recycle bin.'))) return
-      binRecord(company, name, id)
-      toast('Moved to recycle bin', 'ok')
-    },
-  )
-
+  const del = deletion(name, `del${Key}`, question)
   recordEditors.set(name, { open, del, fields })
   return {
     open,

@@ -1,0 +1,212 @@
+import { Refusal } from '../core/access/access'
+import { byId, put } from '../core/records/records'
+import { isSale, typeName } from '../core/trade/doctypes'
+import type { RecurringRule } from '../core/trade/documents'
+import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
+import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/forms/form'
+import { choicesOf, named } from '../core/ui/forms/options'
+import { deletion, recordEditors } from '../core/ui/forms/records'
+import { list } from '../core/ui/list/list'
+import { tPill } from '../core/ui/pills'
+import { CO, fdate, SET } from '../core/ui/state'
+import { addMonths, today } from '../core/values/dates'
+import { html } from '../core/values/html'
+import { getD } from '../documents/access.view'
+import { finished, openDraft, saveDraft, saving } from '../documents/editor/draft.view'
+import { editorItems } from '../documents/editor/options.view'
+import { makeDocument } from '../documents/making'
+import { go } from '../shell/menu/menu.view'
+import {
+  documentIn,
+  entryOf,
+  expenseIn,
+  genFromRecur,
+  isForExpenses,
+  newEntry,
+  runRecurring,
+  type ScheduleEntry,
+  storeSchedule,
+} from './schedules'
+import { snapOf } from './templates'
+
+/** Whoever may write the templates may also say when they are used. */
+const EDIT = { edit: 'auto' }
+
+const UNITS = { monthly: 'month', weekly: 'week', daily: 'day' } as const
+
+const forExpenses = { when: isForExpenses }
+
+const fields: Field<ScheduleEntry>[] = [
+  {
+    key: 'name',
+    label: 'Schedule name',
+    width: 'full',
+    missing: ({ name }) => (name.trim() ? undefined : 'Give the schedule a name'),
+  },
+  { key: 'every', label: 'Every', kind: 'number' },
+  { key: 'freq', label: 'Unit', options: () => Object.entries(UNITS).map(([key, unit]) => [key, `${unit}(s)`]) },
+  { key: 'next', label: 'Next on', kind: 'date' },
+  { key: 'end', label: 'End date (optional)', kind: 'date' },
+  { key: 'category', label: 'Category', options: () => named(SET().expCats), ...forExpenses },
+  { key: 'payee', label: 'Paid to', ...forExpenses },
+  { key: 'amount', label: 'Amount', kind: 'money', ...forExpenses },
+  { key: 'tax', label: 'Tax %', kind: 'number', ...forExpenses },
+  { key: 'accountId', label: 'Account', options: () => choicesOf(CO().accounts), ...forExpenses },
+  { key: 'paid', label: 'Mark as paid automatically', kind: 'checkbox', ...forExpenses },
+]
+
+const schedule = form<ScheduleEntry>('recur', fields)
+
+/** "Repeat automatically": what is in the editor is saved, and copies of it follow. */
+const saveRecur = action('saveRecur', saving, async () => {
+  const entry = structuredClone(schedule.read())
+  const stored = await saveDraft(finished(getD()))
+  if (!stored) return
+  storeSchedule(CO(), entry, snapOf(stored))
+  closeModal(true)
+  go('auto')
+  toast('Schedule saved', 'ok')
+})
+
+const recurModal = action('recurModal', saving, () => {
+  const doc = getD()
+  if (!doc.partyName?.trim()) throw new Refusal(`Choose the ${isSale(doc) ? 'customer' : 'supplier'} first`)
+  const entry = newEntry(CO(), 'doc', `${doc.partyName} – ${typeName(CO(), doc.type)}`)
+  schedule.start({ ...entry, next: addMonths(doc.date || today(), 1) })
+  const body = () => html`
+    ${schedule.draw()}
+    <p class="muted">This document is saved now. New copies are made on each date with fresh numbers.</p>`
+  openModal('Repeat this document automatically', body, { footer: mainButton('Save schedule', onClick(saveRecur)) })
+})
+
+const saveEntry = (told: string) => () => {
+  storeSchedule(CO(), schedule.read())
+  closeModal(true)
+  toast(told, 'ok')
+}
+
+const saveRecurExp = action('saveRecurExp', EDIT, saveEntry('Schedule saved'))
+
+export const recurExpModal = action('recurExpModal', EDIT, () => {
+  schedule.start(newEntry(CO(), 'exp', 'Monthly rent'))
+  openModal('Repeating expense', schedule.draw, { footer: mainButton('Save schedule', onClick(saveRecurExp)) })
+})
+
+const saveRecurEdit = action('saveRecurEdit', EDIT, saveEntry('Schedule updated'))
+
+function rule(id: string): RecurringRule {
+  const found = byId(CO().recurring, id)
+  if (!found) throw new Refusal('This schedule is no longer there')
+  return found
+}
+
+const editRecurDoc = action('editRecurDoc', EDIT, async (id: string) => {
+  const found = rule(id)
+  if (isForExpenses(found)) return recurEdit(id)
+  const snap = documentIn(found)
+  if (await openDraft(() => ({ ...makeDocument(CO(), snap.type, snap), _rec: id })))
+    toast('Editing the document this schedule makes – press Save when done', 'ok')
+})
+
+export const recurEdit = action('recurEdit', EDIT, (id = '') => {
+  const found = rule(id)
+  schedule.start(entryOf(CO(), found))
+  const body = () => html`
+    ${schedule.draw()}
+    ${!isForExpenses(found) && html`<p class="muted">To change the items or customer, use “Edit contents”.</p>`}`
+  openModal('Edit schedule', body, {
+    footer: () => html`
+      ${cancelButton()}
+      ${!isForExpenses(found) && html`<button class="btn out" ${onClick(editRecurDoc, id)}>Edit contents</button>`}
+      <button class="btn pri" title="Ctrl+S" ${onClick(saveRecurEdit)}>Save</button>`,
+  })
+})
+
+const recurToggle = action('recurToggle', EDIT, (id: string, active: boolean) => {
+  put(CO(), 'recurring', { ...rule(id), active })
+})
+
+const delRecur = deletion('recurring', 'delRecur', () => 'Delete this schedule? Items already created stay.')
+
+const recurNow = action('recurNow', EDIT, (id: string) => {
+  const { number } = genFromRecur(CO(), rule(id), today())
+  toast(`${number} created`, 'ok')
+})
+
+/** Tells what made itself, and what waits. */
+export function tellMade({ count, waiting }: ReturnType<typeof runRecurring>) {
+  if (count) toast(`${count} scheduled item${count > 1 ? 's' : ''} created automatically`, 'ok')
+  const [first, ...others] = waiting
+  if (first) toast(others.length ? `${first} So do ${others.length} more.` : first, 'bad')
+}
+
+export const runRecurNow = action('runRecurNow', EDIT, () => {
+  const made = runRecurring()
+  tellMade(made)
+  if (!made.count && !made.waiting.length) toast('Nothing due today')
+})
+
+/** "Every 2 weeks" */
+export function rhythm({ every, freq }: RecurringRule): string {
+  const unit = UNITS[freq] ?? UNITS.monthly
+  return every > 1 ? `Every ${every} ${unit}s` : `Every ${unit}`
+}
+
+export const schedules = list<RecurringRule>({
+  key: 'schedules',
+  title: 'Automatic schedules',
+  of: 'recurring',
+  heading: true,
+  rows: () => CO().recurring,
+  columns: [
+    { key: 'name', label: 'Name', value: ({ name }) => name, room: 2 },
+    { key: 'last', label: 'Last made', value: ({ log }) => (log.length ? `last: ${log.at(-1)}` : ''), behind: 'name' },
+    {
+      key: 'creates',
+      label: 'Creates',
+      kind: 'code',
+      value: found => (isForExpenses(found) ? 'Expense' : typeName(CO(), documentIn(found).type)),
+      draw: (text, found) =>
+        isForExpenses(found) ? html`<span class="pill">${text}</span>` : tPill(documentIn(found).type),
+    },
+    {
+      key: 'for',
+      label: 'For',
+      value: found => (isForExpenses(found) ? expenseIn(found).payee : documentIn(found).partyName),
+    },
+    { key: 'repeats', label: 'Repeats', kind: 'code', value: rhythm },
+    { key: 'next', label: 'Next date', kind: 'date', value: ({ next }) => next },
+    {
+      key: 'end',
+      label: 'Ends',
+      kind: 'date',
+      value: ({ end }) => end,
+      text: ({ end }) => (end ? fdate(end) : 'Never'),
+    },
+    { key: 'count', label: 'Made', kind: 'number', value: ({ count }) => count || 0 },
+    {
+      key: 'active',
+      label: 'Active',
+      kind: 'code',
+      value: ({ active }) => Boolean(active),
+      draw: (_, { id, name, active }) => html`
+        <input type="checkbox" id="schedule-${id}-on" aria-label="Active: ${name}" ${active && 'checked'}
+          ${onChange(recurToggle, id, CHECKED)}>`,
+    },
+  ],
+  actions: [{ key: 'now', label: 'Create one now', icon: 'file-plus', on: onClick(recurNow, ROW) }],
+  buttons: ['now', 'edit', 'del'],
+  open: 'edit',
+  foot: 'Created by themselves when the date arrives (checked every time you open the app)',
+  empty: 'No schedules yet',
+})
+
+export function install() {
+  recordEditors.set('recurring', { open: recurEdit, del: delRecur, fields: [{ key: 'name', label: 'Schedule name' }] })
+  editorItems.push({
+    head: 'Templates & automation',
+    label: 'Repeat automatically',
+    on: () => onClick(recurModal),
+  })
+}

@@ -1,0 +1,121 @@
+import { closedMsg } from '../../core/access/lock'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { byId, put, whole } from '../../core/records/records'
+import type { Doc } from '../../core/trade/documents'
+import { addDays, today } from '../../core/values/dates'
+import { num } from '../../core/values/values'
+import {
+  cpLines,
+  cpOn,
+  note,
+  planOf,
+  type Subscription,
+  subDoc,
+  subLine,
+  subPeriodEnd,
+  subPrice,
+  subQty,
+  subResume,
+} from './subscriptions'
+
+export interface BillRun {
+  made: Doc[]
+  /** Subscriptions that wait for a closed period. */
+  skipped: string[]
+}
+
+/** Whether a subscription has something to invoice by a day. */
+export const isDue = ({ status, pauseAt, next, cancelAt }: Subscription, day: string) =>
+  status !== 'cancelled' &&
+  status !== 'paused' &&
+  !(pauseAt && next >= pauseAt) &&
+  Boolean(next) &&
+  next <= day &&
+  !(cancelAt && next > cancelAt)
+
+/** Takes a subscription one step on: a change of its state, or one period. Answers whether there is more to do. */
+function step(company: Company, sub: Subscription, asOf: string, run: BillRun): boolean {
+  if (sub.status === 'cancelled' || !sub.next || sub.next > asOf) return false
+  if (sub.status === 'trial') {
+    sub.status = 'active'
+    note(company, sub, sub.next, 'Trial ended')
+  }
+  const { pauseAt, resumeOn, next, cancelAt } = sub
+  if (sub.status !== 'cancelling' && pauseAt && next >= pauseAt) {
+    if (sub.status !== 'paused') {
+      sub.status = 'paused'
+      note(company, sub, pauseAt, 'Paused', 0)
+    }
+    if (!resumeOn || resumeOn > asOf) return false
+    subResume(company, sub, resumeOn)
+    return true
+  }
+  if (cancelAt && next > cancelAt) {
+    Object.assign(sub, { status: 'cancelled', ended: cancelAt })
+    note(company, sub, cancelAt, 'Cancelled (period end)')
+    return false
+  }
+  // Without its plan, nobody knows what it costs.
+  if (!byId(company.subPlans, sub.planId)) return false
+  if (closedMsg(company, next)) {
+    run.skipped.push(sub.id)
+    return false
+  }
+  billPeriod(company, sub, run)
+  return true
+}
+
+function billPeriod(company: Company, sub: Subscription, run: BillRun) {
+  const plan = planOf(company, sub)
+  const from = sub.next
+  const to = subPeriodEnd(from, plan.period)
+  const line = subLine(company, plan, { qty: subQty(sub), price: subPrice(company, sub) }, from, to)
+  const coupon = cpOn(sub)
+  const doc = subDoc(company, sub, 'TI', from, cpLines(company, sub, [line]), from)
+  if (doc) run.made.push(doc)
+  if (doc && coupon && num(coupon.periods)) coupon.left--
+  if (coupon && !cpOn(sub)) {
+    note(company, sub, from, `Coupon ${coupon.code} used up`)
+    note(company, sub, addDays(to, 1), '', 'anew')
+  }
+  Object.assign(sub, { billedFrom: from, billedTo: to, next: addDays(to, 1) })
+}
+
+/** Periods of one subscription that are invoiced at a time. The rest follows the next time. */
+const MOST = 120
+
+function billOne(company: Company, id: string, asOf: string, run: BillRun) {
+  let goesOn = true
+  for (let pass = 0; pass < MOST && goesOn; pass++) {
+    const stored = byId(company.subs, id)
+    if (!stored) return
+    goesOn = whole(company, () => {
+      const sub = structuredClone(stored)
+      const more = step(company, sub, asOf, run)
+      // Whoever looks in vain every few hours leaves nothing to save.
+      if (JSON.stringify(sub) !== JSON.stringify(stored)) put(company, 'subs', sub)
+      return more
+    })
+  }
+}
+
+/** Makes all invoices that are due by a day, each with the date of its period. One that fails doesn't stop the others. */
+export function subBill(company: Company, asOf = today()): BillRun {
+  const run: BillRun = { made: [], skipped: [] }
+  for (const { id } of company.subs) {
+    try {
+      billOne(company, id, asOf, run)
+    } catch (error) {
+      console.error(`Subscription ${id}:`, error)
+    }
+  }
+  return run
+}
+
+/** The same for whoever has them made, with the line in the audit log. */
+export function billNow(company: Company, how = 'made'): BillRun {
+  const run = subBill(company)
+  if (run.made.length) audit(company, 'Subscription invoices', `${run.made.length} ${how}`)
+  return run
+}

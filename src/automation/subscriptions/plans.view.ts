@@ -1,0 +1,162 @@
+import { allBy, byId } from '../../core/records/records'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { recordDialog } from '../../core/ui/forms/records'
+import { list } from '../../core/ui/list/list'
+import { CO } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
+import {
+  couponEntry,
+  cpText,
+  newCoupon,
+  newPlan,
+  SUB_PER,
+  type SubscriptionCoupon,
+  type SubscriptionPlan,
+  storeCoupon,
+  storePlan,
+} from './plans'
+
+const PERIODS = Object.entries(SUB_PER).map(([key, { label }]) => [key, label] as const)
+
+/** Services: goods that are counted aren't delivered by subscription. */
+const services = () =>
+  CO()
+    .items.filter(({ track }) => !track)
+    .map(({ id, name }) => [id, name] as const)
+
+export const planDialog = recordDialog('subPlans', {
+  key: 'plan',
+  blank: newPlan,
+  fields: [
+    { key: 'name', label: 'Name', width: 'full' },
+    { key: 'price', label: 'Price per period', kind: 'money' },
+    { key: 'period', label: 'Billing', options: () => PERIODS },
+    { key: 'tax', label: 'VAT %', kind: 'number' },
+    { key: 'trialDays', label: 'Free trial (days)', kind: 'number' },
+    {
+      key: 'itemId',
+      label: 'Service item (optional, for sales reports)',
+      options: () => [['', '–'], ...services()],
+      width: 'full',
+    },
+  ],
+  store: storePlan,
+})
+
+export const plans = list<SubscriptionPlan>({
+  key: 'plans',
+  title: 'Plans',
+  of: 'subPlans',
+  rows: () => CO().subPlans,
+  columns: [
+    { key: 'name', label: 'Plan', value: ({ name }) => name },
+    { key: 'period', label: 'Billing', kind: 'code', value: ({ period }) => SUB_PER[period]?.label },
+    { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => num(price) },
+    { key: 'tax', label: 'VAT %', kind: 'number', value: ({ tax }) => num(tax) },
+    {
+      key: 'trial',
+      label: 'Free trial',
+      kind: 'code',
+      value: ({ trialDays }) => num(trialDays) > 0 && `${num(trialDays)} days`,
+    },
+    {
+      key: 'users',
+      label: 'Subscribers',
+      kind: 'number',
+      value: ({ id }) => allBy(CO().subs, 'planId', id).filter(({ status }) => status !== 'cancelled').length,
+    },
+  ],
+  tools: [() => html`<button class="btn" ${onClick(planDialog.open)}>+ Plan</button>`],
+  buttons: ['edit', 'del'],
+  empty: 'No plans yet',
+})
+
+const couponPlan = action('couponPlan', {}, (id: string, on: boolean) => {
+  const draft = couponDialog.draft()
+  draft.plans = on ? [...draft.plans, id] : draft.plans.filter(plan => plan !== id)
+})
+
+const drawPlans = ({ plans }: SubscriptionCoupon): Html => html`
+  <div class="stack full">
+    <h3>Plans (none ticked = all)</h3>
+    <div class="ticks">
+      ${CO().subPlans.map(
+        ({ id, name }) => html`
+          <label class="tick"><input type="checkbox" id="coupon-plan-${id}" ${plans.includes(id) && 'checked'} ${onChange(couponPlan, id, CHECKED)}> ${name}</label>`,
+      )}
+    </div>
+  </div>`
+
+const couponDialog = recordDialog('subCoupons', {
+  key: 'coupon',
+  blank: newCoupon,
+  begin: couponEntry,
+  fields: [
+    {
+      key: 'code',
+      label: 'Code',
+      changed: draft => {
+        draft.code = draft.code.toUpperCase()
+      },
+    },
+    {
+      key: 'kind',
+      label: 'Kind',
+      options: () => [
+        ['pct', 'Percent off'],
+        ['amt', 'Amount off'],
+      ],
+    },
+    { key: 'value', label: 'Value', kind: 'number' },
+    { key: 'periods', label: 'Number of invoices (0 = always)', kind: 'number' },
+    { key: 'until', label: 'Valid until (optional)', kind: 'date' },
+    { key: 'max', label: 'Most uses (0 = no limit)', kind: 'number' },
+    { key: 'plans', label: 'Plans', draw: drawPlans, when: () => CO().subPlans.length > 0 },
+    {
+      key: 'off',
+      label: 'Switched off (no new uses)',
+      kind: 'checkbox',
+      width: 'full',
+      when: ({ id }) => byId(CO().subCoupons, id) !== undefined,
+    },
+  ],
+  store: storeCoupon,
+})
+
+const planNames = ({ plans }: SubscriptionCoupon) =>
+  plans.length ? plans.map(id => byId(CO().subPlans, id)?.name ?? '?').join(', ') : 'All'
+
+export const coupons = list<SubscriptionCoupon>({
+  key: 'coupons',
+  title: 'Coupons',
+  of: 'subCoupons',
+  rows: () => CO().subCoupons,
+  columns: [
+    {
+      key: 'code',
+      label: 'Code',
+      kind: 'code',
+      value: ({ code }) => code,
+      draw: code => html`<b>${code}</b>`,
+      badged: true,
+    },
+    { key: 'off', label: 'Discount', value: coupon => cpText(CO(), coupon) },
+    { key: 'plans', label: 'Plans', value: planNames },
+    { key: 'until', label: 'Valid until', kind: 'date', value: ({ until }) => until },
+    {
+      key: 'used',
+      label: 'Used',
+      kind: 'code',
+      value({ id, max }) {
+        const users = CO().subs.filter(({ coupon }) => coupon?.id === id).length
+        return num(max) ? `${users} / ${num(max)}` : String(users)
+      },
+    },
+  ],
+  badges: [({ off }) => off && html`<span class="muted">(switched off)</span>`],
+  tools: [() => html`<button class="btn" ${onClick(couponDialog.open)}>+ Coupon</button>`],
+  buttons: ['edit', 'del'],
+  foot: 'A percentage coupon is a line discount on each invoice; a fixed coupon is a separate minus line. VAT is worked out after the discount. Proration on upgrades uses the list price.',
+  empty: 'No coupons yet',
+})

@@ -1,0 +1,254 @@
+import { Refusal } from '../../core/access/access'
+import { audit } from '../../core/audit'
+import { isOwed, plain } from '../../core/money/money'
+import { byId } from '../../core/records/records'
+import { typeName } from '../../core/trade/doctypes'
+import { live } from '../../core/trade/documents'
+import { balanceOf, totalsOf } from '../../core/trade/figures'
+import { action, onClick } from '../../core/ui/actions'
+import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
+import { linked } from '../../core/ui/figures'
+import { form } from '../../core/ui/forms/form'
+import { CO, fdate } from '../../core/ui/state'
+import { today } from '../../core/values/dates'
+import { type Html, html } from '../../core/values/html'
+import type { Figure } from '../../core/values/values'
+import { preview } from '../../documents/output/preview.view'
+import { billNow } from './billing'
+import { cpText, SUB_PER } from './plans'
+import {
+  changeSub,
+  cpApply,
+  cpOn,
+  planOf,
+  SUB_ST,
+  type Subscription,
+  subCancel,
+  subChange,
+  subPause,
+  subPrice,
+  subQty,
+  subReactivate,
+  subResume,
+} from './subscriptions'
+
+const EDIT = { edit: 'sales' }
+
+function stored(id: string): Subscription {
+  const sub = byId(CO().subs, id)
+  if (!sub) throw new Refusal('This subscription is no longer there')
+  return sub
+}
+
+interface SubEntry {
+  planId: string
+  qty: Figure
+  date: string
+  code: string
+  resumeOn: string
+}
+
+const entry = form<SubEntry>('sub', [
+  {
+    key: 'planId',
+    label: 'Plan',
+    part: 'change',
+    options({ planId }) {
+      const { period } = planOf(CO(), { planId })
+      const alike = CO().subPlans.filter(plan => plan.period === period)
+      return alike.map(({ id, name, price }) => [id, `${name} · ${plain(CO(), price)}`])
+    },
+  },
+  { key: 'qty', label: 'Quantity', kind: 'number', part: 'change' },
+  { key: 'date', label: 'From', kind: 'date', part: 'change' },
+  { key: 'code', label: 'Coupon code', part: 'coupon' },
+  { key: 'resumeOn', label: 'Start again on (optional)', kind: 'date', part: 'pause' },
+])
+
+const begin = ({ planId, qty }: Subscription) =>
+  entry.start({ planId, qty: qty || 1, date: today(), code: '', resumeOn: '' })
+
+/** Changes the subscription of the open dialog, and fills its fields anew. */
+function change<Result>(id: string, run: (sub: Subscription, given: SubEntry) => Result): Result {
+  const given = entry.read()
+  const result = changeSub(CO(), id, sub => run(sub, given))
+  begin(stored(id))
+  return result
+}
+
+const doChange = action('subChange', EDIT, (id: string) => {
+  const made = change(id, (sub, { planId, qty, date }) => subChange(CO(), sub, planId, qty, date || today()))
+  const sub = stored(id)
+  audit(CO(), 'Subscription changed', `${planOf(CO(), sub).name} × ${subQty(sub)}`)
+  toast(made ? `${made.type === 'CN' ? 'Credit note' : 'Invoice'} ${made.number} made` : 'Changed', 'ok')
+})
+
+const applyCoupon = action('subCoupon', EDIT, (id: string) => {
+  change(id, (sub, { code }) => cpApply(CO(), sub, code))
+  const { code } = stored(id).coupon ?? {}
+  audit(CO(), 'Coupon applied', code)
+  toast(`Coupon ${code} applied from the next invoice`, 'ok')
+})
+
+const pause = action('subPause', EDIT, (id: string) => {
+  change(id, (sub, { resumeOn }) => subPause(CO(), sub, resumeOn))
+  const { pauseAt, ...sub } = stored(id)
+  audit(CO(), 'Subscription paused', `${planOf(CO(), sub).name} from ${pauseAt}`)
+  toast(`Pauses from ${fdate(pauseAt)}`, 'ok')
+})
+
+const resume = action('subResume', EDIT, (id: string) => {
+  change(id, sub => subResume(CO(), sub))
+  audit(CO(), 'Subscription restarted', planOf(CO(), stored(id)).name)
+  toast(billNow(CO()).made.length ? 'Restarted – invoice made' : 'Restarted', 'ok')
+})
+
+const keep = action('subKeep', EDIT, (id: string) => void change(id, sub => subReactivate(CO(), sub)))
+
+interface Ending {
+  when: 'end' | 'now'
+  credit: boolean
+}
+
+const ending = form<Ending>('subEnd', [
+  {
+    key: 'when',
+    label: 'When',
+    width: 'full',
+    options: () => [
+      ['end', 'At the end of the paid period (no refund)'],
+      ['now', 'Now'],
+    ],
+  },
+  {
+    key: 'credit',
+    label: 'with a credit note for the unused days',
+    kind: 'checkbox',
+    width: 'full',
+    when: ({ when }) => when === 'now',
+  },
+])
+
+const cancel = action('subCancel', EDIT, (id: string) => {
+  const { when, credit } = ending.read()
+  const made = changeSub(CO(), id, sub => subCancel(CO(), sub, when, today(), credit))
+  const how = when === 'now' ? 'now' : 'period end'
+  audit(CO(), 'Subscription cancelled', `${planOf(CO(), stored(id)).name} (${how})`)
+  // The question, and the dialog behind it.
+  closeModal(true)
+  closeModal(true)
+  toast(made ? `Cancelled – credit note ${made.number}` : 'Cancelled', 'ok')
+})
+
+const cancelAsk = action('subCancelAsk', EDIT, (id: string) => {
+  ending.start({ when: 'end', credit: false })
+  openModal('Cancel subscription', ending.draw, {
+    footer: () =>
+      html`${cancelButton('Back')}<button class="btn del" ${onClick(cancel, id)}>Cancel subscription</button>`,
+  })
+})
+
+const drawState = (sub: Subscription): Html => {
+  const { period } = planOf(CO(), sub)
+  const { billedTo, cancelAt } = sub
+  return html`
+    <p>
+      <span class="pill" style="--c: ${SUB_ST[sub.status]?.color}">${SUB_ST[sub.status]?.label ?? sub.status}</span>
+      ${subQty(sub)} × ${plain(CO(), subPrice(CO(), sub))} ${SUB_PER[period]?.label.toLowerCase()}
+      ${billedTo && html`· paid period to <b>${fdate(billedTo)}</b>`} ${cancelAt && html`· ends <b>${fdate(cancelAt)}</b>`}
+    </p>`
+}
+
+function drawDoc(id: string): Html | false {
+  const doc = byId(CO().docs, id)
+  if (!doc) return false
+  const left = doc.type === 'TI' && live(doc) ? balanceOf(CO(), doc) : 0
+  return html`
+    <tr>
+      <td>${linked(`${typeName(CO(), doc.type)} ${doc.number}`, onClick(preview, id))}</td>
+      <td>${fdate(doc.date)}</td>
+      <td class="n">${isOwed(CO(), left) && html`<b class="bad">unpaid ${plain(CO(), left)}</b> · `}${plain(CO(), totalsOf(CO(), doc).total)}</td>
+    </tr>`
+}
+
+function drawSub(sub: Subscription): Html {
+  const { id, status, coupon, hist } = sub
+  const isOver = status === 'cancelled'
+  const docs = sub.docs.map(drawDoc).filter(Boolean)
+  const part = (title: string, content: Html, on: Html, label: string, about?: string) => html`
+    <section class="stack">
+      <h3>${title}</h3>
+      ${content}
+      <div class="row"><button class="btn" ${on}>${label}</button>${about && html`<span class="muted small">${about}</span>`}</div>
+    </section>`
+  return html`
+    ${drawState(sub)}
+    <div class="halves">
+      <div class="stack">
+        ${
+          !isOver &&
+          part(
+            'Change plan or quantity',
+            entry.draw('change'),
+            onClick(doChange, id),
+            'Change',
+            'The difference for the days left in the paid period is invoiced (upgrade) or credited (downgrade) at once.',
+          )
+        }
+        ${
+          !isOver &&
+          part(
+            'Coupon',
+            html`
+              ${coupon && cpOn(sub) && html`<p><b>${coupon.code}</b> · ${cpText(CO(), coupon)}${Number(coupon.periods) > 0 && ` · ${coupon.left} left`}</p>`}
+              ${entry.draw('coupon')}`,
+            onClick(applyCoupon, id),
+            'Apply',
+          )
+        }
+        ${
+          (status === 'active' || status === 'trial') &&
+          part(
+            'Pause',
+            entry.draw('pause'),
+            onClick(pause, id),
+            'Pause at period end',
+            'Nothing is billed while paused and it does not count in MRR. The paid period is not refunded.',
+          )
+        }
+      </div>
+      <div class="stack">
+        <section>
+          <h3>Invoices</h3>
+          ${docs.length ? html`<div class="tbl"><table><tbody>${docs.reverse()}</tbody></table></div>` : html`<p class="muted">None yet</p>`}
+        </section>
+        <section>
+          <h3>History</h3>
+          <ul class="rows">${hist.map(({ date, ev }) => html`<li><span>${ev}</span><span class="muted">${fdate(date)}</span></li>`)}</ul>
+        </section>
+      </div>
+    </div>`
+}
+
+/** What can be done with a subscription as a whole, besides changing it. */
+function drawButtons({ id, status }: Subscription): Html | false {
+  if (status === 'cancelled') return false
+  if (status === 'paused' || status === 'pausing')
+    return html`
+      <button class="btn out" ${onClick(cancelAsk, id)}>Cancel subscription</button>
+      <button class="btn out" ${onClick(resume, id)}>${status === 'paused' ? 'Start again today' : 'Withdraw pause'}</button>`
+  return status === 'cancelling'
+    ? html`<button class="btn out" ${onClick(keep, id)}>Keep subscription</button>`
+    : html`<button class="btn out" ${onClick(cancelAsk, id)}>Cancel subscription</button>`
+}
+
+export const subOpen = action('subOpen', { view: 'sales' }, (id: string) => {
+  const sub = stored(id)
+  begin(sub)
+  const name = byId(CO().customers, sub.customerId)?.name ?? '?'
+  openModal(`${name} · ${planOf(CO(), sub).name}`, () => drawSub(stored(id)), {
+    wide: true,
+    nofocus: true,
+    footer: () => html`${drawButtons(stored(id))}${cancelButton('Close')}`,
+  })
+})

@@ -1,0 +1,10 @@
+import type { Company } from '../../core/company'
+import { subBill } from './billing'
+import { newPlan, storePlan } from './plans'
+import { subStart } from './subscriptions'
+
+export default function addSubscription(company: Company) {
+  storePlan(company, { ...newPlan(company), id: 'pn0', name: 'Hosting', price: 100 }, {})
+  subStart(company, company.customers[0]?.id ?? '', 'pn0', '')
+  subBill(company)
+}

@@ -1,0 +1,137 @@
+import type { Access } from '../core/access/access'
+import { Refusal } from '../core/access/access'
+import { byId } from '../core/records/records'
+import { hasPrices, isSale, typeName } from '../core/trade/doctypes'
+import { type DocTemplate, docTotals } from '../core/trade/documents'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { form } from '../core/ui/forms/form'
+import { deletion, recordEditors } from '../core/ui/forms/records'
+import { list } from '../core/ui/list/list'
+import { tPill } from '../core/ui/pills'
+import { CO, S } from '../core/ui/state'
+import { html } from '../core/values/html'
+import { editing, getD, moduleOf } from '../documents/access.view'
+import { openDraft } from '../documents/editor/draft.view'
+import { editorItems } from '../documents/editor/options.view'
+import { makeDocument } from '../documents/making'
+import { applyTemplate, fromTemplate, saveTemplate, templateName, templatesFor } from './templates'
+
+function template(id: string): DocTemplate {
+  const found = byId(CO().templates, id)
+  if (!found) throw new Refusal('This template is no longer there')
+  return found
+}
+
+/** What a template makes decides who may use it. */
+const using = (id = ''): Access => {
+  const found = byId(CO().templates, id)
+  return { edit: found ? moduleOf(found.type) : ['sales', 'purch'] }
+}
+
+const saving = form<{ name: string; keeps: boolean }>('template', [
+  { key: 'name', label: 'Template name', width: 'full' },
+  {
+    key: 'keeps',
+    label: () => `Keep the ${isSale(getD()) ? 'customer' : 'supplier'} in the template`,
+    kind: 'checkbox',
+    width: 'full',
+  },
+])
+
+const saveTpl = action(
+  'saveTemplate',
+  () => editing(),
+  () => {
+    const { name, keeps } = saving.read()
+    saveTemplate(CO(), getD(), name, keeps)
+    closeModal(true)
+    toast('Template saved', 'ok')
+  },
+)
+
+const saveTemplateModal = action(
+  'saveTemplateModal',
+  () => editing(),
+  () => {
+    saving.start({ name: templateName(CO(), getD()), keeps: false })
+    openModal('Save as template', saving.draw, { footer: mainButton('Save template', onClick(saveTpl)) })
+  },
+)
+
+const applyTpl = action(
+  'applyTemplate',
+  () => editing(),
+  (id: string) => {
+    applyTemplate(CO(), getD(), template(id))
+    closeModal(true)
+  },
+)
+
+const loadTemplateModal = action(
+  'loadTemplateModal',
+  () => editing(),
+  () => {
+    const drawRow = ({ id, type, name }: DocTemplate) => html`
+      <tr id="tpl-${id}">
+        <td>${tPill(type)}</td>
+        <td dir="auto">${name}</td>
+        <td><button class="btn low" ${onClick(applyTpl, id)}>Load</button></td>
+      </tr>`
+    openModal('Load from template', () => {
+      const found = S.draft ? templatesFor(CO(), S.draft) : []
+      return found.length
+        ? html`<div class="tbl"><table><tbody>${found.map(drawRow)}</tbody></table></div>`
+        : html`<p class="empty">No templates for this kind of document yet</p>`
+    })
+  },
+)
+
+const useTemplate = action('useTemplate', using, (id: string) => openDraft(() => fromTemplate(CO(), template(id))))
+
+const editTemplate = action('editTemplate', using, async (id = '') => {
+  const { name, type, snap } = template(id)
+  if (await openDraft(() => ({ ...makeDocument(CO(), type, snap), _tpl: id })))
+    toast(`Editing template “${name}” – press Save when done`, 'ok')
+})
+
+const delTemplate = deletion('templates', 'delTemplate', () => 'Delete this template?')
+
+/** What a template comes to. */
+const worth = ({ type, snap }: DocTemplate) =>
+  hasPrices({ type }) &&
+  snap.lines !== undefined &&
+  docTotals(CO(), { ...snap, type, lines: snap.lines } as never).total
+
+export const templates = list<DocTemplate>({
+  key: 'templates',
+  title: 'Templates',
+  of: 'templates',
+  heading: true,
+  rows: () => CO().templates,
+  columns: [
+    { key: 'name', label: 'Name', value: ({ name }) => name, room: 2 },
+    {
+      key: 'type',
+      label: 'Type',
+      kind: 'code',
+      value: ({ type }) => typeName(CO(), type),
+      draw: (_, { type }) => tPill(type),
+    },
+    { key: 'party', label: 'Customer', value: ({ snap }) => snap.partyName },
+    { key: 'lines', label: 'Lines', kind: 'number', value: ({ snap }) => snap.lines?.length },
+    { key: 'value', label: 'Value', kind: 'money', value: worth },
+  ],
+  actions: [{ key: 'use', label: 'Use template', icon: 'file-plus-corner', on: onClick(useTemplate, ROW) }],
+  buttons: ['use', 'edit', 'del'],
+  foot: 'Open any document and choose “Save as template” to add one',
+  empty: 'No templates yet',
+})
+
+export function install() {
+  recordEditors.set('templates', { open: editTemplate, del: delTemplate, fields: [{ key: 'name', label: 'Name' }] })
+  editorItems.push(
+    { head: 'Templates & automation', label: 'Save as template', on: () => onClick(saveTemplateModal) },
+    { head: 'Templates & automation', label: 'Load from template', on: () => onClick(loadTemplateModal) },
+  )
+}
