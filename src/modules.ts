@@ -46,6 +46,8 @@ import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as entries from './finance/entries.view'
+import * as rates from './finance/exchange/rates.view'
+import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
 import * as petty from './finance/petty/petty.view'
@@ -71,6 +73,7 @@ import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
+import * as exchangeReports from './reports/books/exchange'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
@@ -132,10 +135,11 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
+  ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports],
+  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[screenLooks, letters, sorting],

@@ -73,6 +73,7 @@ export const SYS: Record<string, SystemLedger> = {
   CASH_CUST: { name: 'Walk-in / cash customers', group: 'debtors' },
   SUSP: { name: 'Suspense', group: 'curliab' },
   FX: { name: 'Exchange gain / loss (realised)', group: 'indinc' },
+  FX_UNR: { name: 'Exchange gain / loss (unrealised)', group: 'indinc' },
   TAX_OTH: { name: 'Other taxes payable (Tax 2 / Tax 3)', group: 'duties' },
 }
 

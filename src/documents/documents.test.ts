@@ -5,6 +5,7 @@ import { Refusal } from '../core/access/access'
 import { locked } from '../core/access/lock'
 import { newCompany } from '../core/company'
 import { coinDec, moneyRound } from '../core/money/money'
+import { fxAdd, fxRateOn } from '../core/money/rates'
 import { allBy, byId, choose, put, remove } from '../core/records/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary, stockWorth } from '../core/stock/costing'
@@ -20,7 +21,7 @@ import { num } from '../core/values/values'
 import { payItems } from '../finance/payments/allocating'
 import { applications, applyCredit, creditable, creditFor } from '../finance/payments/crediting'
 import { fromAccount } from '../finance/payments/onaccount'
-import { openItems } from '../finance/payments/openitems'
+import { itemsOn, openItems } from '../finance/payments/openitems'
 import { deletePayment, newEntry, payDocument } from '../finance/payments/payments'
 import { refund, refundable } from '../finance/payments/refunds'
 import { storeItem } from '../inventory/items'
@@ -50,6 +51,14 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
       suppliers: parties(['dana', 'emad']),
     })
     openStore(storeWith(company))
+
+    for (const [days, change] of [
+      [40, 1],
+      [12, 1.02],
+    ] as const)
+      for (const [cur, worth] of Object.entries(WORTH))
+        if (cur !== currency)
+          fxAdd(company, { cur, date: addDays(today(), -days), rate: (worth / WORTH[currency]) * change })
 
     /** What each payment really moved. */
     const moved = new Map<string, number>()
@@ -87,7 +96,7 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
     const steps: Record<string, () => void> = {
       make() {
         const cur = pick(['AED', 'KWD', 'USD', 'INR'] as const)
-        const content = { date: day(), cur, rate: WORTH[cur] / WORTH[currency], lines: [{ ...line(), tax: 5 }, line()] }
+        const content = { date: day(), cur, lines: [{ ...line(), tax: 5 }, line()] }
         storeDocument(company, withParty(makeDocument(company, pick(['TI', 'TI', 'PB', 'CN', 'PR', 'QT']), content)))
       },
       edit() {
@@ -111,8 +120,10 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
         )
         if (!(amount > 0)) return
         const sign = ['TI', 'QT', 'PR'].includes(doc.type) ? 1 : -1
-        brings(sign * amount * rate(company, doc), () => {
-          payDocument(company, doc, entry(amount), { fromAccount: pick([true, false]) })
+        const paid = entry(amount)
+        const worth = fxRateOn(company, doc.cur, paid.date)?.rate ?? 0
+        brings(sign * amount * worth, () => {
+          payDocument(company, doc, paid, { fromAccount: pick([true, false]) })
         })
       },
       payAtOnce() {
@@ -120,11 +131,12 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
         const partyId = pick(company[partyList(side)]).id
         const open = openItems(company, side, partyId)
         const { used, items } = fromAccount(company, { side, partyId }, open)
-        const due = items.reduce((sum, { worth }) => sum + worth, 0)
+        const paid = entry(0)
+        const due = itemsOn(company, items, paid.date).reduce((sum, { worth }) => sum + worth, 0)
         const amount = moneyRound(due * pick([0, 0.4, 1, 1, 1.2]), decimals)
         if (!amount && !used) return
         brings(side === 'c' ? amount : -amount, () => {
-          payItems(company, { side, partyId }, open, entry(amount), { fromAccount: true })
+          payItems(company, { side, partyId }, open, { ...paid, amount }, { fromAccount: true })
         })
         if (amount >= moneyRound(due, decimals)) expect(openItems(company, side, partyId)).toEqual([])
       },

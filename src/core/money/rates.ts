@@ -1,9 +1,10 @@
 import { currentUser, Refusal } from '../access/access'
 import { audit } from '../audit'
 import type { Company } from '../company'
-import { choose } from '../records/records'
+import { kept } from '../records/kept'
+import { changeSettings } from '../settings/changesettings'
 import { addDays, today } from '../values/dates'
-import { type Figure, gid, num } from '../values/values'
+import { type Figure, firstWhere, gid, groupBy, inOrder, num } from '../values/values'
 import { isForeign } from './money'
 
 /** What a foreign currency is worth from a day on. A correction is another entry: none is ever changed. */
@@ -34,6 +35,16 @@ declare module '../settings/settings' {
 export const fxRates = ({ settings }: Company): readonly ExchangeRate[] =>
   (settings.fxRates ?? []).filter(({ base }) => !base || base === settings.currency)
 
+const sorted = kept<Map<string, ExchangeRate[]>>()
+
+/** The rates of each currency by day; of one day, the last one that was entered counts and comes last. */
+const byCurrency = (company: Company) =>
+  sorted([company.settings.fxRates, company.settings.currency], () => {
+    const usable = fxRates(company).filter(({ rate }) => rate > 0)
+    const order = (a: ExchangeRate, b: ExchangeRate) => inOrder(a.date, b.date) || inOrder(a.at, b.at)
+    return groupBy(usable.sort(order), ({ cur }) => cur)
+  })
+
 export type RateOn = Pick<ExchangeRate, 'rate' | 'date' | 'src'> & { id?: string }
 
 /**
@@ -43,11 +54,8 @@ export type RateOn = Pick<ExchangeRate, 'rate' | 'date' | 'src'> & { id?: string
 export function fxRateOn(company: Company, cur: string | undefined, on = ''): RateOn | undefined {
   const date = on || today()
   if (!isForeign(company, cur)) return { rate: 1, date, src: 'base' }
-  let found: ExchangeRate | undefined
-  for (const entry of fxRates(company)) {
-    if (entry.cur !== cur || entry.date > date || !(entry.rate > 0)) continue
-    if (!found || entry.date > found.date || (entry.date === found.date && entry.at >= found.at)) found = entry
-  }
+  const known = byCurrency(company).get(cur) ?? []
+  const found = known[firstWhere(known, entry => entry.date > date) - 1]
   return found && { rate: found.rate, date: found.date, src: found.src || 'manual', id: found.id }
 }
 
@@ -66,7 +74,7 @@ export function readRate(company: Company, { date, src, note, ...given }: NewRat
 }
 
 export const storeRates = (company: Company, entries: readonly ExchangeRate[]) =>
-  choose(company, { fxRates: [...(company.settings.fxRates ?? []), ...entries] })
+  changeSettings(company, { fxRates: [...(company.settings.fxRates ?? []), ...entries] })
 
 /** Enters what a currency is worth from a day on, or corrects it. */
 export function fxAdd(company: Company, given: NewRate): ExchangeRate {

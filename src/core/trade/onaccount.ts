@@ -46,7 +46,7 @@ export function backOnAccount(company: Company, ...payments: Payment[]) {
     // A refund is money that the other side owes now.
     const way = doc && isSale(doc) ? 1 : -1
     const amount = way * payDir(company, payment) * worth
-    return [{ ...payment, amount, rate: undefined, docId: '', expId: undefined }]
+    return [{ ...payment, amount, rate: undefined, rateSrc: undefined, docId: '', expId: undefined }]
   })
   remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
   if (freed.length) put(company, 'payments', ...freed)

@@ -35,6 +35,8 @@ export interface Payment {
   cleared?: string
   /** What one unit of a foreign document's currency was worth on the day of the payment. */
   rate?: Figure
+  /** Whether the rate table said so. */
+  rateSrc?: 'table' | 'manual'
   /** Number of the cancelled document that it was for. */
   fromDoc?: string
 }
@@ -116,7 +118,10 @@ export function payCash(company: Company, payment: Payment): number {
   return hasOwnRate ? num(payment.amount) * num(payment.rate) : payBase(company, payment)
 }
 
-/** The same with its way: below zero it went out. */
+/** What a payment was worth more on its day than on its document. */
+export const payFx = (company: Company, payment: Payment) => payCash(company, payment) - payBase(company, payment)
+
+/** The money with its way: below zero it went out. */
 export const payMoved = (company: Company, payment: Payment) => payDir(company, payment) * payCash(company, payment)
 
 /** A cheque counts from the day on which it may be cashed. */

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
+import { fxAdd } from '../../core/money/rates'
 import { put } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
@@ -138,6 +139,22 @@ test('item prices follow a rate that is typed later, and without one nothing is 
   await editDoc(CO().docs[0]?.id ?? '')
   type('d-rate', '4')
   expect(prices()).toEqual([20, 10])
+})
+
+test('the rate follows currency and date, but one that is typed stays', async () => {
+  fxAdd(CO(), { cur: 'USD', date: '2026-01-01', rate: 3.67 })
+  fxAdd(CO(), { cur: 'USD', date: '2026-02-01', rate: 3.68 })
+  await newDoc('TI', 'c3')
+  const rateOn = (date: string) => {
+    type('d-date', date)
+    return field('d-rate').value
+  }
+  type('d-cur', 'USD')
+  expect([rateOn('2026-01-31'), rateOn('2026-02-01'), rateOn('2025-12-31')]).toEqual(['3.67', '3.68', ''])
+  type('d-rate', '3.5')
+  expect(rateOn('2026-02-05')).toBe('3.5')
+  await saveDoc(false)
+  expect(CO().docs.at(-1)).toMatchObject({ rate: 3.5, rateDate: '2026-02-05', rateSrc: 'manual' })
 })
 
 test('changes are only dropped after a question, and found again until then', async () => {

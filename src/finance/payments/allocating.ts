@@ -1,10 +1,12 @@
+import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
-import { rate } from '../../core/trade/documents'
+import { fxRateOn } from '../../core/money/rates'
 import type { Payment } from '../../core/trade/payments'
+import { fdate, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { fromAccount, type PartyKey } from './onaccount'
-import type { OpenItem } from './openitems'
+import { itemsOn, type OpenItem } from './openitems'
 import { advanceFor, type PayEntry, type PayOptions, payBoth, paymentFor, storePayments } from './payments'
 
 /**
@@ -36,13 +38,27 @@ export function allocate(
 }
 
 /** The part of an amount that pays an item, in its currency. */
-function payOff(company: Company, { doc, expense, balance }: OpenItem, part: number, isAll: boolean) {
+function payOff(company: Company, { doc, expense, balance, rate }: OpenItem, part: number, isAll: boolean) {
   const cur = doc?.cur
   const isOther = isForeign(company, cur)
-  const inCoins = moneyRound(isAll ? balance : part / (doc ? rate(company, doc) : 1), curDec(company, cur))
+  const inCoins = moneyRound(isAll ? balance : part / rate, curDec(company, cur))
   const amount = isAll && isOther ? exactly(company, balance, cur) : inCoins
   // What rounding takes from a foreign amount, or adds to it, is no money: exactly the part has moved.
-  return { docId: doc?.id, expId: expense?.id, amount, ...(isOther && { rate: part / amount }) }
+  return {
+    docId: doc?.id,
+    expId: expense?.id,
+    amount,
+    ...(isOther && { rate: part / amount, rateSrc: 'table' as const }),
+  }
+}
+
+/** Nobody can tell how much of an amount a foreign document takes without the rate of that day. */
+function demandRates(company: Company, items: readonly OpenItem[], date: string) {
+  const unknown = items.find(({ doc, balance }) => balance && !fxRateOn(company, doc?.cur, date))
+  if (unknown)
+    throw new Refusal(
+      `No ${unknown.doc?.cur} rate for ${fdate(company, date || today())} – add it in Settings → Country & tax → Exchange rates first`,
+    )
 }
 
 /** Stores one amount that pays several items. Answers what stayed as an advance, and why it has to wait if it does. */
@@ -55,7 +71,8 @@ export function payItems(
 ): { advance: number; held?: string } {
   const account = fromAccount(company, party, items, Boolean(isWanted))
   const paid = payBoth(company, account, entry, () => {
-    const { payments, advance } = allocate(company, party, account.items, entry)
+    demandRates(company, account.items, entry.date)
+    const { payments, advance } = allocate(company, party, itemsOn(company, account.items, entry.date), entry)
     const action = party.side === 's' ? 'Supplier paid' : 'Payment received'
     const held = storePayments(company, payments, { action, amount: money(company, entry.amount), receipt })
     return { advance, held }

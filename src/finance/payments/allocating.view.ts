@@ -10,12 +10,13 @@ import { goOn } from '../../core/ui/forms/form'
 import { demandFilled } from '../../core/ui/forms/input'
 import { tPill } from '../../core/ui/pills'
 import { CO, fdate, money, S, SET } from '../../core/ui/state'
+import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { allocate, payItems } from './allocating'
 import { fromAccount } from './onaccount'
-import { type OpenItem, openItems } from './openitems'
-import { beginPayment, payForm, readPayment } from './payment.view'
+import { itemsOn, type OpenItem, openItems } from './openitems'
+import { beginPayment, type PayDraft, payForm, readPayment } from './payment.view'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -32,9 +33,13 @@ function allocating() {
 const openNow = () => openItems(CO(), allocating().side, allocating().partyId)
 const tickedNow = () => openNow().filter(({ id }) => !allocating().skipped.has(id))
 const accountNow = (isWanted: boolean) => fromAccount(CO(), allocating(), tickedNow(), isWanted)
-function dueNow(isWanted = payForm.draft().fromAccount) {
-  const due = accountNow(isWanted).items.reduce((sum, { worth }) => sum + worth, 0)
-  return moneyRound(due, curDec(CO()))
+/** What is open, for the rates of a day. */
+function dueOn({ fromAccount, date }: Pick<PayDraft, 'fromAccount' | 'date'> = payForm.draft()) {
+  const items = itemsOn(CO(), accountNow(fromAccount).items, date)
+  return moneyRound(
+    items.reduce((sum, { worth }) => sum + worth, 0),
+    curDec(CO()),
+  )
 }
 
 const PARTY_FIELD = 'alP'
@@ -50,9 +55,9 @@ function begin(side: Side, partyId: string) {
       const { used } = accountNow(true)
       return used > 0 && `Use ${money(used)} on account first`
     },
-    due: dueNow,
+    due: dueOn,
   }
-  beginPayment(dueNow(true), undefined, called, { receipt: side === 'c' })
+  beginPayment(dueOn({ fromAccount: true, date: today() }), undefined, called, { receipt: side === 'c' })
 }
 
 const alParty = action('alParty', {}, (id: string) => begin(allocating().side, id))
@@ -60,10 +65,10 @@ const alParty = action('alParty', {}, (id: string) => begin(allocating().side, i
 const alTick = action('alTick', {}, (id: string, on: boolean) => {
   const draft = payForm.draft()
   // An amount that somebody typed is what was paid.
-  const follows = num(draft.amount) === dueNow()
+  const follows = num(draft.amount) === dueOn()
   if (on) allocating().skipped.delete(id)
   else allocating().skipped.add(id)
-  if (follows) draft.amount = dueNow()
+  if (follows) draft.amount = dueOn()
 })
 
 const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
@@ -97,9 +102,11 @@ function drawItem(item: OpenItem, paid: number): Html {
 function drawAllocation(): Html {
   const { side, partyId } = allocating()
   const balance = (id: string) => money(partyBalance(CO(), side, id))
-  const items = openNow()
-  const account = accountNow(payForm.draft().fromAccount)
-  const { payments, advance } = allocate(CO(), { side, partyId }, account.items, payForm.draft())
+  const draft = payForm.draft()
+  const items = itemsOn(CO(), openNow(), draft.date)
+  const account = accountNow(draft.fromAccount)
+  const due = itemsOn(CO(), account.items, draft.date)
+  const { payments, advance } = allocate(CO(), { side, partyId }, due, draft)
   const paid = new Map<string, number>()
   for (const payment of [...account.payments, ...payments]) {
     const id = payment.docId || payment.expId || ''

@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { fxRateOn } from '../../core/money/rates'
 import { allBy } from '../../core/records/records'
 import { type Side, T } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
@@ -15,28 +16,37 @@ export interface OpenItem {
   expense?: Expense
   /** In its own currency. */
   balance: number
+  /** What one unit of its currency is worth. */
+  rate: number
   /** In the company's currency, in whole coins. */
   worth: number
 }
 
-const worthOf = (company: Company, balance: number, doc?: Doc) =>
-  moneyRound(balance * (doc ? rate(company, doc) : 1), curDec(company))
+const worthOf = (company: Company, balance: number, rate: number) => moneyRound(balance * rate, curDec(company))
 
 /** The same item when some of it is paid. */
 export const withBalance = (company: Company, item: OpenItem, balance: number): OpenItem => ({
   ...item,
   balance,
-  worth: worthOf(company, balance, item.doc),
+  worth: worthOf(company, balance, item.rate),
 })
+
+/** The same items for the rates of a day. Where the table has none, that of the document stays. */
+export const itemsOn = (company: Company, items: readonly OpenItem[], date: string) =>
+  items.map(item => {
+    const found = fxRateOn(company, item.doc?.cur, date)
+    return found ? withBalance(company, { ...item, rate: found.rate }, item.balance) : item
+  })
 
 export function docItem(company: Company, doc: Doc): OpenItem {
   const balance = docBalance(company, doc)
-  return { id: doc.id, doc, balance, worth: worthOf(company, balance, doc) }
+  const own = rate(company, doc)
+  return { id: doc.id, doc, balance, rate: own, worth: worthOf(company, balance, own) }
 }
 
 export function expenseItem(company: Company, expense: Expense): OpenItem {
   const balance = expBalance(company, expense)
-  return { id: expense.id, expense, balance, worth: worthOf(company, balance) }
+  return { id: expense.id, expense, balance, rate: 1, worth: worthOf(company, balance, 1) }
 }
 
 /** What is open with a party, in the order in which it is paid. */

@@ -1,14 +1,16 @@
-import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { curDec, isForeign, isOwed, moneyRound } from '../../core/money/money'
+import { fxRateOn } from '../../core/money/rates'
 import { byId } from '../../core/records/records'
 import { isSale } from '../../core/trade/doctypes'
-import { docBalance } from '../../core/trade/payments'
+import { type Doc, rate } from '../../core/trade/documents'
+import { docBalance, typeDir } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { choicesOf, named } from '../../core/ui/forms/options'
-import { CO, F, money, SET } from '../../core/ui/state'
-import { html } from '../../core/values/html'
-import { num } from '../../core/values/values'
+import { CO, F, fdate, money, SET } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { type Figure, num } from '../../core/values/values'
 import { getD, viewing } from '../../documents/access.view'
 import { itemFromAccount, partyWith, payerOf } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
@@ -21,13 +23,16 @@ import {
   type PayEntry,
   type PayOptions,
   payDocument,
+  payRate,
 } from './payments'
 
-interface PayDraft extends PayEntry {
+export interface PayDraft extends PayEntry {
   /** Whether a Receipt is made over it. */
   receipt: boolean
   /** Whether the party's account pays first. */
   fromAccount: boolean
+  /** What the currency of a foreign document is worth on the day. */
+  rate?: Figure
 }
 
 /** What differs between the dialogs of payments. */
@@ -38,7 +43,9 @@ interface Words {
   receipt?: string
   /** What the party's account can pay, in words, and what is left to pay then or without it. */
   account?: () => string | false
-  due?: (fromAccount: boolean) => number
+  due?: (draft: Pick<PayDraft, 'fromAccount' | 'date'>) => number
+  /** The document that is paid, or paid back. */
+  doc?: () => Doc | undefined
 }
 
 let words: Words
@@ -47,6 +54,17 @@ let hasAccount = false
 
 function methodChosen(draft: PayDraft) {
   if (!hasAccount) draft.accountId = accountFor(CO(), draft.method, draft.accountId)
+}
+
+/** What is due follows another choice. An amount that somebody typed is what was paid. */
+function follow(draft: PayDraft, before: Partial<PayDraft>) {
+  if (num(draft.amount) === words.due?.({ ...draft, ...before })) draft.amount = words.due(draft)
+}
+
+/** The document that is paid, while it is in another currency. */
+function foreignDoc(): Doc | undefined {
+  const doc = words.doc?.()
+  return isForeign(CO(), doc?.cur) ? doc : undefined
 }
 
 const mayBeCheque = () => F('pdc')
@@ -61,13 +79,20 @@ export const payFields: Field<PayDraft>[] = [
     kind: 'checkbox',
     width: 'full',
     when: () => Boolean(words.account?.()),
-    changed(draft, before) {
-      // An amount that somebody typed is what was paid.
-      if (num(draft.amount) === words.due?.(before === true)) draft.amount = words.due(draft.fromAccount)
-    },
+    changed: (draft, before) => follow(draft, { fromAccount: before === true }),
   },
   { key: 'amount', label: () => words.amount, kind: 'money' },
-  { key: 'date', label: 'Date', kind: 'date' },
+  {
+    key: 'date',
+    label: 'Date',
+    kind: 'date',
+    changed(draft, before) {
+      const doc = foreignDoc()
+      const found = doc && fxRateOn(CO(), doc.cur, draft.date)
+      if (found) draft.rate = found.rate
+      follow(draft, { date: String(before) })
+    },
+  },
   { key: 'method', label: 'Method', options: () => named(METHODS), changed: methodChosen },
   {
     key: 'accountId',
@@ -97,6 +122,15 @@ export const payFields: Field<PayDraft>[] = [
     width: 'full',
     when: () => words.receipt !== undefined,
   },
+  {
+    key: 'rate',
+    label: () => `Rate on payment date: 1 ${foreignDoc()?.cur} = ? ${SET().currency}`,
+    kind: 'number',
+    part: 'rate',
+    when: () => foreignDoc() !== undefined,
+    missing: ({ amount, rate }) =>
+      num(amount) && !(num(rate) > 0) ? 'Enter the exchange rate on the payment date' : undefined,
+  },
 ]
 export const payForm = form('py', payFields)
 
@@ -105,25 +139,52 @@ export function beginPayment(amount: number, cur: string | undefined, called: Wo
   words = called
   hasAccount = false
   const entry = newEntry(CO(), moneyRound(amount, curDec(CO(), cur)), more.accountId)
-  payForm.start({ ...entry, receipt: false, fromAccount: called.account !== undefined, ...more })
+  const doc = foreignDoc()
+  const own = doc && { rate: payRate(CO(), doc, entry.date).worth }
+  payForm.start({ ...entry, ...own, receipt: false, fromAccount: called.account !== undefined, ...more })
 }
 
 /** Begins a payment of one item, less what its party has on account. */
 export function payItem(item: () => OpenItem, called: Words, more?: Partial<PayDraft>) {
   const cur = item().doc?.cur
-  const due = (fromAccount: boolean) =>
+  const left = (fromAccount: boolean) =>
     moneyRound(itemFromAccount(CO(), item(), fromAccount).item.balance, curDec(CO(), cur))
+  const due: Words['due'] = ({ fromAccount }) => left(fromAccount)
   const account = () => {
-    const used = due(false) - due(true)
+    const used = left(false) - left(true)
     return isOwed(CO(), used, cur) && `Use ${money(used, cur)} on account first`
   }
-  beginPayment(due(true), cur, { ...called, account, due }, more)
+  beginPayment(left(true), cur, { ...called, account, due, doc: () => item().doc }, more)
+}
+
+/** What a payment gains or loses because its day has another rate than its document. */
+function fxPayHint(doc: Doc): Html | false {
+  const { amount, rate: worth, fromAccount } = payForm.draft()
+  const paid = num(amount) - excess(CO(), itemFromAccount(CO(), docItem(CO(), doc), fromAccount).item, amount)
+  if (!paid || !num(worth)) return false
+  const gain = typeDir(doc.type) * paid * (num(worth) - rate(CO(), doc))
+  return html`<b>${gain < 0 ? 'Exchange loss' : 'Exchange gain'} on this payment: ${money(Math.abs(gain))}</b>`
+}
+
+/** What a foreign document was worth, and is on the day of its payment. */
+export function fxPayBox(): Html | false {
+  const doc = foreignDoc()
+  if (!doc) return false
+  const found = fxRateOn(CO(), doc.cur, payForm.draft().date)
+  const source = found
+    ? `From the rate table (${fdate(found.date)}, ${found.src}).`
+    : 'No rate in the table for today – check it.'
+  return html`
+    ${payForm.draw('rate')}
+    <dl class="totals"><dt>Invoice rate</dt><dd>${rate(CO(), doc)} (${fdate(doc.rateDate || doc.date)})</dd></dl>
+    <p class="muted">${source} The difference to the invoice rate is booked as exchange gain / loss.</p>
+    <p>${fxPayHint(doc)}</p>`
 }
 
 /** What was typed, apart from what is to be done with it. */
 export function readPayment(): { entry: PayEntry; options: PayOptions } {
-  const { receipt, fromAccount, ...entry } = payForm.read()
-  return { entry, options: { receipt, fromAccount } }
+  const { receipt, fromAccount, rate, ...entry } = payForm.read()
+  return { entry, options: { receipt, fromAccount, rate } }
 }
 
 /** Whether the user wants to save more than is open. */
@@ -179,6 +240,7 @@ export const payModal = action(
       const paid = byId(CO().docs, id) ?? doc
       return html`
         ${payForm.draw()}
+        ${fxPayBox()}
         <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
     }
     const save = mainButton('Save payment', onClick(savePay, id))

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
+import { fxAdd } from '../../core/money/rates'
 import { allBy } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
@@ -15,13 +16,14 @@ import { deletePayment, newEntry, payDocument } from './payments'
 let company: Company
 const amal = { side: 'c', partyId: 'amal' } as const
 
+/** What one unit of each currency is worth in dirhams. */
+const WORTH = { AED: 1, USD: 3.6725, EUR: 4.01, INR: 0.044 }
+
 beforeEach(() => {
   company = newCompany({ customers: [{ id: 'amal', name: 'Amal' }] })
   openStore(storeWith(company))
+  for (const [cur, rate] of Object.entries(WORTH)) if (rate !== 1) fxAdd(company, { cur, date: '2020-01-01', rate })
 })
-
-/** What one unit of each currency is worth in dirhams. */
-const WORTH = { AED: 1, USD: 3.6725, EUR: 4.01, INR: 0.044 }
 
 const make = (type: string, price: number, cur: keyof typeof WORTH = 'AED') => {
   const content = {

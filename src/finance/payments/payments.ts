@@ -7,6 +7,7 @@ import { addRecords } from '../../core/kinds/newrecords'
 import { recordsOf } from '../../core/kinds/references'
 import type { CashAccount } from '../../core/money/accounts'
 import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
 import { isPayable, partyList, typeName } from '../../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
@@ -72,7 +73,7 @@ export function newEntry({ accounts }: Company, amount: number, accountId?: stri
 }
 
 /** What a payment is for, and its amount in the currency of that. */
-type Purpose = Pick<Payment, 'docId' | 'expId' | 'partyId' | 'ptype' | 'amount' | 'rate'>
+type Purpose = Pick<Payment, 'docId' | 'expId' | 'partyId' | 'ptype' | 'amount' | 'rate' | 'rateSrc'>
 
 export function paymentFor({ chqNo, chqDate, bank, ...entry }: PayEntry, purpose: Purpose): Payment {
   const cheque = chqNo.trim() && { method: 'Cheque', chqNo: chqNo.trim(), chqDate, bank }
@@ -124,6 +125,16 @@ export interface PayOptions {
   receipt?: boolean
   /** First uses what the party has with us. */
   fromAccount?: boolean
+  /** What one unit of a foreign document's currency was worth on that day, where the user says so. */
+  rate?: Figure
+}
+
+/** What the currency of a document was worth when it was paid: as the user says, or else the table, or the document. */
+export function payRate(company: Company, doc: Doc, date: string, given?: Figure) {
+  const known = fxRateOn(company, doc.cur, date)?.rate
+  const worth = given === undefined ? (known ?? rate(company, doc)) : num(given)
+  if (!(worth > 0)) throw new Refusal('Enter the exchange rate on the payment date')
+  return { worth, rateSrc: worth === known ? ('table' as const) : ('manual' as const) }
 }
 
 /** Pays from the party's account, then with new money. That isn't needed where the account was enough. */
@@ -147,7 +158,7 @@ export function payDocument(
   company: Company,
   doc: Doc,
   entry: PayEntry,
-  { receipt, fromAccount }: PayOptions = {},
+  { receipt, fromAccount, rate: given }: PayOptions = {},
 ): string | undefined {
   demandPosted(doc)
   const account = itemFromAccount(company, docItem(company, doc), Boolean(fromAccount))
@@ -162,11 +173,11 @@ export function payDocument(
     // Money on account may have left a part of a foreign coin open.
     const isAll = isOther && !isOwed(company, Math.abs(balance - paid), doc.cur)
     const amount = isAll ? exactly(company, balance, doc.cur) : paid
-    // The money that moved stays the same when somebody corrects the rate of the document.
-    const own = isOther && { rate: rate(company, doc) * (paid / amount) }
+    const { worth, rateSrc } = payRate(company, doc, entry.date, given)
+    const own = isOther && { rate: worth * (paid / amount), rateSrc }
     const payments = [
       ...(amount ? [paymentFor(entry, { docId: doc.id, amount, ...own })] : []),
-      ...(advance ? [advanceFor(entry, payerOf(account.item), advance * rate(company, doc))] : []),
+      ...(advance ? [advanceFor(entry, payerOf(account.item), advance * worth)] : []),
     ]
     return storePayments(company, payments, {
       action: 'Payment',
@@ -192,6 +203,13 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
     if (num(entry.amount) < 0) edited.amount = -num(edited.amount)
   }
   storeEdited(company, name, id, edited)
+}
+
+/** Corrects a saved payment. A rate that is corrected is no longer that of the table. */
+export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
+  const isRerated = 'rate' in changes
+  if (isRerated && !(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
+  changeMoney(company, 'payments', id, { ...changes, ...(isRerated && { rateSrc: 'manual' }) })
 }
 
 /** Money that was on account goes back there first: it may only have paid the wrong document. */

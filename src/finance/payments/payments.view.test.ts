@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { rolePreset } from '../../core/access/roles'
 import { type Company, newCompany } from '../../core/company'
+import { fxAdd } from '../../core/money/rates'
 import { byId, put } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
@@ -55,6 +56,30 @@ test('the amount follows what is ticked until somebody types it, and what is too
     ['RC', 'sent'],
   ])
   expect(custBalance(CO(), 'amal')).toBe(70)
+})
+
+test('a foreign invoice is paid at the rate of its day, and what that gains is told', async () => {
+  fxAdd(CO(), { cur: 'USD', date: '2026-01-01', rate: 3.6 })
+  fxAdd(CO(), { cur: 'USD', date: '2026-02-01', rate: 3.65 })
+  const content = {
+    partyId: 'amal',
+    partyName: 'Amal',
+    cur: 'USD',
+    date: '2026-01-10',
+    lines: [{ qty: 1, price: 1000 }],
+  }
+  const { id } = storeDocument(CO(), makeDocument(CO(), 'TI', content))
+  await run('payModal', id)
+  await run('pySet', 'date', '2026-02-03')
+  expect(document.querySelector<HTMLInputElement>('#py-rate')?.value).toBe('3.65')
+  expect(texts('dialog p b')).toContain('Exchange gain on this payment: AED 50.00')
+  await run('pySet', 'rate', '')
+  await run('savePay', id)
+  expect(said()).toBe('Enter the exchange rate on the payment date')
+  await run('pySet', 'rate', '3.5')
+  expect(texts('dialog p b')).toContain('Exchange loss on this payment: AED 100.00')
+  await run('savePay', id)
+  expect(CO().payments).toMatchObject([{ amount: 1000, rate: 3.5, rateSrc: 'manual' }])
 })
 
 test('Enter on a customer leads on to the amount, and pays nothing yet', async () => {

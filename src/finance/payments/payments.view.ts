@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
-import { curDec, moneyRound, qfmt } from '../../core/money/money'
+import { curDec, isForeign, moneyRound, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { addAfter } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
@@ -33,7 +33,7 @@ import { paySuppModal, receiveModal } from './allocating.view'
 import { applications, hasCredit, isNote } from './crediting'
 import { applyCN } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
-import { cashFlow, changeMoney, deletePayment, METHODS, purposeOf } from './payments'
+import { cashFlow, changePayment, deletePayment, METHODS, purposeOf } from './payments'
 import { makeReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundable, refundOf } from './refunds'
@@ -236,6 +236,12 @@ const paymentFields: Field<Payment>[] = [
     beside: ({ docId }) => html`${byId(CO().docs, docId)?.cur}`,
   },
   {
+    key: 'rate',
+    label: 'Rate on payment date',
+    kind: 'number',
+    when: ({ docId }) => isForeign(CO(), byId(CO().docs, docId)?.cur),
+  },
+  {
     key: 'method',
     label: 'Method',
     options: payment => named([...METHODS, ...ownMethod(payment)]),
@@ -319,6 +325,6 @@ export function install() {
       amount: moneyRound(Math.abs(num(payment.amount)), curDec(CO(), byId(CO().docs, payment.docId)?.cur)),
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
-    change: (company, id, changes) => changeMoney(company, 'payments', id, changes),
+    change: changePayment,
   })
 }

@@ -5,7 +5,7 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { CO, money, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { viewing } from '../../documents/access.view'
-import { beginPayment, payForm, readPayment } from './payment.view'
+import { beginPayment, fxPayBox, payForm, readPayment } from './payment.view'
 import { type RefundOf, refund, refundable, refundOf } from './refunds'
 
 /** Opens the dialog that pays money back, or takes it back from a supplier. */
@@ -15,9 +15,13 @@ function open(of: RefundOf) {
   const name = doc?.number ?? byId(CO()[partyList(side)], of.partyId)?.name ?? ''
   const called = side === 'c' ? 'Amount paid back' : 'Amount received back'
   const most = refundable(CO(), of)
-  beginPayment(most, doc?.cur, { amount: `${called} (${doc?.cur || SET().currency})` })
+  beginPayment(most, doc?.cur, {
+    amount: `${called} (${doc?.cur || SET().currency})`,
+    doc: () => byId(CO().docs, of.docId),
+  })
   const body = () => html`
     ${payForm.draw()}
+    ${fxPayBox()}
     <p class="muted">Can be ${side === 'c' ? 'paid' : 'taken'} back: <b>${money(most, doc?.cur)}</b></p>`
   openModal(`Refund · ${name}`, body, {
     footer: mainButton('Save refund', onClick(saveRefund, of.docId ?? '', side, of.partyId ?? '')),
@@ -28,8 +32,8 @@ const saveRefund = action(
   'saveRefund',
   (docId: string) => ({ ...(docId && viewing(docId)), edit: 'pay' }),
   (docId: string, side: Side, partyId: string) => {
-    const { entry } = readPayment()
-    const held = refund(CO(), docId ? { docId } : { partyId, ptype: side }, entry)
+    const { entry, options } = readPayment()
+    const held = refund(CO(), docId ? { docId } : { partyId, ptype: side }, entry, options)
     closeModal(true)
     toast(held ?? `Refund of ${money(entry.amount, byId(CO().docs, docId)?.cur)} saved`, 'ok')
   },

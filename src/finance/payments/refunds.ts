@@ -3,13 +3,21 @@ import type { Company } from '../../core/company'
 import { curDec, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { isPayable } from '../../core/trade/doctypes'
-import { type Doc, rate } from '../../core/trade/documents'
+import type { Doc } from '../../core/trade/documents'
 import { freeOnAccount } from '../../core/trade/onaccount'
 import { type Payment, paidFor, payOk } from '../../core/trade/payments'
 import { num } from '../../core/values/values'
 import { partyOf } from '../../documents/parties'
 import { creditLeft, isNote } from './crediting'
-import { demandPayable, type PayEntry, payDocument, paymentFor, storePayments } from './payments'
+import {
+  demandPayable,
+  type PayEntry,
+  type PayOptions,
+  payDocument,
+  paymentFor,
+  payRate,
+  storePayments,
+} from './payments'
 
 /** What money is paid back of: a document, or what a party has on account. */
 export type RefundOf = Pick<Payment, 'docId' | 'partyId' | 'ptype'>
@@ -37,15 +45,16 @@ export function refundOf(company: Company, payment: Payment): RefundOf | undefin
 }
 
 /** Pays money back, or takes it back from a supplier. Answers what the user is told when it has to wait. */
-export function refund(company: Company, of: RefundOf, entry: PayEntry): string | undefined {
+export function refund(company: Company, of: RefundOf, entry: PayEntry, options?: PayOptions): string | undefined {
   const doc = byId(company.docs, of.docId)
   // A credit note is there to be paid out. Everywhere else, a refund takes back what was paid.
-  if (doc && isNote(doc)) return payDocument(company, doc, entry)
+  if (doc && isNote(doc)) return payDocument(company, doc, entry, options)
   demandPayable(company, entry)
   const most = refundable(company, of)
   if (isOwed(company, num(entry.amount) - most, doc?.cur))
     throw new Refusal(`No more than ${money(company, most, doc?.cur)} can be paid back`)
-  const own = doc && isForeign(company, doc.cur) && { rate: rate(company, doc) }
+  const { worth, rateSrc } = doc ? payRate(company, doc, entry.date, options?.rate) : {}
+  const own = isForeign(company, doc?.cur) && { rate: worth, rateSrc }
   const payment = paymentFor(entry, { ...of, amount: -num(entry.amount), ...own })
   return storePayments(company, [payment], { action: 'Refund', amount: money(company, entry.amount, doc?.cur) })
 }
