@@ -4,6 +4,7 @@ import { newCompany } from '../../core/company'
 import type { DesktopBridge } from '../../core/host'
 import { openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
+import { htmlToPDF, pdfBlob } from '../../core/ui/output/pdf'
 import { saveFile } from '../../core/ui/output/save'
 import { listen, render } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
@@ -25,8 +26,8 @@ const widths = async (file?: Blob | Uint8Array) => {
 
 // Only a real browser lays papers out.
 vi.mock('../../core/ui/output/pdf', () => ({
-  pdfBlob: () => pdf(100),
-  htmlToPDF: async (_: unknown, name: string, { save = saveFile }) => save(name, await pdf(100)),
+  pdfBlob: vi.fn(() => pdf(100)),
+  htmlToPDF: vi.fn(async (_: unknown, name: string, { save = saveFile }) => save(name, await pdf(100))),
 }))
 
 const file = (name: string, content: BlobPart) => new File([content], name)
@@ -36,7 +37,7 @@ install()
 listen()
 beforeEach(async () => {
   closeAllModals()
-  openStore(storeWith(newCompany({})))
+  openStore(storeWith(newCompany({ settings: { docLook: { TI: { paper: 'A5' } } } })))
   forgetScreen([])
   S.view = 'sales'
   id = storeDocument(
@@ -106,4 +107,12 @@ test('what is shared, saved and exported has the attached pages; only what reach
   expect(saved.map(([name]) => name).slice(2)).toEqual(['report.pdf', `/exports/${CO().docs[0]?.number}.pdf`])
   expect(await widths(saved[3]?.[1])).toEqual([100, 300, 400])
   expect(await widths(saved[2]?.[1])).toEqual([700])
+
+  await run('docPDFpw', id)
+  await run('pdfpwSet', 'password', 'falcon 7')
+  await run('pdfPwSave', id)
+  expect(saved[4]?.[0]).toMatch(/-protected.pdf$/)
+  // Both have the paper of their type.
+  expect(vi.mocked(pdfBlob).mock.lastCall?.[2]).toMatchObject({ paper: 'A5' })
+  expect(vi.mocked(htmlToPDF).mock.lastCall?.[2]).toMatchObject({ paper: 'A5', password: 'falcon 7' })
 })

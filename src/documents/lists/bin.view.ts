@@ -9,7 +9,7 @@ import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { binCards } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
-import { editing, getFor, moduleOf } from '../access.view'
+import { editing, getFor, moduleOf, openDocs } from '../access.view'
 import { binDocument, demandDeletable, restoreDocument } from '../changes/binning'
 import { partyOf } from '../parties'
 import { numberColumn, typeColumn } from './columns.view'
@@ -90,6 +90,7 @@ export const binList = list<BinEntry>({
     { key: 'purge', label: 'Delete for good', icon: 'trash-2', on: onClick(purgeDoc, ROW) },
   ],
   empty: 'The recycle bin is empty',
+  taken: openDocs,
 })
 
 export function install() {
