@@ -1,3 +1,7 @@
+import * as approvals from './approvals/approvals.view'
+import * as heldDocs from './approvals/documents.view'
+import * as holding from './approvals/holding'
+import * as apprRules from './approvals/rules.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
@@ -22,6 +26,8 @@ import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
 import * as copying from './documents/changes/copying.view'
+import * as versions from './documents/changes/versions'
+import * as versionCards from './documents/changes/versions.view'
 import * as docDashboard from './documents/dashboard.view'
 import * as adding from './documents/editor/adding.view'
 import * as draft from './documents/editor/draft.view'
@@ -34,6 +40,7 @@ import * as docInternal from './documents/files/internal.view'
 import * as lockedPdf from './documents/files/lockedpdf.view'
 import * as docPassword from './documents/files/password.view'
 import * as quickExport from './documents/files/quickexport.view'
+import * as folders from './documents/folders/folders.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
@@ -42,6 +49,7 @@ import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
+import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
@@ -66,6 +74,7 @@ import * as staffDashboard from './payroll/dashboard.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
+import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
@@ -127,7 +136,7 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, payQR, texts],
+  ...[paperLooks, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[docInternal, lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
@@ -137,13 +146,15 @@ const modules: { install(): void }[] = [
   ...[closed, closing, periodClose, mirror, group],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  // What a save replaces is kept when all others have completed it.
+  ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[screenLooks, letters, sorting],
-  ...[oldParties, oldItems, oldBin],
+  ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
 /** A module that fails leaves the others working. */

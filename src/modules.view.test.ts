@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { refusal, signedOut, signInAs } from './core/access/access'
+import { refusal, STAND_INS, signedOut, signInAs } from './core/access/access'
 import { PERM_MODULES, RIGHT_KEYS } from './core/access/roles'
 import { newUser } from './core/access/users'
 import type { Company } from './core/company'
@@ -11,7 +11,7 @@ import { A } from './core/ui/actions'
 import { closeAllModals, openDialogs } from './core/ui/dialogs'
 import { htmlFile } from './core/ui/output/htmlfile'
 import { htmlToPDF } from './core/ui/output/pdf'
-import { printHTML } from './core/ui/output/print'
+import { pagesOf, printHTML } from './core/ui/output/print'
 import { listen, render, trigger } from './core/ui/page'
 import { CO, forgetScreen, S } from './core/ui/state'
 import { said } from './core/ui/testing'
@@ -35,6 +35,7 @@ beforeAll(() => {
   Object.assign(window, { innerHeight: 300 })
   listen()
   vi.mocked(printHTML).mockResolvedValue('browser')
+  vi.mocked(pagesOf).mockResolvedValue([])
   vi.mocked(htmlToPDF).mockResolvedValue(undefined)
   vi.mocked(htmlFile).mockResolvedValue(new Blob())
 })
@@ -205,7 +206,7 @@ test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
 })
 
 test('whoever may not see or change something is told the names of real modules', () => {
-  const known = [...PERM_MODULES.map(({ key }) => key), ...['payroll', 'ts', 'crm']]
+  const known = [...PERM_MODULES.map(({ key }) => key), ...Object.keys(STAND_INS), ...['payroll', 'ts', 'crm']]
   const asked = Object.values(A).flatMap(({ access }) =>
     typeof access === 'function' ? [] : [access.edit ?? [], access.view ?? []].flat(),
   )

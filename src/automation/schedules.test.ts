@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { accBalance } from '../books/balances'
 import { type Company, newCompany } from '../core/company'
+import { fxAdd } from '../core/money/rates'
 import { choose, put, remove } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import type { DocContent, RecurringRule } from '../core/trade/documents'
@@ -55,6 +56,13 @@ test.each([
   // Ten days after its date, as agreed with him.
   expect(company.docs[0]).toMatchObject({ status: 'sent', recurId: id, due: expect.stringMatching(/-(10|04|23)$/) })
   expect(runRecurring().count).toBe(0)
+})
+
+test('a foreign document has the rate of its own date, or that of its pattern where none is known', () => {
+  fxAdd(company, { cur: 'USD', date: '2026-05-01', rate: 3.7 })
+  repeat({ next: '2026-04-20' }, { ...invoice, cur: 'USD', rate: 3.6 })
+  runRecurring()
+  expect(company.docs.map(({ rate }) => rate)).toEqual([3.6, 3.7])
 })
 
 test('two computers that share the data make each document once, and a deleted one stays deleted', () => {

@@ -10,7 +10,7 @@ import { F } from '../core/settings/features'
 import { ST } from '../core/store'
 import type { Doc, DocContent, RecurringRule } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
-import { bumpNumber, nextNumber } from '../core/trade/numbering'
+import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { addDays, addMonths, fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
 import { makeDocument } from '../documents/making'
@@ -99,8 +99,7 @@ export function storeContent(company: Company, id: string, snap: DocContent) {
 /** The same for every computer that shares the data: none of them makes it again. */
 const fixedId = ({ id }: RecurringRule, date: string) => `rc_${id}_${date}`
 
-const isMade = ({ docs, bin, expenses, binRec }: Company, id: string) =>
-  [docs, bin, expenses].some(list => byId<{ id: string }>(list, id)) || binRec.some(({ rec }) => rec.id === id)
+const isMade = (company: Company, id: string) => numberedLists.some(list => byId(list(company), id))
 
 function makeExpense(company: Company, rule: RecurringRule, date: string, id: string): Expense {
   const { paid, ...content } = structuredClone(expenseIn(rule))
@@ -120,7 +119,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     ...{ id: `pm${id}`, expId: id, date, amount, method: 'Auto', accountId: content.accountId, note: 'Scheduled' },
   }
   bumpNumber(company, 'EXP', date, number)
-  addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] })
+  addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] }, true)
   return expense
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
+import { fxAdd } from '../core/money/rates'
 import { openStore, storeWith } from '../core/store'
 import { docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
@@ -28,6 +29,11 @@ test('a template says what its document said, for whoever it is meant', () => {
   expect([open?.name, open?.snap.partyName, kept?.snap.partyName]).toEqual(['Template', '', 'Near'])
   if (!open || !kept) return
   expect(fromTemplate(company, kept)).toMatchObject({ partyId: 'near', date: today(), stamp: '', lines })
+
+  fxAdd(company, { cur: 'USD', date: '2020-01-01', rate: 3.7 })
+  const filled = makeDocument(company, 'TI')
+  applyTemplate(company, filled, { ...open, snap: { ...open.snap, cur: 'USD', rate: 3.6 } })
+  expect(filled).toMatchObject({ cur: 'USD', rate: 3.7 })
 
   const note = makeDocument(company, 'DN', { partyId: 'near', partyName: 'Near' })
   const { number } = note

@@ -11,6 +11,7 @@ import { contentOf } from '../documents/changes/copying'
 import { retax } from '../documents/lines'
 import { makeDocument } from '../documents/making'
 import { NOBODY } from '../documents/parties'
+import { fxSetDocRate } from '../documents/rates'
 
 /** What a document says, kept to make others from it. Whoever gets those may not know its password. */
 export function snapOf(doc: Doc): DocContent {
@@ -42,6 +43,7 @@ export function fromTemplate(company: Company, { type, snap }: DocTemplate): Doc
 export function applyTemplate(company: Company, doc: Doc, { type, snap }: DocTemplate) {
   const { date, due } = doc
   Object.assign(doc, structuredClone(snap), { type: doc.type, date, due })
+  fxSetDocRate(company, doc)
   // A delivery note has no tax, and an invoice needs it.
   retax(company, doc, { ...doc, type })
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
-import { newCompany } from '../core/company'
+import { type Company, newCompany } from '../core/company'
 import { binRecord } from '../core/kinds/recordbin'
 import type { UserLedger, Voucher } from '../core/money/ledgers'
 import { put } from '../core/records/records'
@@ -23,6 +23,11 @@ const draft = (amounts: [acc: string, dr: number, cr: number][], more: Partial<D
   lines: amounts.map(([acc, dr, cr]) => ({ acc, dr, cr })),
   ...more,
 })
+/** Stores a new one, and answers it. */
+function store(company: Company, voucher: Draft): Voucher {
+  storeVoucher(company, voucher)
+  return company.vouchers.at(-1) as Voucher
+}
 const halves = (whole: number, a: number, b: number) =>
   draft([
     ['X:Rent', whole, 0],
@@ -41,7 +46,7 @@ test('a voucher is stored when it balances, and moves its numbers on', () => {
   expect(() => storeVoucher(company, { ...halves(100, 60, 40), date: '' })).toThrow('Enter the date')
   expect([company.vouchers, company.audit]).toEqual([[], []])
 
-  const stored = storeVoucher(company, { ...halves(100, 60, 40), number: 'JV-2026-0040' })
+  const stored = store(company, { ...halves(100, 60, 40), number: 'JV-2026-0040' })
   expect(stored.lines).toHaveLength(3)
   expect(nextNumber(company, 'JV', '2026-05-10')).toBe('JV-2026-0041')
   storeVoucher(company, { ...stored, narr: 'Changed' })
@@ -77,7 +82,7 @@ test('a ledger stays while the books need it', () => {
   expect([ledgerBal(company, id), ledgerBal(company, 'OPEN_EQ')]).toEqual([-500, 500])
   expect(() => binRecord(company, 'ledgers', id)).toThrow('This ledger has an opening balance')
   storeLedger(company, { ...ledger, id, opening: 0 })
-  const voucher = storeVoucher(
+  const voucher = store(
     company,
     draft([
       [id, 5, 0],
@@ -92,7 +97,7 @@ test('a ledger stays while the books need it', () => {
 
 test('whoever may only look changes nothing, whichever way he comes', () => {
   const company = open()
-  const stored = storeVoucher(company, halves(100, 60, 40))
+  const stored = store(company, halves(100, 60, 40))
   chooseMeta({ login: true, users: [{ ...newUser('Viewer'), id: 'u', perms: { books: 'view' } }] })
   signInAs('u')
   expect(() => storeVoucher(company, stored)).toThrow('You can only view Accounting')

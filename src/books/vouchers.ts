@@ -3,6 +3,7 @@ import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { writing } from '../core/kinds/collections'
+import { addRecords } from '../core/kinds/newrecords'
 import type { Voucher, VoucherLine } from '../core/money/ledgers'
 import { curDec, money, moneyRound } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
@@ -51,8 +52,8 @@ export function newVoucher(company: Company, type: Voucher['type']): Voucher {
 
 export const newLine = (): VoucherLine => ({ acc: '', dr: '', cr: '' })
 
-/** Stores a voucher, as a new one when it has no id yet. */
-export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id?: string }): Voucher {
+/** Stores a voucher, as a new one when it has no id yet. Answers what the user is told when it has to wait. */
+export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id?: string }): string | undefined {
   demand(writing('vouchers'))
   const decimals = curDec(company)
   const lines = draft.lines
@@ -67,10 +68,13 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
   demandOpen(company, stored?.date, stored?.revDate, date, draft.revDate)
   const number = draft.number.trim() || nextNumber(company, draft.type, date)
   const voucher = { ...draft, id: draft.id ?? `v${gid()}`, number, lines }
-  whole(company, () => {
-    if (!stored) bumpNumber(company, voucher.type, date, number)
-    put(company, 'vouchers', voucher)
+  return whole(company, () => {
     audit(company, 'Voucher saved', number)
+    if (!stored) {
+      bumpNumber(company, voucher.type, date, number)
+      return addRecords(company, { vouchers: [voucher] })
+    }
+    put(company, 'vouchers', voucher)
+    return undefined
   })
-  return voucher
 }

@@ -1,32 +1,62 @@
 import { collection } from './kinds/collections'
 import type { Figure } from './values/values'
 
-export interface Employee {
+/** What somebody is paid. Each month is paid as it was agreed for that month. */
+export interface Salary {
+  /** Monthly if nothing is said. */
+  payType?: 'monthly' | 'daily' | 'hourly'
+  /** For a month. */
+  basic?: Figure
+  housing?: Figure
+  transport?: Figure
+  otherAllow?: Figure
+  dailyRate?: Figure
+  hourlyRate?: Figure
+  /** For an hour of overtime; 0 follows from the rest. */
+  otRate?: Figure
+}
+
+export interface Employee extends Salary {
   id: string
   code: string
   name: string
   designation: string
   dept: string
-  payType: 'monthly' | 'daily' | 'hourly'
-  /** Monthly pay. */
-  basic: number
-  housing: number
-  transport: number
-  dailyRate?: number
-  hourlyRate?: number
+  site?: string
+  trade?: string
+  /** Who holds his visa. */
+  sponsor?: string
+  /** Whether overtime is paid for itself. Who chose neither follows older settings of the company. */
+  otMode?: '' | 'none' | 'paid'
   /** For each day of absence; 0 takes the company's. */
-  fine?: number
+  fine?: Figure
   /** What is taken back of an advance each month. */
-  installment?: number
+  installment?: Figure
   joinDate: string
+  /** The last working day of somebody who left. */
+  leaveDate?: string
+  /** On leave, visa cancelled … */
   status: 'active' | 'leave' | 'cancel' | 'left'
+  /** Since when. */
+  statusDate?: string
   contract: 'unlimited' | 'limited'
   nationality: string
+  phone?: string
+  /** For messages about his salary. */
+  phone2?: string
+  email?: string
   cc: string
   /** What was owed to the employee before the first record. */
   openBal?: Figure
+  /** How he gets his money, and on which card. */
+  payChannel?: '' | 'c3' | 'lulu' | 'bank' | 'cash'
+  cardNo?: string
   /** Number of the person at the labour ministry. */
   molId: string
+  /** Work permit. */
+  wpNo?: string
+  /** Where the card company knows him by another code. */
+  c3Id?: string
   emiratesId: string
   passportNo: string
   eidExpiry: string
@@ -37,12 +67,17 @@ export interface Employee {
   /** Number of the bank in salary files. */
   routing: string
   iban: string
+  notes?: string
+  /** His own monthly amount of a salary component, by its key. */
+  [component: `h_${string}`]: Figure | undefined
 }
 
 /** What only users of the payroll see of an employee. */
 export const EMP_PAY_FIELDS: readonly string[] = [
   ...['basic', 'housing', 'transport', 'otherAllow', 'dailyRate', 'hourlyRate', 'otRate', 'fine', 'installment'],
   ...['openBal', 'iban', 'routing', 'cardNo', 'payChannel'],
+  // What he earned before, and what else says how much.
+  ...['salHist', 'ssWage', 'itDed', 'pin'],
 ]
 
 collection('employees', {
@@ -54,7 +89,7 @@ collection('employees', {
   tell: ['code', 'designation'],
   dates: [],
   fixed: ['payType', 'status', 'contract'],
-  guarded: [{ fields: EMP_PAY_FIELDS, access: { view: 'payroll' } }],
+  guarded: [{ fields: [...EMP_PAY_FIELDS, 'h_*'], access: { view: 'payroll' } }],
 })
 
 /** An employee's attendance in one month. */
@@ -64,6 +99,7 @@ export interface Timesheet {
   month: string
   /** By day of the month, "01" to "31". */
   days: Record<string, TimesheetDay>
+  note?: string
 }
 
 collection('timesheets', { one: 'Timesheet', many: 'Timesheets', modules: 'hr', apart: true, binds: true })
@@ -79,6 +115,9 @@ export interface TimesheetDay {
   out?: string
   /** Project. */
   proj?: string
+  note?: string
+  /** Who wrote it, where nobody typed it: "machine". */
+  src?: string
 }
 
 /** The salaries of one month. */
@@ -87,6 +126,9 @@ export interface PayRun {
   month: string
   status: 'draft' | 'approved' | 'paid'
   rows: PayRunRow[]
+  created?: string
+  /** The day of the latest payment. */
+  paidDate?: string
 }
 
 collection('payruns', {
@@ -116,6 +158,10 @@ export interface StaffTransaction {
   amount: number
   accountId: string
   note: string
+  /** The run that a salary was paid for. */
+  payrunId?: string
+  /** An advance that isn't taken back in its month. */
+  noAuto?: true
 }
 
 collection('empTx', {

@@ -4,6 +4,7 @@ import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { toast } from '../core/ui/dialogs'
 import { CO, S } from '../core/ui/state'
+import { findVersion } from './changes/versions'
 import { isLocked } from './files/password'
 
 /** The screen that documents of a type belong to, which is also their permission. */
@@ -11,12 +12,19 @@ export const moduleOf = (type = '') => (isSale({ type }) ? 'sales' : 'purch')
 
 const findDoc = (id = ''): Doc | undefined => (id ? byId(CO().docs, id) : S.draft)
 
-/** The stored document with an id; without one, what is in the editor. */
-export function getD(id = ''): Doc {
-  const doc = findDoc(id)
+/** What is only shown or printed may also be an earlier version. */
+const findShown = (id = ''): Doc | undefined => findDoc(id) ?? findVersion(CO(), id)
+
+function demandFound(doc: Doc | undefined, id: string): Doc {
   if (!doc) throw new Refusal(id === S.draft?.id ? 'Save the document first' : 'This document is no longer there')
   return doc
 }
+
+/** The stored document with an id; without one, what is in the editor. */
+export const getD = (id = '') => demandFound(findDoc(id), id)
+
+/** The same, or an earlier version with its own id. */
+export const getShown = (id = '') => demandFound(findShown(id), id)
 
 /** What an action on a document needs that changes it, or only shows it. Of one that isn't there, `getD` tells. */
 export function editing(id?: string): Access {
@@ -24,7 +32,7 @@ export function editing(id?: string): Access {
   return doc ? { edit: moduleOf(doc.type) } : {}
 }
 export function viewing(id?: string): Access {
-  const doc = findDoc(id)
+  const doc = findShown(id)
   return doc ? { view: moduleOf(doc.type) } : {}
 }
 /** The same for a document that leaves the program. */
@@ -39,8 +47,9 @@ export const docGates: ((doc: Doc, use: DocUse) => Promise<boolean>)[] = []
 
 /** The document as `getD` answers it, once every gate is open; nothing when one stays closed. */
 export async function getFor(use: DocUse, id = ''): Promise<Doc | undefined> {
-  if (id) for (const gate of docGates) if (!(await gate(getD(id), use))) return
-  return getD(id)
+  const get = ['view', 'print', 'file'].includes(use) ? getShown : getD
+  if (id) for (const gate of docGates) if (!(await gate(get(id), use))) return
+  return get(id)
 }
 
 /** Documents that may leave the program together: nobody is asked for the password of each. */

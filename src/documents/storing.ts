@@ -41,7 +41,7 @@ export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc
 ]
 
 /** Complete a document right before it is stored. */
-export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [noteRate]
+export const docFinishers: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => void)[] = [noteRate]
 
 /** What a stored document brings with it. Where one of them fails, nothing is stored. */
 export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
@@ -58,35 +58,33 @@ export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
 /** Stores a copy of a document and does what follows from it. */
 export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
   doubtsAbout(company, draft, gave)
-  return store(company, draft)
+  return store(company, draft, gave)
 }
 
 /**
  * The same for a new document that makes itself. No missing stock, credit limit or right of the user who happens to be
- * there stops it, only a day of which nobody may change anything.
+ * there stops it, only a day of which nobody may change anything. Where a user asked for it, `gave` is what he got.
  */
-export function storeMade(company: Company, doc: Doc): Doc {
+export function storeMade(company: Company, doc: Doc, gave?: Doc): Doc {
   const reason = closedMsg(company, doc.date)
   if (reason) throw new Refusal(reason)
   for (const check of [checkRate, checkNames]) check(company, doc)
-  return store(company, doc)
+  return store(company, doc, gave)
 }
 
 /** Whoever makes documents comes through here. */
-function store(company: Company, draft: Doc): Doc {
+function store(company: Company, draft: Doc, gave?: Doc): Doc {
   const previous = byId(company.docs, draft.id)
-  const doc = structuredClone(draft)
+  const doc = structuredClone({ ...draft, versions: undefined })
   doc.number = doc.number.trim()
   doc.lines = filledLines(doc)
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
   for (const line of doc.lines) delete line.proposed
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
   whole(company, () => {
-    for (const finish of docFinishers) finish(company, doc, previous)
-    releasePayments(company, doc, previous)
-    put(company, 'docs', doc)
-    fitCredits(company, doc)
-    releaseExcess(company, doc)
+    for (const finish of docFinishers) finish(company, doc, previous, gave)
+    demandOpen(company, ...movedDays(company, doc, previous))
+    replaceDocument(company, doc, previous)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
@@ -94,6 +92,14 @@ function store(company: Company, draft: Doc): Doc {
   const stored = () => byId(company.docs, doc.id) as Doc
   runEach(docFollowed, company, stored(), previous)
   return stored()
+}
+
+/** Puts a document in the place of its last version, and what was paid on it where that belongs now. */
+export function replaceDocument(company: Company, doc: Doc, previous?: Doc) {
+  releasePayments(company, doc, previous)
+  put(company, 'docs', doc)
+  fitCredits(company, doc)
+  releaseExcess(company, doc)
 }
 
 function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
@@ -148,7 +154,8 @@ function takenBy(company: Company, doc: Doc): Map<string, number> {
   return taken
 }
 
-function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
+/** Refuses to take out of stock what isn't there. */
+export function checkStock(company: Company, doc: Doc, previous?: Doc): undefined {
   // What was handed over at the counter was there.
   if (company.settings.allowNeg || (atCounter(doc) && !previous)) return
   const before = previous && takenBy(company, previous)
@@ -165,17 +172,22 @@ function checkPaid(company: Company, doc: Doc, previous?: Doc): undefined {
   const meaning = ({ type, cur }: Doc) => `${typeDir(type)} ${cur || company.settings.currency}`
   if (meaning(doc) !== meaning(previous))
     throw new Refusal('This document has payments – delete them before you change its type or currency')
+  demandOpen(company, ...movedDays(company, doc, previous))
+}
+
+/** The days of payments whose books change together with their document. */
+export function movedDays(company: Company, doc: Doc, previous?: Doc): string[] {
+  if (!previous) return []
   const isOther = (doc.partyId || '') !== (previous.partyId || '')
   const isRerated = rate(company, doc) !== rate(company, previous)
   const rateOf = (id: string) => rate(company, byId(company.docs, id) ?? doc)
   // A credit note of another rate leaves a difference in the books, as long as both documents count.
   const hasDifference = ({ cnApp }: Payment) => cnApp && rateOf(cnApp) !== rate(company, doc)
   const isToggled = live(doc) !== live(previous)
-  // The books of these days change with it. Money on account stays with whoever paid it.
-  const moved = payments.filter(
-    payment => isRerated || (isOther && !wasOnAccount(payment)) || (isToggled && hasDifference(payment)),
+  return allBy(company.payments, 'docId', doc.id).flatMap(payment =>
+    // Money on account stays with whoever paid it.
+    isRerated || (isOther && !wasOnAccount(payment)) || (isToggled && hasDifference(payment)) ? payment.date : [],
   )
-  demandOpen(company, ...moved.map(({ date }) => date))
 }
 
 /** The items that a stored document took below zero. */

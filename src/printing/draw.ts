@@ -1,6 +1,6 @@
-import { stampColor } from '../core/trade/doctypes'
 import { type Html, html } from '../core/values/html'
 import type { Detail } from './head'
+import { drawMarks } from './marks'
 import type { Paper, Section } from './paper'
 
 /** The sections of a printed document, from top to bottom. */
@@ -11,11 +11,15 @@ export const SECTIONS: readonly Section[] = [
   { key: 'lines', draw: drawGoods },
   { key: 'totals', draw: drawTotals },
   { key: 'notes', draw: drawTail },
-  { key: 'footer', draw: ({ footer }) => footer && html`<footer data-sec="footer" dir="auto">${footer}</footer>` },
+  {
+    key: 'footer',
+    draw: ({ footer, every }) =>
+      footer && html`<footer data-sec="footer" dir="auto" ${every && html`data-every`}>${footer}</footer>`,
+  },
 ]
 
 /** Looks by number of the layout; others have only the band of the first. */
-const LOOKS = ['', 'band l1', 'l2', 'l3', 'l4', 'l5', 'l6', 'l7']
+const LOOKS = ['', 'band l1', 'l2', 'l3', 'l4', 'l5', 'l6', 'l7', 'tax l8', 'tax l9', 'tax l10']
 
 /** Narrower paper takes smaller type. */
 const SMALL = 700
@@ -25,14 +29,12 @@ export const paperStyle = (width: number, height: number, color: string) =>
 
 export const sizeClass = (width: number) => (width < SMALL ? 'small' : '')
 
-/** What lies over the page has `data-every` where all pages of a long document show it. */
 export function drawPaper(paper: Paper): Html {
-  const { width, height, color, layout, stamp, watermark, copy } = paper
+  const { width, height, color, layout, tones, stamp, every } = paper
   return html`
-    <article class="paper doc ${LOOKS[layout] ?? 'band'} ${sizeClass(width)}" style="${paperStyle(width, height, color)}">
-      ${watermark && html`<div class="watermark" style="--letters: ${watermark.length}" data-every><b dir="auto">${watermark}</b></div>`}
-      ${stamp && html`<b class="stamp" style="color: ${stampColor(stamp)}">${stamp}</b>`}
-      ${copy && html`<b class="copy ${copy === 'ORIGINAL' && 'original'}" data-every>${copy}</b>`}
+    <article class="paper doc ${LOOKS[layout] ?? 'band'} ${sizeClass(width)}" style="${paperStyle(width, height, color)}; --letters: ${stamp.length}; ${tones}">
+      ${drawMarks(paper)}
+      ${every && html`<span class="pageno" data-every></span>`}
       ${paper.sections.map(({ draw }) => draw(paper))}
     </article>`
 }
@@ -45,9 +47,12 @@ const drawLines = ({ caption }: Paper, lines: (string | Detail)[]) =>
       : html`<p><b>${caption(line.label)}:</b> <span dir="auto">${line.value}</span></p>`,
   )
 
-function drawHead(paper: Paper): Html {
-  const { letterhead, free, logo, sender, title, details, caption } = paper
-  const own = html`
+/** Whose paper it is, or what stands in that place. */
+export function drawSender(paper: Paper): Html {
+  const { letterhead, free, logo, sender } = paper
+  if (letterhead) return html`<img class="letterhead" src="${letterhead}" alt="">`
+  if (free !== undefined) return html`<div class="letterhead" style="height: ${free}mm"></div>`
+  return html`
     <div class="sender">
       ${logo && html`<img data-part="logo" src="${logo}" alt="">`}
       <div data-part="coname">
@@ -55,23 +60,26 @@ function drawHead(paper: Paper): Html {
         ${drawLines(paper, sender.lines)}
       </div>
     </div>`
-  const instead = letterhead
-    ? html`<img class="letterhead" src="${letterhead}" alt="">`
-    : free !== undefined && html`<div class="letterhead" style="height: ${free}mm"></div>`
-  return html`
-    <header data-sec="head" class="${instead && 'plain'}">
-      ${instead || own}
-      <h1 data-part="title">
-        <span dir="auto">${caption(title.text)}</span>
-        ${title.ar && html`<span lang="ar" dir="rtl">${title.ar}</span>`}
-      </h1>
-      <table data-part="meta">
-        ${details.map(({ label, value }) => html`<tr><th>${caption(label)}</th><td dir="auto">${value}</td></tr>`)}
-      </table>
-    </header>`
 }
 
-function drawParties(paper: Paper): Html {
+export const drawTitle = ({ title, caption }: Paper) => html`
+  <h1 data-part="title">
+    <span dir="auto">${caption(title.text)}</span>
+    ${title.ar && html`<span lang="ar" dir="rtl">${title.ar}</span>`}
+  </h1>`
+
+function drawHead(paper: Paper): Html {
+  return html`
+  <header data-sec="head">
+    ${drawSender(paper)}
+    ${drawTitle(paper)}
+    <table data-part="meta">
+      ${paper.details.map(({ label, value }) => html`<tr><th>${paper.caption(label)}</th><td dir="auto">${value}</td></tr>`)}
+    </table>
+  </header>`
+}
+
+export function drawParties(paper: Paper): Html {
   return html`
     <section data-sec="party">
       ${paper.parties.map(
@@ -90,15 +98,15 @@ function drawGoods({ columns, rows, caption }: Paper): Html {
   return html`
     <table data-sec="lines">
       <thead>
-        <tr>${columns.map(({ label, n }) => html`<th class="${n && 'n'}">${caption(label)}</th>`)}</tr>
+        <tr>${columns.map(({ label, n, width }) => html`<th class="${n && 'n'}" ${width && html`style="width: ${width}mm"`}>${caption(label)}</th>`)}</tr>
       </thead>
       <tbody>
-        ${rows.map(({ line, across }, at) => {
+        ${rows.map(({ line, texts, across }, at) => {
           if (across)
             return html`<tr class="${across.look}"><td colspan="${columns.length}" dir="auto">${across.text}</td></tr>`
           if (line) no++
           return html`
-            <tr class="${at % 2 === 1 && 'even'}">${columns.map(({ n, cell }) => html`<td class="${n && 'n'}">${line ? cell(line, no) : '\u00a0'}</td>`)}</tr>`
+            <tr class="${at % 2 === 1 && 'even'}">${columns.map(({ key, n, whole, cell }) => html`<td class="${n ? 'n' : whole && 'whole'}">${line ? cell(line, no) : (texts?.[key] ?? '\u00a0')}</td>`)}</tr>`
         })}
       </tbody>
     </table>`

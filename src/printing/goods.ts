@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, fmtNumber, qfmt } from '../core/money/money'
+import { curDec, fmtNumber, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
@@ -23,14 +23,24 @@ export interface Column {
   label: string
   /** Holds figures. */
   n?: true
+  /** Holds a date, a code or the like, which stays on one line. */
+  whole?: true
+  /** In millimetres; else as wide as it takes. */
+  width?: number
   /** `no` counts the rows that have a line. */
   cell(line: DocLine, no: number): Html | string | number | false | undefined
 }
 
-export const goodsOf = (company: Company, doc: Doc): Goods => ({
-  columns: columnsOf(company, doc),
-  rows: rowsOf(company, doc),
-})
+export function goodsOf(company: Company, doc: Doc): Goods {
+  const rows = rowsOf(company, doc)
+  return { columns: columnsOf(company, doc), rows: rows.length ? [...rows, ...blankRows(company)] : rows }
+}
+
+const MOST_BLANK = 30
+
+/** Room for what is written by hand. */
+const blankRows = ({ settings }: Company): Row[] =>
+  Array.from({ length: Math.min(Math.max(Math.floor(num(settings.blankLines)), 0), MOST_BLANK) }, () => ({}))
 
 /** Whether any line is taxed, or says why it isn't. */
 export const hasTax = (doc: Doc) => filledLines(doc).some(({ tax, taxCat }) => num(tax) || (taxCat && taxCat !== 'S'))
@@ -44,13 +54,18 @@ function columnsOf(company: Company, doc: Doc): Column[] {
   const label = (key: string) => L(company, key) ?? ''
   const itemOf = ({ itemId }: DocLine) => byId(company.items, itemId)
   const decimals = curDec(company, doc.cur)
-  const amount = (value: number) => fmtNumber(company, value, decimals)
+  const amount = (value: number) => fmtNumber(company, moneyRound(value, decimals), decimals)
   const godowns = shows('colWh') && F(company, 'wh')
 
   const goods: (Column | false | undefined)[] = [
     shows('colNo') && { key: 'no', label: label('no'), cell: (_, no) => no },
     shows('colCode') &&
-      lines.some(line => itemOf(line)?.code) && { key: 'code', label: 'Code', cell: line => itemOf(line)?.code },
+      lines.some(line => itemOf(line)?.code) && {
+        key: 'code',
+        label: 'Code',
+        whole: true,
+        cell: line => itemOf(line)?.code,
+      },
     {
       key: 'item',
       label: label('item'),
@@ -72,7 +87,12 @@ function columnsOf(company: Company, doc: Doc): Column[] {
     shows('colUnit') &&
       lines.some(({ unit }) => unit) && { key: 'unit', label: label('unit'), cell: ({ unit }) => unit },
     shows('colMeas') &&
-      lines.some(({ mode }) => mode && mode in MEASURES) && { key: 'meas', label: label('meas'), cell: measures },
+      lines.some(({ mode }) => mode && mode in MEASURES) && {
+        key: 'meas',
+        label: label('meas'),
+        whole: true,
+        cell: measures,
+      },
     hasWeights(company, doc) && {
       key: 'weight',
       label: label('weight'),

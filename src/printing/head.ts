@@ -20,6 +20,11 @@ export interface Detail {
   value: string
 }
 
+/** One of the facts beside the title: its date, its reference. */
+export interface Fact extends Detail {
+  key: string
+}
+
 /** The upper part of a printed document. */
 export interface Head {
   /** Above everything else. */
@@ -31,8 +36,15 @@ export interface Head {
   logo: string
   sender: Sender
   title: Title
-  details: Detail[]
+  details: Fact[]
+  numbered?: Numbered
   parties: Address[]
+}
+
+/** A number that stands apart from the other details, below the logo. */
+export interface Numbered extends Detail {
+  logo: string
+  barcode: boolean
 }
 
 export interface Title {
@@ -88,25 +100,25 @@ function senderLines(company: Company, type: string): Sender['lines'] {
   return lines.filter(Boolean)
 }
 
-function detailsOf(company: Company, doc: Doc): Detail[] {
+function detailsOf(company: Company, doc: Doc): Fact[] {
   const { type } = doc
-  const details: Detail[] = []
-  const add = (label: string | undefined, value: string | undefined, option?: string) => {
-    if (!option || docOpt(company, type, option)) details.push({ label: label ?? '', value: value ?? '' })
+  const details: Fact[] = []
+  const add = (key: string, label: string | undefined, value: string | undefined, option?: string) => {
+    if (!option || docOpt(company, type, option)) details.push({ key, label: label ?? '', value: value ?? '' })
   }
-  add(L(company, 'number'), doc.number)
-  add(L(company, 'date'), fdate(company, doc.date))
+  add('number', L(company, 'number'), doc.number)
+  add('date', L(company, 'date'), fdate(company, doc.date))
   const isDue = T[type]?.pay || type === 'PO' || type === 'PB'
-  add(isDue ? L(company, 'due') : type === 'QT' ? 'Valid until' : '', fdate(company, doc.due), 'fDue')
-  add(type === 'CN' ? 'Original invoice' : L(company, 'ref'), doc.ref, 'fRef')
-  add(L(company, 'terms2'), doc.payTerm, 'fPayTerm')
-  add(L(company, 'shipDate'), fdate(company, doc.shipDate), 'fShipDate')
-  add('Shipping term', doc.shipTerm, 'fShipTerm')
-  add(L(company, 'sp'), byId(company.salespersons, doc.spId)?.name, 'fSp')
-  if (F(company, 'cc')) add('Project', doc.cc, 'fCc')
-  if (isForeign(company, doc.cur)) add('Currency', `${doc.cur} @ ${rateOf(company, doc)}`, 'fCur')
-  if (F(company, 'wh') && doc.wh) add('Godown', whName(company, doc.wh), 'colWh')
-  for (const label of docFieldsOf(company, type)) add(label, doc.extra?.[label], 'fExtra')
+  add('due', isDue ? L(company, 'due') : type === 'QT' ? 'Valid until' : '', fdate(company, doc.due), 'fDue')
+  add('ref', type === 'CN' ? 'Original invoice' : L(company, 'ref'), doc.ref, 'fRef')
+  add('payTerm', L(company, 'terms2'), doc.payTerm, 'fPayTerm')
+  add('shipDate', L(company, 'shipDate'), fdate(company, doc.shipDate), 'fShipDate')
+  add('shipTerm', 'Shipping term', doc.shipTerm, 'fShipTerm')
+  add('sp', L(company, 'sp'), byId(company.salespersons, doc.spId)?.name, 'fSp')
+  if (F(company, 'cc')) add('cc', 'Project', doc.cc, 'fCc')
+  if (isForeign(company, doc.cur)) add('cur', 'Currency', `${doc.cur} @ ${rateOf(company, doc)}`, 'fCur')
+  if (F(company, 'wh') && doc.wh) add('wh', 'Godown', whName(company, doc.wh), 'colWh')
+  for (const label of docFieldsOf(company, type)) add('extra', label, doc.extra?.[label], 'fExtra')
   return details
 }
 

@@ -7,6 +7,7 @@ import { openPapers } from '../core/ui/output/paper'
 import { preview, showPreviews } from '../core/ui/output/preview'
 import { install } from './printing.view'
 import { docPages, paperFor, renderPaper } from './render'
+import { PAPER_LAYOUTS } from './settings/layouts'
 
 install()
 
@@ -66,16 +67,39 @@ test('a usual invoice fits on one page in every layout, and no word or figure of
     showSign: true,
   }
   const { frame, page } = await openPapers(
-    ['1', '2', '3', '4', '5', '6', '7'].map(layout => renderPaper(newCompany({ settings }), { ...doc, layout })),
+    PAPER_LAYOUTS.map(({ no }) => renderPaper(newCompany({ settings }), { ...doc, layout: no })),
     '',
     request,
   )
   const pages = [...page.querySelectorAll<HTMLElement>('.paper')]
-  expect(pages).toHaveLength(7)
+  expect(pages).toHaveLength(10)
   for (const paper of pages) {
     expect(paper.getBoundingClientRect().width).toBeCloseTo(794, 0)
     expect(paper.scrollHeight).toBeLessThanOrEqual(paper.clientHeight)
     for (const cell of paper.querySelectorAll('td')) expect(cell.scrollWidth).toBeLessThanOrEqual(cell.clientWidth)
+  }
+  frame.remove()
+})
+
+test('the last page has the totals, also below rows for what is written by hand; tax invoices repeat head and foot', async () => {
+  const settings = { blankLines: 4, address: 'Street 1', footer: 'Thank you', ebQtyTotal: 'All pieces' }
+  const company = newCompany({ settings })
+  // Wherever the last row happens to stand.
+  const lengths = [22, 25, 28, 31, 34]
+  const papers = lengths.flatMap(length =>
+    [1, 8].map(layout =>
+      renderPaper(company, { ...invoice, layout, terms: 'Net 30', lines: invoice.lines.slice(0, length) }),
+    ),
+  )
+  const { frame, page } = await openPapers(papers, '', request)
+  for (const [at, main] of [...page.querySelectorAll('main')].entries()) {
+    const pages = [...main.querySelectorAll<HTMLElement>('.paper')]
+    const last = pages.at(-1)?.textContent
+    expect(last, `paper ${at}`).toMatch(/Total.*Net 30/s)
+    for (const paper of pages) expect(paper.scrollHeight, `paper ${at}`).toBeLessThanOrEqual(paper.clientHeight)
+    if (at % 2 === 0 || pages.length < 2) continue
+    for (const [no, { textContent }] of pages.entries())
+      expect(textContent).toMatch(new RegExp(`Page ${no + 1} of ${pages.length}.*Invoice No.*Thank you`, 's'))
   }
   frame.remove()
 })

@@ -15,6 +15,10 @@ export interface Paper extends Head, Goods, Sums, Tail {
   height: number
   layout: number
   color: string
+  /** More colours and sizes of its look, as a style. */
+  tones?: string
+  /** Whether its head and its foot come back on every page. */
+  every?: boolean
   /** From top to bottom. */
   sections: Section[]
   /** Draws the paper's own words, as opposed to what the user wrote. */

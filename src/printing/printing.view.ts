@@ -2,8 +2,9 @@ import { paperLooks } from '../core/ui/output/paper'
 import { showPreviews } from '../core/ui/output/preview'
 import { drawnSteps } from '../core/ui/page'
 import looks from './documents.css?raw'
+import invoiceLooks from './taxinvoice/taxinvoice.css?raw'
 
 export function install() {
-  paperLooks.push(looks)
+  paperLooks.push(looks, invoiceLooks)
   drawnSteps.push(showPreviews)
 }

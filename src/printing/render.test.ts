@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Settings } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
+import { install as addTaxes } from '../tax/extrataxes'
 import { docPages, paperSizeFor, renderPaper } from './render'
+import { PAPER_LAYOUTS } from './settings/layouts'
+
+addTaxes()
 
 const PICTURE = 'data:image/png;base64,AAAA'
 
@@ -67,6 +71,45 @@ test('what was paid counts once the document is stored', () => {
   expect(printed({}, {}, { payments, docs: [invoice] })).toContain('|Paid|AED 60.00|Balance Due|AED 150.00|')
 })
 
+test('all layouts agree on every figure', () => {
+  const taxes = { tax2on: true, tax2r: 2, tax2n: 'City fee', tax3on: true, tax3r: 1, tax3n: 'Tourism fee' }
+  const lines = [
+    { desc: 'Pump', qty: 3, price: 1234.5675, tax: 5, disc: 10 },
+    { desc: 'Work', qty: 1, price: 100, tax: 5, taxCat: 'AE' as const },
+  ]
+  const doc = { lines, cur: 'KWD', rate: 12, shipping: 2.5, discount: 5.125, ...taxes }
+  const figures = '3,803.703 375.495 166.418 71.893 35.946 4.993 2.500 3,704.964 44,459.57 1,997.02'
+  for (const { no, name } of PAPER_LAYOUTS) {
+    const [, sums] = /sub[- ]?total(.*)amount in words/i.exec(printed({ ...doc, layout: no })) ?? []
+    expect(sums?.match(/[\d,]+\.\d{2,}/g)?.join(' '), name).toBe(figures)
+  }
+})
+
+test('a tax invoice tells the tax of each line, and the number that was typed for its buyer', () => {
+  const customers = [{ id: 'c1', name: 'Amal', taxId: 'now' }]
+  const lines = [
+    { desc: 'Pump', qty: 2, price: 105, tax: 5 },
+    { desc: 'Work', qty: 1, price: 105, tax: 5, taxCat: 'AE' as const },
+  ]
+  const doc = { layout: 9, partyId: 'c1', taxInc: true, lines }
+  const text = printed(doc, { docFields: [] }, { customers })
+  expect(text).toContain('|1|Pump|105.00|2|200.00|5|10.00|210.00|2|Work|105.00|1|100.00|RC|0.00|100.00|')
+  expect(text).toContain('|TRN:|now|')
+  expect(printed({ ...doc, partyTax: 'typed' }, {}, { customers })).toContain('|TRN:|typed|')
+  expect(printed({ ...doc, type: 'PO' })).not.toContain('Ship To')
+  const columns = { ebColOrder: ['qty', 'desc'], ebQtyTotal: 'Pieces' }
+  expect(printed({ ...doc, layout: 8 }, columns)).toMatch(/\|Qty\|Description\|#\|.*\|2\|Pump\|1\|.*\|3\|Pieces\|/)
+})
+
+test('copies and watermarks look as the company wants it', () => {
+  const copyCfg = { labels: { ORIGINAL: 'Yours' }, colors: { ORIGINAL: 'red;x' }, side: 'left' as const, shift: -5 }
+  const wmStyle = { color: 'red' as const, dir: 'flat' as const, size: 200, opacity: 1 }
+  const company = newCompany({ settings: { copyCfg, wmStyle } })
+  const { text } = renderPaper(company, { ...invoice, watermark: 'DRAFT' }, 'ORIGINAL')
+  expect(text).toMatch(/class="copy original left" style="top: 0px"[^>]*>Yours</)
+  expect(text).toMatch(/color: #dc2626; rotate: 0deg; opacity: 0.03; --size: 1.5;/)
+})
+
 test('headings and subtotals part the goods; whatever has a price is sold', () => {
   const goods = (desc: string, qty: number, more = {}) => ({ desc, qty, price: 10, ...more })
   const lines = [
@@ -101,7 +144,7 @@ test('nothing that somebody typed becomes markup, and no picture is fetched from
   expect(pages).toHaveLength(2)
   const sources = pages.join('').match(/<img[^>]*>/g)
   expect(sources).toEqual([`<img src="${PICTURE}" alt="">`, `<img src="${PICTURE}" alt="">`])
-  expect(pages[0]).toContain('--main: #0f766e"')
+  expect(pages[0]).toContain('--main: #0f766e;')
 })
 
 test('each copy has its pages, photos follow once; paper and colour can be a type’s own', () => {

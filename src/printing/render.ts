@@ -5,13 +5,15 @@ import { docLook, docOpt } from '../core/settings/docoptions'
 import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { type Html, html, pictureOf } from '../core/values/html'
-import { num, PALETTE } from '../core/values/values'
+import { isColor, num, PALETTE } from '../core/values/values'
 import { drawPaper, paperStyle, SECTIONS, sizeClass } from './draw'
 import { goodsOf } from './goods'
 import { headOf } from './head'
 import { type Paper, paperPasses } from './paper'
+import { isTaxInvoice } from './settings/layouts'
 import { sumsOf } from './sums'
 import { tailOf } from './tail'
+import { toTaxInvoice } from './taxinvoice/taxinvoice'
 
 /** The paper that documents of a type are printed on. */
 export const paperFor = (company: Company, type: string) => ({
@@ -26,8 +28,12 @@ export const paperSizeFor = (company: Company, type: string) =>
 /** The main colour of a type's documents. */
 export function colorOf(company: Company, type: string): string {
   const colors = [docLook(company, type, 'color'), company.settings.color]
-  return colors.find(color => /^#([0-9a-f]{3}){1,2}$/i.test(color)) ?? PALETTE[0]
+  return colors.find(isColor) ?? PALETTE[0]
 }
+
+/** The layout of a document: its own, that of its type, or the company's. */
+export const layoutOf = (company: Company, { type, layout }: Doc): number =>
+  num(layout || docLook(company, type, 'layout') || company.settings.layout) || 1
 
 /** A document as it is printed; `copy` tells which of several. */
 export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
@@ -38,7 +44,7 @@ export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
     doc,
     width,
     height,
-    layout: num(doc.layout || docLook(company, type, 'layout') || company.settings.layout) || 1,
+    layout: layoutOf(company, doc),
     color: colorOf(company, type),
     sections: [...SECTIONS],
     caption: text => text,
@@ -50,6 +56,7 @@ export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
     watermark: docOpt(company, type, 'watermark') ? (doc.watermark ?? '') : '',
     copy,
   }
+  if (isTaxInvoice(paper.layout)) toTaxInvoice(paper)
   runEach(paperPasses, paper)
   return drawPaper(paper)
 }

@@ -3,9 +3,10 @@ import { curDec, money, moneyRound } from '../core/money/money'
 import { F } from '../core/settings/features'
 import { type Doc, type DocLine, filledLines, lineAmount, lineBase } from '../core/trade/documents'
 
-/** A row of the table of goods: a line, or a text across all columns. Without either it is blank. */
+/** A row of the table of goods: a line, a text across all columns, or texts by the key of their column. Else it is blank. */
 export interface Row {
   line?: DocLine
+  texts?: Partial<Record<string, string>>
   across?: { look: 'heading' | 'subtotal'; text: string }
 }
 

@@ -23,6 +23,10 @@ export interface Sums {
 }
 
 export interface Total extends Detail {
+  key: string
+  /** What it says as a number, and in which currency. Quantities have neither. */
+  amount?: number
+  cur?: string
   /** The same in Arabic. */
   ar?: string
   look?: 'grand' | 'due'
@@ -67,63 +71,77 @@ export function sumsOf(company: Company, doc: Doc): Sums {
 
 function quantities(company: Company, doc: Doc): Total[] {
   const { qty, wt } = docTotals(company, doc)
-  const totals = [{ label: L(company, 'totalQty') ?? '', value: qfmt(company, qty) }]
+  const totals = [{ key: 'qty', label: L(company, 'totalQty') ?? '', value: qfmt(company, qty) }]
   if (hasWeights(company, doc))
-    totals.push({ label: L(company, 'totalWeight') ?? '', value: `${qfmt(company, wt)} kg` })
+    totals.push({ key: 'weight', label: L(company, 'totalWeight') ?? '', value: `${qfmt(company, wt)} kg` })
   return totals
 }
 
+/** The usual tax, without those that stand beside it. */
+const usualTax = ({ tax, extra }: DocumentTotals) => extra.reduce((left, { amount }) => left - amount, tax)
+
 const taxName = (company: Company) => company.settings.taxLabel || (L(company, 'taxTotal') ?? '')
+
+/** An amount as a row; in the company's currency where none is given. */
+function rowOf(company: Company, key: string, label: string | undefined, amount: number, cur?: string): Total {
+  return {
+    ...{ key, label: label ?? '', value: money(company, moneyRound(amount, curDec(company, cur)), cur) },
+    ...{ amount, cur: cur || company.settings.currency },
+  }
+}
 
 /** From the lines to the total. */
 function steps(company: Company, doc: Doc, sums: DocumentTotals): Total[] {
-  const { sub, disc, tax, rc } = sums
+  const { sub, disc, tax, rc, extra } = sums
   const round = moneyRound(sums.round, curDec(company, doc.cur))
   const shows = (key: string) => docOpt(company, doc.type, key)
   const name = taxName(company)
   const shipping = num(doc.shipping)
   const isTaxed = tax || hasTax(doc)
   const rows: Total[] = []
-  const add = (when: unknown, label: string | undefined, amount: number, sign = '') => {
-    if (when) rows.push({ label: label ?? '', value: sign + money(company, amount, doc.cur) })
+  const add = (when: unknown, key: string, label: string | undefined, amount: number) => {
+    if (when) rows.push(rowOf(company, key, label, amount, doc.cur))
   }
   const hasSteps = disc || isTaxed || shipping || round || rc
-  add(shows('tSub') && hasSteps, `${L(company, 'subtotal')}${doc.taxInc ? ` (excl. ${name})` : ''}`, sub)
-  add(shows('tDisc') && disc, L(company, 'discount'), disc, '− ')
-  if (shows('tTax') && isTaxed)
-    for (const { label, amount } of taxRows(company, doc, sums, name)) add(true, label, amount)
-  add(rc, `Reverse charge ${name} (paid by buyer)`, rc)
-  add(shows('tShip') && shipping, L(company, 'shipping'), shipping)
-  add(shows('tRound') && round, L(company, 'rounding'), round)
+  add(shows('tSub') && hasSteps, 'sub', `${L(company, 'subtotal')}${doc.taxInc ? ` (excl. ${name})` : ''}`, sub)
+  add(shows('tDisc') && disc, 'disc', L(company, 'discount'), -disc)
+  if (shows('tTax') && isTaxed) {
+    for (const { label, amount } of taxRows(company, doc, { ...sums, tax: usualTax(sums) }, name))
+      add(true, label === name ? 'tax' : 'part', label, amount)
+    for (const { name, amount } of extra) add(true, 'extra', name, amount)
+  }
+  add(rc, 'rc', `Reverse charge ${name} (paid by buyer)`, rc)
+  add(shows('tShip') && shipping, 'ship', L(company, 'shipping'), shipping)
+  add(shows('tRound') && round, 'round', L(company, 'rounding'), round)
   return rows
 }
 
 /** The total, and what follows from it. */
-function outcome(company: Company, doc: Doc, { total, tax }: DocumentTotals, paid: number): Total[] {
+function outcome(company: Company, doc: Doc, sums: DocumentTotals, paid: number): Total[] {
+  const { total } = sums
   const { currency } = company.settings
   const { cur, rate, deposit } = doc
   const shows = (key: string) => docOpt(company, doc.type, key)
-  const amount = (value: number) => money(company, value, cur)
+  const row = (key: string, label: string | undefined, amount: number) => rowOf(company, key, label, amount, cur)
   const rows: Total[] = []
   if (shows('tTotal'))
     rows.push({
-      label: L(company, 'total') ?? '',
-      value: amount(total),
+      ...row('total', L(company, 'total'), total),
       look: 'grand',
       ...(isBilingual(company, doc) && { ar: 'الإجمالي' }),
     })
   if (shows('tBase') && isForeign(company, cur) && num(rate))
     rows.push(
-      { label: `In ${currency} @ ${num(rate)}`, value: money(company, total * num(rate)) },
-      { label: `${taxName(company)} in ${currency}`, value: money(company, tax * num(rate)) },
+      rowOf(company, 'base', `In ${currency} @ ${num(rate)}`, total * num(rate)),
+      rowOf(company, 'baseTax', `${taxName(company)} in ${currency}`, usualTax(sums) * num(rate)),
     )
   if (shows('tDeposit') && num(deposit))
-    rows.push({ label: `${L(company, 'deposit')} (${num(deposit)}%)`, value: amount((total * num(deposit)) / 100) })
+    rows.push(row('deposit', `${L(company, 'deposit')} (${num(deposit)}%)`, (total * num(deposit)) / 100))
   if (shows('tPaid') && paid > 0)
-    rows.push(
-      { label: L(company, 'paid') ?? '', value: amount(paid) },
-      { label: L(company, 'balance') ?? '', value: amount(total - paid), look: 'due' },
-    )
+    rows.push(row('paid', L(company, 'paid'), paid), {
+      ...row('balance', L(company, 'balance'), total - paid),
+      look: 'due',
+    })
   return rows
 }
 
@@ -136,13 +154,13 @@ const CATEGORIES: Record<string, string> = {
 }
 
 /** Headings of groups and free goods are taxed with nothing. */
-const taxesOf = (company: Company, { cur }: Doc, { byRate }: DocumentTotals): TaxSum[] =>
+const taxesOf = (company: Company, { cur }: Doc, { byRate, extra }: DocumentTotals): TaxSum[] =>
   Object.entries(byRate)
     .filter(([, { net, tax }]) => net || tax)
     .map(([key, { net, tax }]) => {
       const [category = '', rate] = key.split('|')
       return {
-        category: CATEGORIES[category] ?? category,
+        category: CATEGORIES[category] ?? extra.find(({ key }) => key === category)?.name ?? category,
         rate: `${rate}%`,
         taxable: money(company, net, cur),
         tax: money(company, tax, cur),

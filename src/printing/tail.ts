@@ -2,8 +2,8 @@ import type { Company } from '../core/company'
 import { docOpt } from '../core/settings/docoptions'
 import { L } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
-import { type Html, html, pictureOf } from '../core/values/html'
-import { wrappable } from '../core/wrappable'
+import { type Html, pictureOf } from '../core/values/html'
+import { formatNotes } from './notes'
 import { fillTokens } from './tokens'
 
 /** The lower part of a printed document. */
@@ -20,13 +20,11 @@ export interface Note {
 
 /** Room for a signature or a stamp. */
 export interface Sign {
+  key: 'chop' | 'sign'
   label: string
   /** Without one, somebody signs by hand. */
   picture: string
 }
-
-/** Draws the notes of a document. */
-export const formatNotes = wrappable((text: string): Html => html`${text}`)
 
 /** They are signed by whoever receives the goods. */
 const SIGNED_BY_HAND = ['DN', 'PS', 'PO']
@@ -43,8 +41,8 @@ export function tailOf(company: Company, doc: Doc): Tail {
 
   const signs: Sign[] = []
   const [chop, signature] = [pictureOf(settings.chop), pictureOf(settings.signature)]
-  if (doc.showSign && shows('chop') && chop) signs.push({ label: label('chop'), picture: chop })
+  if (doc.showSign && shows('chop') && chop) signs.push({ key: 'chop', label: label('chop'), picture: chop })
   if (doc.showSign && shows('sign') && (signature || SIGNED_BY_HAND.includes(type)))
-    signs.push({ label: label('signature'), picture: signature })
+    signs.push({ key: 'sign', label: label('signature'), picture: signature })
   return { notes: texts, signs, footer: shows('footer') ? fillTokens(company, settings.footer, doc) : '' }
 }

@@ -111,7 +111,7 @@ test('what a user may not do is refused, and what he may not see is not shown', 
     ['rxDel', 'items', 'Not allowed for your user: delete entries & documents. Ask an Admin.'],
     ['rxEdit', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
     ['rxSave', 'items', 'You can only view Items. Ask an Admin for edit rights.'],
-    ['rxView', 'employees', 'You do not have access to Employees & payroll'],
+    ['rxView', 'employees', 'You do not have access to HR management (staff, attendance, leave)'],
     ['rxView', 'suppliers', 'Record not found'],
     ['listExcel', 'customers', 'You do not have access to Customers'],
   ]

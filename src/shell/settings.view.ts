@@ -62,14 +62,17 @@ export function settingsForm(key: string, fields: readonly Field<Settings>[], sa
   return (part?: string) => lockable(draw(part))
 }
 
+/** Settings that hold others. */
+type Group = 'qr' | 'payroll' | 'pos' | 'copyCfg' | 'wmStyle' | 'chargeTax'
+
 /** The same for settings that stand together in one of them. */
-export function settingsGroup<Key extends 'qr' | 'payroll' | 'pos'>(key: Key, fields: readonly Field<Settings[Key]>[]) {
+export function settingsGroup<Key extends Group>(key: Key, fields: readonly Field<Settings[Key]>[]) {
   const save = (changes: Partial<Settings[Key]>) => changeSettings(CO(), { [key]: { ...SET()[key], ...changes } })
   const draw = storedForm<Settings[Key]>(key, fields, () => SET()[key], save)
   return (part?: string) => lockable(draw(part))
 }
 
-type Picture = 'logo' | 'signature' | 'chop' | 'letterhead'
+type Picture = 'logo' | 'logo2' | 'signature' | 'chop' | 'letterhead'
 
 const upImg = action('upImg', { edit: 'set' }, async ([file]: File[], key: Picture, most: number) => {
   if (!file) return

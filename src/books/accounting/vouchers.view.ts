@@ -106,8 +106,7 @@ export const voucherDialog = recordDialog('vouchers', {
   save: 'Save voucher',
   store(company, draft, changes) {
     const stored = byId(company.vouchers, draft.id)
-    storeVoucher(company, stored ? { ...stored, ...changes } : draft)
-    return undefined
+    return storeVoucher(company, stored ? { ...stored, ...changes } : draft)
   },
 })
 

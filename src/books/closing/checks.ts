@@ -1,8 +1,10 @@
+import { apprDates, apprItems } from '../../approvals/requests'
 import type { Company } from '../../core/company'
 import { money, qfmt } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { F } from '../../core/settings/features'
 import { stockQty } from '../../core/stock/stock'
+import { typeName } from '../../core/trade/doctypes'
 import { fdate, monthEnd, monthStart } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { dupNumbers } from '../../documents/changes/duplicates'
@@ -54,6 +56,21 @@ export const monthChecks: MonthCheck[] = [
     look(company, { to }) {
       const { diff } = bsFigures(company, to)
       return found(Math.abs(diff) >= 0.01, 'fail', 'Balance sheet balances', `Difference ${money(company, diff)}`)
+    },
+  },
+  {
+    key: 'approvals',
+    look(company, { from, to }) {
+      const isIn = (day = '') => day >= from && day <= to
+      const waiting = [
+        ...apprItems(company).filter(item => item.approval.state === 'pending' && isIn(apprDates(item)[0])),
+        // Without a rule, a document waits where it is.
+        ...company.docs
+          .filter(({ appr, approval, date }) => appr === 'pending' && !approval && isIn(date))
+          .map(({ type, number }) => ({ label: `${typeName(company, type)} ${number}` })),
+      ].map(({ label }) => label)
+      const detail = `${qfmt(company, waiting.length)} waiting: ${firstThree(waiting, '; ')}`
+      return found(waiting.length > 0, 'fail', 'No entries in this month waiting for approval', detail)
     },
   },
   {

@@ -48,7 +48,7 @@ function remember(company: Company) {
 }
 
 /** Nothing in the books follows from these. */
-const ASIDE: readonly Name[] = ['audit', 'bin', 'binRec', 'templates', 'recurring']
+const ASIDE: readonly string[] = ['audit', 'bin', 'binRec', 'templates', 'recurring', 'apprQueue', 'apprDeleg']
 
 /** Whether a change could have touched closed months. To look at them takes long in a large company. */
 function reachesBack(company: Company, before: Company): boolean {
@@ -60,7 +60,7 @@ function reachesBack(company: Company, before: Company): boolean {
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]
   }
   const names = Object.keys(company).filter(
-    name => name !== 'settings' && name !== 'unreadable' && !ASIDE.includes(name as Name),
+    name => name !== 'settings' && name !== 'unreadable' && !ASIDE.includes(name),
   ) as Name[]
   return (
     !sameChoices(company.settings, before.settings) ||

@@ -1,11 +1,15 @@
 import { beforeAll, expect, test } from 'vitest'
+import { apprItems, approve } from '../../approvals/requests'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { choose, put, remove } from '../../core/records/records'
 import { quietly } from '../../core/saving/cycle'
 import { changeSettings } from '../../core/settings/changesettings'
+import type { ApprovalRule } from '../../core/settings/settings'
 import { stockSummary, stockWorth } from '../../core/stock/costing'
 import type { Item } from '../../core/stock/items'
-import { openStore, storeWith } from '../../core/store'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { addMonths, monthEnd, monthStart, today } from '../../core/values/dates'
 import { storeItem } from '../../inventory/items'
@@ -134,4 +138,32 @@ test('what another computer changed in a closed month is told', () => {
   ])
   // It has happened, and hinders nobody.
   put(company, 'customers', { id: 'badr', name: 'Badr' })
+})
+
+test('where a rule wants it, a month reopens once that is approved, and only once', () => {
+  const company = shop(sale(FIRST), sale(SECOND))
+  close(company, SECOND)
+  const users = ['Accountant', 'Admin'].map(role => ({ ...newUser(role), id: role, name: role }))
+  chooseMeta({ login: true, users })
+  signInAs('Accountant')
+  expect(() => askToReopen(company, SECOND, 'typo fix')).toThrow('Only the Admin can reopen a closed period')
+  const steps: ApprovalRule['steps'] = [{ who: ['admin'], mode: 'any' }]
+  choose(company, { apprRules: [{ id: 'r', name: 'Closing', kind: 'reopen', min: 0, disc: 0, esc: 0, steps }] })
+  expect(askToReopen(company, SECOND, 'typo fix')).toBe('Reopening sent for approval')
+  expect(company.settings.closedTo).toBe(monthEnd(SECOND))
+  signInAs('Admin')
+  const [request] = apprItems(company)
+  approve(company, request?.id ?? '')
+  expect(company.settings.closedTo).toBe(monthEnd(FIRST))
+  expect(company.closeLog.at(-1)).toMatchObject({ act: 'reopen', by: 'approved', reason: 'typo fix' })
+  close(company, SECOND)
+  expect(() => approve(company, request?.id ?? '')).toThrow()
+  expect(company.settings.closedTo).toBe(monthEnd(SECOND))
+  signInAs('')
+})
+
+test('what waits for approval has to be settled before its month closes', () => {
+  const company = shop(sale(FIRST), { ...sale(SECOND), appr: 'pending' })
+  close(company, FIRST)
+  expect(() => close(company, SECOND)).toThrow(`waiting for approval – 1 waiting: Tax Invoice TI-${SECOND}`)
 })

@@ -1,4 +1,6 @@
-import { currentUser, demand, isAdmin, Refusal, right } from '../../core/access/access'
+import { sendForApproval } from '../../approvals/holding'
+import { APPR_KINDS, apprRuleFor } from '../../approvals/kinds'
+import { type Access, currentUser, demand, isAdmin, Refusal, right } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
@@ -39,6 +41,12 @@ export interface CloseLogEntry {
   snap?: Record<string, number>
 }
 
+declare module '../../approvals/requests' {
+  interface ApprovalRequest {
+    /** A closed month that is to be opened again. */
+    reopen?: { ym: string; reason: string }
+  }
+}
 declare module '../../core/company' {
   interface Collections {
     closeLog: CloseLogEntry
@@ -78,10 +86,13 @@ export interface CloseAnswers {
   note: string
 }
 
+/** What a user needs to close a month. */
+export const CLOSING: Access = { right: 'approve', edit: 'books' }
+
 /** Closes a month, and with it those before. */
 export function closeMonth(company: Company, month: string, { reviewed, ticked, note }: CloseAnswers) {
   if (!right('approve')) throw new Refusal('Only the Admin (or a user with the approve right) can close a period')
-  demand({ edit: 'books' })
+  demand(CLOSING)
   const { closedTo } = company.settings
   const to = monthEnd(month)
   if (to <= closedTo) throw new Refusal(`${monthName(month)} is already closed`)
@@ -133,17 +144,37 @@ export const closeDrift = derived((company): readonly Drift[] => {
   })
 })
 
-const reasonFor = (given: string) => {
+/** Whether somebody besides the Admin can ask for it. */
+export const mayAskToReopen = ({ settings }: Company) =>
+  isAdmin() || settings.apprRules.some(({ kind, on }) => kind === 'reopen' && on !== false)
+
+/**
+ * Reopens a closed month, and with it those behind, or asks for that where a rule wants it approved. Answers what the
+ * user is told.
+ */
+export function askToReopen(company: Company, month: string, given: string): string {
   const reason = given.trim()
   if (reason.length < 5) throw new Refusal('Write a reason (at least 5 characters)')
-  return reason
-}
-
-/** Reopens a closed month, and with it those behind. */
-export function askToReopen(company: Company, month: string, given: string) {
-  const reason = reasonFor(given)
+  const rule = apprRuleFor(company, 'reopen', 0)
+  if (rule) {
+    const what = `${monthName(month)} – ${reason}`
+    whole(company, () => {
+      const reopen = { ym: month, reason }
+      sendForApproval(company, rule, {
+        kind: 'reopen',
+        label: `Reopen ${what}`,
+        recs: [],
+        reopen,
+        amount: 0,
+        ref: month,
+      })
+      audit(company, 'Reopening requested', what)
+    })
+    return 'Reopening sent for approval'
+  }
   if (!isAdmin()) throw new Refusal('Only the Admin can reopen a closed period')
   reopenMonth(company, month, reason, currentUser()?.name ?? '')
+  return `${monthName(month)} reopened`
 }
 
 /** Opens a month and all behind it, but none before. What is open already stays as it is. */
@@ -184,4 +215,11 @@ function keepLocked(company: Company, { lockDate }: Partial<Settings>) {
 
 export function install() {
   settingSteps.push(keepLocked)
+  APPR_KINDS.push({
+    key: 'reopen',
+    label: 'Reopening a closed period',
+    of: 'books',
+    amount: () => 0,
+    release: (company, { reopen }) => reopen && reopenMonth(company, reopen.ym, reopen.reason, 'approved'),
+  })
 }

@@ -13,17 +13,20 @@ import { type CloseCheck, closeChecks } from './checks'
 import {
   ADMIN_ITEMS,
   askToReopen,
+  CLOSING,
   type CloseAnswers,
   type CloseLogEntry,
   closeDrift,
   closeItems,
   closeMonth,
+  mayAskToReopen,
   setCloseItems,
   warningsIn,
 } from './closing'
 
 /** Where the user mends what a check has found, by the check's key. */
 export const closeFixes: Record<string, { view: string; open?: (month: string) => unknown }> = {
+  approvals: { view: 'appr' },
   recon: { view: 'books', open: () => goToBooks('recon') },
   recurring: { view: 'sales' },
   payroll: { view: 'hr' },
@@ -94,7 +97,7 @@ const drawClosing = () => html`
   }
   ${answers.draw()}`
 
-const close = action('closeMonth', { edit: 'books' }, (month: string) => {
+const close = action('closeMonth', CLOSING, (month: string) => {
   closeMonth(CO(), month, answers.read())
   closeModal()
   toast(`${monthName(month)} closed – entries up to ${fdate(monthEnd(month))} are locked`, 'ok')
@@ -107,7 +110,7 @@ function drawClosingButtons() {
     <button class="btn pri" ${failed && html`disabled title="Fix the red items first"`} ${onClick(close, closing)}>Close ${monthName(closing)}</button>`
 }
 
-export const closeModal2 = action('closeModal2', { edit: 'books' }, (month: string) => {
+export const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
   closing = month
   answers.start({ reviewed: false, ticked: [], note: '' })
   openModal(`Close ${monthName(month)}`, drawClosing, { footer: drawClosingButtons, wide: true, nofocus: true })
@@ -117,7 +120,7 @@ export const closeModal2 = action('closeModal2', { edit: 'books' }, (month: stri
 const lastYearEnd = () => addDays(fyRange(CO()).from, -1)
 
 /** Closes the last month of the year, and with it all before. */
-export const yearEndModal = action('yearEndModal', { edit: 'books' }, () => {
+export const yearEndModal = action('yearEndModal', CLOSING, () => {
   const end = lastYearEnd()
   if (CO().settings.closedTo >= end) toast(`The year to ${fdate(end)} is already closed`, 'ok')
   else closeModal2(end.slice(0, 7))
@@ -126,9 +129,9 @@ export const yearEndModal = action('yearEndModal', { edit: 'books' }, () => {
 const why = form<{ reason: string }>('reopen', [{ key: 'reason', label: 'Reason (required)', width: 'full' }])
 
 const reopen = action('reopenGo', { view: 'books' }, (month: string) => {
-  askToReopen(CO(), month, why.read().reason)
+  const done = askToReopen(CO(), month, why.read().reason)
   closeModal()
-  toast(`${monthName(month)} reopened`, 'ok')
+  toast(done, 'ok')
 })
 
 const reopenAsk = action('reopenAsk', { view: 'books' }, (month: string) => {
@@ -179,7 +182,7 @@ function drawMonth(month: string) {
       <td class="${isClosed ? 'good' : 'muted'}">${state}</td>
       <td>${own && [own.by, fdate(ymd(new Date(own.at)))].filter(Boolean).join(' · ') + reviewed(own)}</td>
       <td class="rowacts">
-        ${isClosed && isAdmin() && html`<button class="btn low" ${onClick(reopenAsk, month)}>Reopen</button>`}
+        ${isClosed && mayAskToReopen(CO()) && html`<button class="btn low" ${onClick(reopenAsk, month)}>Reopen</button>`}
         ${state === 'open' && html`<button class="btn low" ${onClick(closeModal2, month)}>Check &amp; close</button>`}
       </td>
     </tr>`

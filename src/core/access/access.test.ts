@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { freshState } from '../sample/sample'
 import { chooseMeta, openStore } from '../store'
 import { type Access, can, coAllowed, isAdmin, refusal, right, STAND_INS, signedOut, signInAs } from './access'
-import { type Level, PERM_MODULES, type Right, roleOptions, rolePreset } from './roles'
+import { type Level, type Right, roleOptions, rolePreset } from './roles'
 import type { User } from './users'
 
 const as = (user: Partial<User>, login = true) => {
@@ -32,8 +32,7 @@ test('levels and companies', () => {
 })
 
 test('a newer module: roles know it by name, users from before keep the level of the one that it was part of', () => {
-  const older = rolePreset('HR')?.perms
-  PERM_MODULES.push({ key: 'payroll', name: 'Payroll', like: 'hr' }, { key: 'ts', name: 'Timesheets', like: 'hr' })
+  const { payroll, ts, ...older } = rolePreset('HR')?.perms ?? {}
   const levels = ['Accountant', 'Viewer', 'HR', 'Sales'].map(role => rolePreset(role)?.perms)
   expect(levels.map(perms => [perms?.payroll, perms?.ts])).toEqual([
     ['edit', 'edit'],
@@ -46,7 +45,6 @@ test('a newer module: roles know it by name, users from before keep the level of
   expect(can('payroll', 'edit')).toBe(true)
   as({ role: 'HR' })
   expect(can('payroll', 'view')).toBe(false)
-  PERM_MODULES.splice(-2)
 })
 
 test('own rights count before those of the role', () => {

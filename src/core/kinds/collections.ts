@@ -17,8 +17,8 @@ export interface Kind {
   apart?: true
   /** Stays when all data of a company is cleared: nobody can undo what it says. */
   lasting?: true
-  /** Money, stock or work done: what such a record points at can't be deleted. */
-  binds?: true
+  /** Money, stock or work done: what such a record points at can't be deleted. A function answers the part that counts. */
+  binds?: true | ((record: never) => unknown)
   /** It can be deleted while others point at it: they keep what they say of it. */
   loose?: true
   /** What was chosen in the settings, where the company gets along without the record. */
@@ -42,13 +42,14 @@ export interface Kind {
   dates?: readonly string[]
   /** What the general form leaves alone: states, numbers, links, files. */
   fixed?: readonly string[]
-  /** Only some users see these. */
+  /** Only some users see these; `h_*` are all that begin so. */
   guarded?: readonly { fields: readonly string[]; access: Access }[]
 }
 
 /** The same, with the fields that its records really have. */
 interface KindOf<Row extends { id: string }, Field extends string = keyof Row & string> extends Kind {
   first?: readonly Row[]
+  binds?: true | ((record: Readonly<Row>) => unknown)
   lacking?: Partial<Row>
   tell?: readonly Field[]
   dates?: readonly Field[]

@@ -26,8 +26,10 @@ export const isDate = (value: unknown): value is string =>
 /** The fields of a record that the user may see, in their order. */
 export function seenFields(name: Name, record: AnyRecord): string[] {
   const hidden = (kindOf(name).guarded ?? []).flatMap(({ fields, access }) => (refusal(access) ? fields : []))
+  const isHidden = (field: string) =>
+    hidden.some(key => key === field || (key.endsWith('*') && field.startsWith(key.slice(0, -1))))
   return Object.keys(withoutSecrets(record, `cos.*.${name}`)).filter(
-    field => !/^(id$|_|sig)/.test(field) && !hidden.includes(field),
+    field => !/^(id$|_|sig)/.test(field) && !isHidden(field),
   )
 }
 

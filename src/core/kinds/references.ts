@@ -34,11 +34,10 @@ function holdsAny(value: unknown, texts: readonly string[], depth = DEPTH): bool
 export function usedBy(company: Company, name: Name, id: string): string {
   const { ledger } = kindOf(name)
   const texts = ledger ? [id, ledger + id] : [id]
-  // A voucher that is only a note binds nothing.
-  const binds = (record: AnyRecord) => record.id !== id && record.memo !== true && holdsAny(record, texts)
   const users = kindsWith(({ binds }) => binds).flatMap(user => {
-    const { length } = recordsOf(company, user).filter(binds)
-    const { one, many } = kindOf(user)
+    const { one, many, binds } = kindOf(user)
+    const part = (record: AnyRecord) => (typeof binds === 'function' ? binds(record as never) : record)
+    const { length } = recordsOf(company, user).filter(record => record.id !== id && holdsAny(part(record), texts))
     return length ? `${length} ${inText(length > 1 ? many : one)}` : []
   })
   if (holdsAny(company.settings, texts)) users.push('the settings')

@@ -44,7 +44,7 @@ collection('vouchers', {
   many: 'Vouchers',
   modules: 'books acc',
   apart: true,
-  binds: true,
+  binds: voucher => !voucher.memo && voucher,
   dates: ['date', 'revDate'],
   lacking: { lines: [] },
 })

@@ -61,11 +61,13 @@ function watch(company: Company): Record<string, Part> {
  */
 const APART: Partial<Record<keyof Settings, 0>> = {
   ...{ privStatuses: 0, pdfSec: 0 },
+  ...{ copyCfg: 0, wmStyle: 0, blankLines: 0, chargeTax: 0, ebColW: 0, ebColOrder: 0, logo2: 0, ebColor: 0 },
   ...{ numbering: 0, docOpt: 0, docLook: 0, color: 0, layout: 0, paper: 0, orient: 0, headerMode: 0, blankHeight: 0 },
   ...{ letterhead: 0, headerText: 0, notes: 0, terms: 0, footer: 0, bankDetails: 0, noteLib: 0, qr: 0 },
   ...{ mailSubject: 0, mailBody: 0, payTerms: 0, shipTerms: 0, priceLists: 0, titles: 0, labels: 0, customFields: 0 },
-  ...{ lockDate: 0, closedTo: 0, closeItems: 0, costCentres: 0, budgets: 0, pcNext: 0, fxRates: 0 },
+  ...{ lockDate: 0, closedTo: 0, closeItems: 0, costCentres: 0, budgets: 0, pcNext: 0, fxRates: 0, apprRules: 0 },
   ...{ address: 0, phone: 0, email: 0, website: 0, logo: 0, signature: 0, chop: 0 },
+  ...{ docFolders: 0, typeOff: 0, depositRate: 0, binDays: 0, lblCfg: 0 },
 }
 
 /** Whether the same figures follow from two versions of settings. */

@@ -68,6 +68,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'auto', label: 'Templates & automatic schedules' },
       { key: 'login', label: 'User login & permissions' },
       { key: 'audit', label: 'Audit log (who changed what)' },
+      { key: 'approve', label: 'Approval before posting (users other than Admin)', off: true },
     ],
   },
   { title: 'ERP', features: [{ key: 'sections', label: 'Headings & subtotals in documents' }] },

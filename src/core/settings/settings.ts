@@ -5,6 +5,23 @@ import { type NumberingSeries, newSeries } from '../trade/numbering'
 import { type Figure, PALETTE } from '../values/values'
 import type { ReportOptions } from './docoptions'
 
+/** How salaries are worked out. */
+export interface PayrollSettings {
+  /** Days by which a month's salary is divided: those of the month itself, or a number. */
+  dayBasis: number | 'month'
+  otMult: number
+  otHolidayMult: number
+  /** For each day of absence. */
+  fine: number
+  absentDeduct: boolean
+  /** Days of the week, Sunday 0. */
+  weekOff: number[]
+  leavePerYear: number
+  hoursPerDay: number
+  /** What half a day is paid of a whole one. */
+  halfDayFactor: number
+}
+
 /** What a company has chosen. Each module adds its own. */
 export interface Settings {
   name: string
@@ -65,6 +82,15 @@ export interface Settings {
   orient: 'portrait' | 'landscape'
   layout: number
 
+  /** Empty rows below the goods, for what is written by hand. */
+  blankLines: Figure
+  /** How copies are marked: what each says, in which colour, in which corner, and how many millimetres lower. */
+  copyCfg: { labels: Record<string, string>; colors: Record<string, string>; side: 'left' | 'right'; shift: Figure }
+  /** How watermarks look. Size and strength in percent. */
+  wmStyle: { color: 'gray' | 'red' | 'blue'; dir: 'slant' | 'flat'; size: Figure; opacity: Figure }
+  /** Whether insurance and packaging are taxed. */
+  chargeTax: { ins: boolean; pack: boolean }
+
   numbering: Record<string, NumberingSeries>
   /** Printed titles by type of document. */
   titles: Record<string, string>
@@ -98,6 +124,7 @@ export interface Settings {
   closedTo: string
   costCentres: string[]
   priceLists: PriceList[]
+  apprRules: ApprovalRule[]
 
   tradeLicence: string
   licenceAuthority: string
@@ -108,18 +135,7 @@ export interface Settings {
   wpsEmployerId: string
   wpsBankCode: string
 
-  payroll: {
-    dayBasis: number
-    otMult: number
-    otHolidayMult: number
-    fine: number
-    absentDeduct: boolean
-    /** Days of the week, Sunday 0. */
-    weekOff: number[]
-    leavePerYear: number
-    hoursPerDay: number
-    halfDayFactor: number
-  }
+  payroll: PayrollSettings
   pos: {
     type: string
     cashAcc: string
@@ -145,6 +161,32 @@ export interface PriceList {
   pct: number
   /** Fixed prices by item. */
   items: Record<string, number>
+}
+
+/** What has to be approved before it counts, and by whom. */
+export interface ApprovalRule {
+  id: string
+  name: string
+  /** A key of `APPR_KINDS`. */
+  kind: string
+  /** The amount from which it holds, in the company's currency. */
+  min: number
+  /** The discount from which it holds, in percent; 0 where that doesn't matter. */
+  disc: number
+  /** Days after which a request is overdue; 0 means never. */
+  esc: number
+  /** Whether what an Admin enters passes. */
+  exemptAdmin?: boolean
+  /** One after another. */
+  steps: ApprovalStep[]
+  on?: boolean
+}
+
+export interface ApprovalStep {
+  /** "admin", "role:" and the name of a role, or "user:" and an id. */
+  who: string[]
+  /** Whether one of them is enough. */
+  mode: 'any' | 'all'
 }
 
 export const DEF_EXP_CATS = [
@@ -267,6 +309,10 @@ export const defaultSettings = (name?: string): Settings => ({
   paper: 'A4',
   orient: 'portrait',
   layout: 1,
+  blankLines: 0,
+  copyCfg: { labels: {}, colors: {}, side: 'right', shift: 0 },
+  wmStyle: { color: 'gray', dir: 'slant', size: 100, opacity: 6 },
+  chargeTax: { ins: true, pack: true },
 
   numbering: Object.fromEntries(
     [...Object.keys(T), 'EXP', 'JV', 'PAY', 'RCV', 'CON'].map(key => [key, newSeries(key)]),
@@ -295,6 +341,7 @@ export const defaultSettings = (name?: string): Settings => ({
   closedTo: '',
   costCentres: ['Head office'],
   priceLists: [],
+  apprRules: [],
 
   tradeLicence: '',
   licenceAuthority: '',

@@ -83,6 +83,16 @@ export interface Doc extends DocContent {
   from?: string
   /** The schedule that made it. */
   recurId?: string
+  /** What changes replaced, the oldest first. */
+  versions?: DocumentVersion[]
+}
+
+/** A document as it was before somebody saved it again. */
+export interface DocumentVersion {
+  /** ISO time of that save, and who it was. */
+  at: string
+  by: string
+  snap: Omit<Doc, 'versions'>
 }
 
 const DOC = { type: '', number: '', date: '', partyName: '', lines: [], extra: {}, photos: [] }
@@ -92,7 +102,7 @@ collection('docs', {
   many: 'Documents',
   modules: 'sales purch pos',
   apart: true,
-  binds: true,
+  binds: ({ versions, ...doc }) => doc,
   refs: ['docId', 'billId'],
   tell: ['partyName'],
   dates: ['date'],

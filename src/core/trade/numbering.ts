@@ -78,7 +78,7 @@ interface Numbered {
   number?: string
 }
 
-/** Records whose numbers aren't proposed again: deleted ones may come back. */
+/** Records whose numbers aren't proposed again, wherever they are: deleted ones may come back. */
 export const numberedLists: ((company: Company) => readonly Numbered[])[] = [
   ({ docs }) => docs,
   ({ vouchers }) => vouchers,

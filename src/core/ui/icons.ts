@@ -74,8 +74,8 @@ const PRINT_TWICE =
   '<svg><path d="M5 20H4a2 2 0 0 1-2-2v-4a2 2 0 0 1 2-2h11a2 2 0 0 1 2 2v4a2 2 0 0 1-2 2h-1M5 12V6a1 1 0 0 1 1-1h6M5 17h9v5H5zM17 4.2a2 2 0 1 1 3.6 1.2L17 10h4"/></svg>'
 
 const files = {
-  'arrow-down': ArrowDown,
   'arrow-right-left': ArrowRightLeft,
+  'arrow-down': ArrowDown,
   'arrow-up': ArrowUp,
   ban: Ban,
   banknote: Banknote,
@@ -152,6 +152,7 @@ export const icon = (name: IconName): Html => html`<svg class="ic" aria-hidden="
 /** Menus and tiles name their pictures by characters. */
 const PICTURES: Record<string, IconName> = {
   '🗂': 'folder-open',
+  '✓': 'check',
   '👤': 'user-round',
   '👥': 'users-round',
   '💼': 'briefcase-business',

@@ -15,6 +15,9 @@ export function ymd(time: Date | number): string {
   return `${date.getFullYear()}-${p2(date.getMonth() + 1)}-${p2(date.getDate())}`
 }
 
+/** "2026-08-07" is 7-8-26; whatever else was written stays. */
+export const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
+
 export const today = () => ymd(Date.now())
 
 /** Days and months may lie outside their range: day 0 is the last one of the month before. */

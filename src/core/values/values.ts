@@ -35,6 +35,9 @@ export function readNumber(typed: unknown): number {
   return /^-?(\d+\.?\d*|\.\d+)?$/.test(plain) && plain !== '-' ? likely(Number(plain)) : Number.NaN
 }
 
+/** A share of a hundred. */
+export const inPercent = (value: unknown) => Math.min(Math.max(num(value), 0), 100)
+
 /** Rounds to cents, halves upwards. Amounts of documents and taxes take `moneyRound`. */
 export const r2 = (x: number) => Math.round(x * 100) / 100
 
@@ -115,6 +118,9 @@ export const initials = (name?: string) =>
     .map(word => [...word][0])
     .join('')
     .toUpperCase()
+
+/** Whether a text is a colour as `#0f766e` or `#fff`: it may go into a style. */
+export const isColor = (text?: string): text is string => /^#([0-9a-f]{3}){1,2}$/i.test(text ?? '')
 
 export const PALETTE = [
   '#0f766e',

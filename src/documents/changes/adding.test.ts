@@ -4,7 +4,7 @@ import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { makeDocument } from '../making'
-import { addItems, copiedRows, pasteRows, scanItem } from './adding'
+import { addCharge, addItems, copiedRows, pasteRows, scanItem } from './adding'
 
 const company = newCompany({
   items: [
@@ -70,4 +70,16 @@ test('pasted rows become lines, with amounts as people write them', () => {
   ] as const)
     expect(() => pasteRows(company, doc, text)).toThrow(fault)
   expect(said(doc)).toEqual(lines)
+})
+
+test('charges are taxed as the company chose, and not at all for customers abroad', () => {
+  const customers = [{ id: 'c1', name: 'Ken', vatTreat: 'export' as const }]
+  const firm = newCompany({ customers, settings: { chargeTax: { ins: true, pack: false } } })
+  const charged = (partyId?: string) => {
+    const doc = makeDocument(firm, 'TI', partyId ? { partyId } : {})
+    for (const kind of ['ins', 'pack'] as const) addCharge(firm, doc, kind)
+    return doc.lines.map(({ desc, qty, tax, taxCat }) => [desc, qty, tax, taxCat].join(' '))
+  }
+  expect(charged()).toEqual(['Insurance 1 5 S', 'Packaging 1 0 E'])
+  expect(charged('c1')).toEqual(['Insurance 1 0 Z', 'Packaging 1 0 Z'])
 })

@@ -7,6 +7,13 @@ import { num, readNumber } from '../../core/values/values'
 import { blankLine, isBlank, itemToLine } from '../lines'
 import { demandPrice } from '../prices'
 
+declare module '../../core/trade/documents' {
+  interface DocLine {
+    /** Insurance or packaging, in place of something sold. */
+    charge?: 'ins' | 'pack'
+  }
+}
+
 const small = (text: unknown) =>
   String(text ?? '')
     .trim()
@@ -42,6 +49,23 @@ export function scanItem(company: Company, doc: Doc, code: string): DocLine | un
 function append(company: Company, doc: Doc, lines: DocLine[]) {
   doc.lines = [...doc.lines.filter(line => !isBlank(line)), ...lines]
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
+}
+
+/** A line that only groups others on paper: "# Kitchen" above them, "= Subtotal" below. */
+export const addGroupLine = (company: Company, doc: Doc, desc: string) =>
+  append(company, doc, [{ desc, unit: '', mode: 'qty', qty: 0, price: 0, tax: 0 }])
+
+const CHARGES = { ins: 'Insurance', pack: 'Packaging' } as const
+
+/** Adds a line for what a delivery costs besides its goods, and answers its name. */
+export function addCharge(company: Company, doc: Doc, charge: keyof typeof CHARGES): string {
+  const desc = CHARGES[charge]
+  const usual = blankLine(company, doc)
+  const isTaxed = company.settings.chargeTax[charge]
+  // Customers abroad pay no tax on anything.
+  const tax = isTaxed || usual.taxCat ? { taxCat: usual.taxCat ?? 'S' } : { tax: 0, taxCat: 'E' as const }
+  append(company, doc, [{ ...usual, ...tax, desc, charge, unit: '', qty: 1, disc: 0 }])
+  return desc
 }
 
 /** Writes items on a document, each in its quantity: so many may have another price. */

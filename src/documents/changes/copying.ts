@@ -8,13 +8,17 @@ import { NOBODY } from '../parties'
 import { proposePrice } from '../prices'
 import { fxSetDocRate } from '../rates'
 
+/** Who let a document pass, and where it was sent. */
+export const PASSED_FIELDS: readonly string[] = [
+  ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
+]
+
 /** What belongs to one document alone. No copy takes it over, whatever it is made for. */
 export const OWN_FIELDS: string[] = [
   ...['id', 'number', 'created', 'modified', 'modifiedBy', 'versions', 'status', 'hl', 'draftOnly', 'deletedAt'],
   // Where it came from, and what came of it.
   ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
-  // Who let it pass, and where it was sent.
-  ...['appr', 'approval', 'apprBy', 'apprOk', 'matchNote', 'uuid', 'einv', 'irn', 'zatca', 'peppolSent', 'ediSent'],
+  ...PASSED_FIELDS,
   ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 

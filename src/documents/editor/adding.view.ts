@@ -3,6 +3,7 @@ import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { Item } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
+import { hasPrices } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { enter } from '../../core/ui/forms/cells'
@@ -13,8 +14,9 @@ import { CO, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { getD } from '../access.view'
-import { addItems, pasteRows, scanItem } from '../changes/adding'
+import { addCharge, addGroupLine, addItems, pasteRows, scanItem } from '../changes/adding'
 import { itemPrice } from '../prices'
+import { editorItems } from './options.view'
 
 const scan = action('scan', {}, (code: string) => {
   // Empty before anything else: a scanner types the next code at once.
@@ -130,6 +132,15 @@ export const pickItems = action('pickItems', {}, () => {
   })
 })
 
+/** Adds a heading or a subtotal; what follows its sign is the user's. */
+export const addGroup = action('addGroup', {}, (desc: string) => {
+  addGroupLine(CO(), getD(), desc)
+})
+
+const ebxCharge = action('ebxCharge', {}, (kind: 'ins' | 'pack') => {
+  toast(`${addCharge(CO(), getD(), kind)} line added – type the amount`, 'ok')
+})
+
 const pasted = form<{ rows: string }>('paste', [
   { key: 'rows', label: 'Rows from Excel', kind: 'area', headed: true, width: 'full' },
 ])
@@ -155,6 +166,10 @@ export const pasteLines = action('pasteLines', {}, () => {
 })
 
 export function install() {
+  editorItems.push(
+    { head: 'Charges', label: '+ Insurance line', when: hasPrices, on: () => onClick(ebxCharge, 'ins') },
+    { head: 'Charges', label: '+ Packaging line', when: hasPrices, on: () => onClick(ebxCharge, 'pack') },
+  )
   // Rows of a spreadsheet become lines wherever they are pasted among them.
   document.addEventListener('paste', event => {
     const text = event.clipboardData?.getData('text/plain') ?? ''

@@ -71,12 +71,15 @@ export function unsaved(): Doc | undefined {
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
 
+/** Nobody types into earlier versions, and with their photos they are large. */
+const begin = ({ versions, ...doc }: Doc) => docForm.start(doc)
+
 /** Opens a document in the editor, unless the user would rather save the one that is there. Answers whether it did. */
 export async function openDraft(make: () => Doc): Promise<boolean> {
   if (!(await mayDrop())) return false
   const doc = make()
   closeAllModals()
-  S.draft = docForm.start(doc)
+  S.draft = begin(doc)
   if (S.view !== 'edit') S.docList = S.view
   S.view = 'edit'
   focusDraft(doc)
@@ -106,7 +109,7 @@ export const newDoc = action(
     openDraft(() => {
       const party = byId(CO()[partiesOf(type)], partyId)
       const doc = makeDocument(CO(), type, party && partySnap(today(), party))
-      for (const begin of draftDefaults) begin(doc)
+      for (const fill of draftDefaults) fill(doc)
       return doc
     }),
 )
@@ -152,7 +155,7 @@ export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefi
   const doc = readDraft(change)
   const before = { ...company }
   const stored = storeDocument(company, doc, docForm.before())
-  S.draft = docForm.start(stored)
+  S.draft = begin(stored)
   for (const tell of docNews) {
     const news = attempt(() => tell(company, stored, before))
     if (news) toast(news.text, news.kind)

@@ -18,16 +18,24 @@ import { drawDocTools } from '../lists/tools.view'
 import { defSale } from '../making'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
-import { drawScanBox, pasteLines, pickItems } from './adding.view'
+import { addGroup, drawScanBox, pasteLines, pickItems } from './adding.view'
 import { closeDraft, goToLines, newDoc, patternOf, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawSavedNotes, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
+import { drawNoteBar } from './notebar.view'
 import { drawOptions } from './options.view'
 
 /** Ways to add lines: buttons below them. */
 export const addButtons: { key: string; label: string; on: () => Html; when?: () => boolean }[] = [
   { key: 'line', label: '+ Add line', on: () => onClick(docLines.add) },
+  {
+    key: 'heading',
+    label: '+ Heading',
+    on: () => onClick(addGroup, '# Section heading'),
+    when: () => F('sections'),
+  },
+  { key: 'subtotal', label: '+ Subtotal', on: () => onClick(addGroup, '= Subtotal'), when: () => F('sections') },
   { key: 'items', label: '+ Add many items', on: () => onClick(pickItems) },
   { key: 'paste', label: 'Paste from Excel', on: () => onClick(pasteLines) },
 ]
@@ -101,7 +109,7 @@ function drawEditor(doc: Doc): Html {
     <div class="cards">
       ${editorCards.map(draw => attempt(() => draw(doc)))}
       <section class="card w6">
-        <header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header>
+        <header><h3>${L(CO(), 'notes')}</h3>${drawNoteBar(docForm.idOf('notes'))}${drawSavedNotes()}</header>
         <div class="in">${docForm.draw('notes')}</div>
       </section>
       <section class="card w6">

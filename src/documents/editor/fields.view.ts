@@ -14,6 +14,7 @@ import { addDays, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { partyDialog } from '../../parties/partydialog.view'
+import { PAPER_LAYOUTS } from '../../printing/settings/layouts'
 import { getD } from '../access.view'
 import { dateChanged, partyChanged, typeChanged } from '../changes/changing'
 import { isExport } from '../lines'
@@ -94,11 +95,6 @@ function tellRate({ cur, date }: Doc, found?: RateOn) {
 }
 
 const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'cancelled']
-
-const LAYOUTS = [
-  'Company default',
-  ...['Colour band', 'Side stripe', 'Clean line', 'Elegant', 'Bold split', 'Boxed table', 'Minimal'],
-]
 
 /** Everything of a document besides its lines. Modules add their own, each to the part of the editor that it belongs to. */
 export const docFields: Field<Doc>[] = [
@@ -217,7 +213,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'layout',
     label: 'Layout',
-    options: () => LAYOUTS.map((name, at) => [at ? String(at) : '', name]),
+    options: () => [['', 'Company default'], ...PAPER_LAYOUTS.map(({ no, name }) => [String(no), name] as const)],
     part: 'look',
   },
   { key: 'deposit', label: 'Deposit required %', kind: 'number', part: 'look' },

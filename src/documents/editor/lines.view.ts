@@ -10,11 +10,12 @@ import { type LineField, lines } from '../../core/ui/forms/lines'
 import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, fdate, SET } from '../../core/ui/state'
+import { shortDay } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
-import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat } from '../lines'
+import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
 import { demandDiscount, demandPrice, priceByQty } from '../prices'
 
 declare module '../../core/settings/settings' {
@@ -40,11 +41,12 @@ function stockNote(line: DocLine) {
   return html`<span class="${look}">In stock: ${qfmt(CO(), left)} ${item.unit}</span>`
 }
 
-function chooseItem(line: DocLine) {
-  const item = itemOf(line)
-  if (item) return itemToLine(CO(), getD(), line, item)
+function chooseItem(line: DocLine, before: unknown) {
+  const [item, previous] = [itemOf(line), String(before ?? '')]
+  if (item) return itemToLine(CO(), getD(), line, item, previous)
   // What is no item is written by hand.
   if (line.itemId) Object.assign(line, { itemId: '', desc: line.itemId })
+  setUsualDisc(CO(), getD(), line, previous)
 }
 
 /** The name of an item, written as a description, means the item. */
@@ -85,9 +87,6 @@ const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
 const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
 const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[getD().type]?.wt === true
 const isPriced = () => hasPrices(getD())
-
-/** "2026-08-07" is 7-8-26; whatever else was written stays. */
-const shortDay = (text: string) => text.replace(/^\d\d(\d\d)-0?(\d+)-0?(\d+).*/, '$3-$2-$1')
 
 /** The columns of a document's lines. Modules add their own. */
 export const lineFields: LineField<DocLine>[] = [

@@ -3,7 +3,7 @@ import { attempt } from '../../core/ui/attempt'
 import { type Html, html } from '../../core/values/html'
 import { isNew } from './fields.view'
 
-const HEADS = ['This document', 'Print copies', 'Templates & automation'] as const
+const HEADS = ['This document', 'Charges', 'Print copies', 'Templates & automation'] as const
 
 /** An entry of "More options", under its head. */
 export type EditorItem = { head: (typeof HEADS)[number]; when?: (doc: Doc) => boolean } & (

@@ -69,6 +69,8 @@ test('files are added to a document until it has five, in the order that its wri
   await run('ebxPriv', 'status', '')
   await run('saveDoc')
   expect(CO().docs[0]?.intl).toBeUndefined()
+  // Earlier versions don't hold the same files once more.
+  expect(JSON.stringify(CO().docs[0]?.versions ?? [])).not.toContain('JVBER')
 })
 
 test('what is shared, saved and exported has the attached pages; only what reached its folder is noted', async () => {

@@ -9,7 +9,7 @@ declare module '../../core/ui/state' {
   }
 }
 
-const COPY_NAMES = { ORIGINAL: 'Original', DUPLICATE: 'Duplicate', TRIPLICATE: 'Triplicate' }
+export const COPY_NAMES = { ORIGINAL: 'Original', DUPLICATE: 'Duplicate', TRIPLICATE: 'Triplicate' }
 
 /** Whatever was ticked first, the original comes first. */
 const copySet = action('copySet', {}, (key: string, on: boolean) => {

@@ -1,3 +1,4 @@
+import { byId } from '../../core/records/records'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, heldAs, live } from '../../core/trade/documents'
 import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
@@ -9,7 +10,7 @@ import { stPill, tPill } from '../../core/ui/pills'
 import { CO, fdate, KEPT, money } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { docPages, paperFor } from '../../printing/render'
-import { getD, getFor, viewing } from '../access.view'
+import { getFor, getShown, viewing } from '../access.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc } from '../editor/draft.view'
 import { editorItems } from '../editor/options.view'
@@ -18,10 +19,11 @@ import { addrLabel } from './label.view'
 import { emailModal, reminder } from './mail.view'
 import { docHTML, docPDF, docPrint, docXLS } from './print.view'
 import { docShare } from './share.view'
+import { docPrint2 } from './twocopies.view'
 
 export interface PreviewButton {
   key: string
-  label: string
+  label: string | ((doc: Doc) => string)
   /** What it does: `onClick(…)`. What is in the editor has no id here. */
   on: (id: string) => Html
   /** Works on stored documents only. */
@@ -46,6 +48,7 @@ export const previewButtons: PreviewButton[] = [
     when: awaitsMoney,
     on: id => onClick(reminder, id),
   },
+  { key: 'two', label: '2 on 1 page', stored: true, rare: true, on: id => onClick(docPrint2, id) },
   { key: 'label', label: 'Address label', stored: true, rare: true, on: id => onClick(addrLabel, id) },
   { key: 'xls', label: 'Excel', rare: true, on: id => onClick(docXLS, id) },
   { key: 'html', label: 'HTML', rare: true, on: id => onClick(docHTML, id) },
@@ -84,11 +87,16 @@ function drawHead(doc: Doc, isStored: boolean): Html {
 const drawNotice = (text?: string | false) => text && html`<p class="note warn">${text}</p>`
 
 function drawButtons(id: string, doc: Doc): Html {
-  const shown = previewButtons.filter(({ stored, when }) => (id || !stored) && when?.(doc) !== false)
+  const isStored = byId(CO().docs, id) !== undefined
+  const shown = previewButtons.filter(({ stored, when }) => (isStored || !stored) && when?.(doc) !== false)
   const draw = (look: string, isRare: boolean) =>
     shown
       .filter(({ rare = false }) => rare === isRare)
-      .map(({ label, on }) => attempt(() => html`<button class="${look}" ${on(id)}>${label}</button>`))
+      .map(({ label, on }) =>
+        attempt(
+          () => html`<button class="${look}" ${on(id)}>${typeof label === 'function' ? label(doc) : label}</button>`,
+        ),
+      )
   return html`
     ${draw('btn', false)}
     <button class="btn" popovertarget="pv-more">More ▾</button>
@@ -97,22 +105,23 @@ function drawButtons(id: string, doc: Doc): Html {
     <button class="btn pri" ${onClick(docPDF, id)}>Download PDF</button>`
 }
 
-/** Shows a stored document as it will be printed, or what is in the editor when no id is given. */
+/** Shows a document as it will be printed, or what is in the editor when no id is given. */
 export const preview = action('preview', viewing, async (id = '') => {
   const shown = await getFor('view', id)
   if (!shown) return
   const { type, number } = shown
   const body = () => {
-    const [company, doc] = [CO(), getD(id)]
+    const [company, doc] = [CO(), getShown(id)]
+    const isStored = byId(company.docs, id) !== undefined
     return html`
-      ${drawHead(doc, id !== '')}
-      ${id && previewNotices.map(notice => drawNotice(attempt(() => notice(doc))))}
+      ${drawHead(doc, isStored)}
+      ${isStored && previewNotices.map(notice => drawNotice(attempt(() => notice(doc))))}
       ${drawPreview('paper', docPages(company, doc), paperFor(company, doc.type))}`
   }
   openModal(`${typeName(CO(), type)} ${number}`, body, {
     wide: true,
     nofocus: true,
-    footer: () => drawButtons(id, getD(id)),
+    footer: () => drawButtons(id, getShown(id)),
   })
 })
 
@@ -121,6 +130,7 @@ export function install() {
   editorItems.push(
     { head: 'This document', label: 'E-mail', stored: true, on: ({ id }) => onClick(emailModal, id) },
     { head: 'This document', label: 'Share (WhatsApp / apps)', stored: true, on: ({ id }) => onClick(docShare, id) },
+    { head: 'This document', label: 'Print 2 copies on one page', on: () => onClick(docPrint2) },
     { head: 'Print copies', draw: () => html`<div class="ticks">${drawCopies()}</div>` },
   )
 }

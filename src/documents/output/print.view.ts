@@ -9,17 +9,19 @@ import { saveFile } from '../../core/ui/output/save'
 import { CO, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
-import { docPages, paperFor } from '../../printing/render'
+import { docPages, layoutOf, paperFor } from '../../printing/render'
+import { FULL } from '../../printing/settings/layouts'
 import { exporting, getFor, printing } from '../access.view'
 import { docSheet } from './docsheet'
 import { saveDocPdf } from './pdf.view'
 
 /** The pages of a document with the chosen copies, and how they become a PDF. */
 export const papersOf = (doc: Doc, copies = S._copies) => docPages(CO(), doc, copies)
-export const pdfRequest = ({ type, number }: Doc) => ({
-  ...paperFor(CO(), type),
-  pageNums: docOpt(CO(), type, 'pageNo'),
-  footLeft: number,
+export const pdfRequest = (doc: Doc) => ({
+  ...paperFor(CO(), doc.type),
+  // That one counts its pages itself.
+  pageNums: docOpt(CO(), doc.type, 'pageNo') && layoutOf(CO(), doc) !== FULL,
+  footLeft: doc.number,
 })
 
 /** What follows when a document was printed. */

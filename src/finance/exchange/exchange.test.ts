@@ -3,9 +3,10 @@ import { balances } from '../../books/balances'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
 import { binRecord, restoreRecord } from '../../core/kinds/recordbin'
-import { curDec, moneyRound } from '../../core/money/money'
+import { coinDec, curDec, moneyRound } from '../../core/money/money'
 import { fxAdd, fxRateOn } from '../../core/money/rates'
 import { allBy, byId, choose } from '../../core/records/records'
+import { chance } from '../../core/sample/chance'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { custBalance, suppBalance } from '../../core/trade/parties'
@@ -105,50 +106,50 @@ test('what is open is revalued for each party, taken back the next day, and neve
   expect(() => restoreRecord(company, company.binRec[0]?.id ?? '')).toThrow('stays in the bin')
 })
 
-/** Always the same numbers, from 0 to 1. */
-function chances(seed: number) {
-  let last = seed
-  return () => {
-    last = (last * 16807) % 2147483647
-    return last / 2147483647
-  }
-}
+/** What one unit is worth in dirhams. */
+const WORTH = { AED: 1, USD: 3.6725, EUR: 4.01, KWD: 11.95, JPY: 0.0243 }
 
-test.each([1, 2, 3])('a year in four currencies is explained to the coin (%i)', seed => {
-  const chance = chances(seed)
-  const one = <Value>(values: readonly Value[]) => values[Math.floor(chance() * values.length)] as Value
-  const usual = { USD: 3.6725, EUR: 4.01, KWD: 11.95, JPY: 0.0243 }
-  const curs = Object.keys(usual) as (keyof typeof usual)[]
+test.each(['AED', 'KWD', 'JPY'] as const)('a year in four currencies is explained to the coin, in %s', currency => {
+  const decimals = coinDec(currency)
+  choose(company, { currency, decimals })
+  const draw = chance()
+  const luck = () => draw(0, 999_999) / 1e6
+  const one = <Value>(values: readonly Value[]) => values[Math.floor(luck() * values.length)] as Value
+  const curs = (Object.keys(WORTH) as (keyof typeof WORTH)[]).filter(cur => cur !== currency)
   const first = '2025-01-01'
   for (let month = 0; month < 12; month++) {
     const start = addMonths(first, month)
     for (const cur of curs)
       for (const date of [start, addDays(start, 14), monthEnd(start)])
-        fxAdd(company, { cur, date, rate: Number((usual[cur] * (0.95 + chance() / 10)).toPrecision(6)) })
+        fxAdd(company, {
+          cur,
+          date,
+          rate: Number(((WORTH[cur] / WORTH[currency]) * (0.95 + luck() / 10)).toPrecision(6)),
+        })
     for (let step = 0; step < 25; step++) {
-      const date = addDays(start, Math.floor(chance() * 28))
+      const date = addDays(start, Math.floor(luck() * 28))
       const open = company.docs.filter(doc => docBalance(company, doc) > 0.5 && doc.date <= date)
       const doc = open.length ? one(open) : undefined
-      const way = chance()
+      const way = luck()
       const cur = one(curs)
-      const price = moneyRound((10 + chance() * 900) / usual[cur], curDec(company, cur))
+      const price = moneyRound((10 + luck() * 900) / WORTH[cur], curDec(company, cur))
       if (way < 0.4 || !doc) make(one(['TI', 'TI', 'PB', 'CN']), price, cur, date)
       else if (way < 0.75) {
         const part = moneyRound(docBalance(company, doc) * one([1, 1, 0.5, 0.3]), curDec(company, doc.cur))
         const typed = one([undefined, undefined, (fxRateOn(company, doc.cur, date)?.rate ?? 1) * 1.01])
-        if (part) pay(doc, doc.type === 'TI' && chance() < 0.2 ? part * 2 : part, date, typed)
+        if (part) pay(doc, doc.type === 'TI' && luck() < 0.2 ? part * 2 : part, date, typed)
       } else if (way < 0.85) {
         const side = one(['c', 's'] as const)
         const partyId = side === 'c' ? 'amal' : 'dana'
-        const entry = { ...newEntry(company, moneyRound(chance() * 2000)), date }
-        payItems(company, { side, partyId }, openItems(company, side, partyId), entry, { fromAccount: chance() < 0.5 })
+        const entry = { ...newEntry(company, moneyRound((luck() * 2000) / WORTH[currency], decimals)), date }
+        payItems(company, { side, partyId }, openItems(company, side, partyId), entry, { fromAccount: luck() < 0.5 })
       } else if (way < 0.9 && doc.type === 'CN') {
         const invoice = open.find(other => other.type === 'TI' && other.cur === doc.cur)
         if (invoice) applyCredit(company, doc, invoice)
       } else if (way < 0.93) storeDocument(company, { ...doc, status: 'cancelled' })
       else if (way < 0.96) {
         binDocument(company, doc.id)
-        if (chance() < 0.5) restoreDocument(company, doc.id)
+        if (luck() < 0.5) restoreDocument(company, doc.id)
       } else if (company.payments.length) deletePayment(company, one(company.payments).id)
     }
     revalue(company, monthEnd(start))
@@ -197,11 +198,9 @@ test('rates come out of a file as its country writes them, and what is unclear s
     return [skipped, ...(added ? (rates ?? []) : [])]
   }
   const day = '2026-01-31'
-  expect(file('\uFEFFDate,Currency,Rate', '31/01/2026,usd,3.6725,CB', '', '2026-01-31,"EUR","4,02"')).toEqual([
-    0,
-    ['USD', day, 3.6725, 'CB'],
-    ['EUR', day, 4.02, 'import cb.csv'],
-  ])
+  expect(
+    file('\uFEFFDate,Currency,Rate', '31/01/2026,usd,3.6725,"CB; ""online"""', '', '2026-01-31,"EUR","4,02"'),
+  ).toEqual([0, ['USD', day, 3.6725, 'CB; "online"'], ['EUR', day, 4.02, 'import cb.csv']])
   expect(
     file('31.01.2026;EUR;4,02', '31.1.2026;JPY;0,0243;"Bank; Tokyo"', `${day}\tKWD\t11,95`, `${day};GBP;4.71`),
   ).toEqual([

@@ -7,7 +7,8 @@ import { xDate } from '../../core/values/dates'
 
 /** The cells of a line. Only where nothing else parts them, commas do: otherwise these stand before decimals. */
 function cellsOf(line: string): string[] {
-  const mark = line.includes(';') ? ';' : line.includes('\t') ? '\t' : ','
+  const bare = line.replace(/"[^"]*"/g, '')
+  const mark = [';', '\t'].find(mark => bare.includes(mark)) ?? ','
   const cells = line.match(new RegExp(`("([^"]|"")*"|[^${mark}])+|(?<=^|${mark})(?=${mark}|$)`, 'g')) ?? []
   return cells.map(cell =>
     cell

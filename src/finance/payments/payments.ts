@@ -101,9 +101,9 @@ export function storePayments(
 ): string | undefined {
   return whole(company, () => {
     audit(company, action, amount)
-    const held = addRecords(company, { payments })
-    if (receipt && !held) makeReceipt(company, payments)
-    return held
+    // They wait together, if they have to.
+    const confirmed = receipt && makeReceipt(company, payments)
+    return addRecords(company, { payments, ...(confirmed && { docs: [confirmed] }) })
   })
 }
 

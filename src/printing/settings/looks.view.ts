@@ -8,6 +8,7 @@ import { html } from '../../core/values/html'
 import { PALETTE } from '../../core/values/values'
 import { openSettings, pictureField, SET_CARDS, settingsForm } from '../../shell/settings.view'
 import { docPages, paperFor } from '../render'
+import { drawInvoiceLook } from '../taxinvoice/settings.view'
 import { laySvg, PAPER_LAYOUTS } from './layouts'
 import { sampleDocForPreview } from './sample'
 
@@ -94,6 +95,7 @@ function drawLooks() {
           <button class="link" ${onClick(openSettings, 'docopt')}>Document checklist</button>.
         </p>
         <section class="topic"><h3>Texts</h3>${texts()}</section>
+        ${drawInvoiceLook()}
       </div>
       <section class="sample"><h3>Live sample</h3>${preview('sample', docPages(CO(), doc), paperFor(CO(), doc.type))}</section>
     </div>`

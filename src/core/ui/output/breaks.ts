@@ -1,6 +1,7 @@
 /**
  * Parts each .paper that is longer than its page into as many as it takes, so that preview, print and PDF show the same
- * pages. Tables go on below their head, and what lies over the paper with `data-every` comes back on every page.
+ * pages. Tables go on below their head, and what has `data-every` comes back on every page: a head or a foot, or what lies
+ * over the paper.
  */
 export function breakPapers(page: ParentNode, height: number) {
   for (const paper of page.querySelectorAll<HTMLElement>('main > .paper')) {
@@ -8,15 +9,20 @@ export function breakPapers(page: ParentNode, height: number) {
     for (const table of tables) fitTable(table, paper)
     fitPage(paper, height)
     for (const table of tables) keepColumns(table)
+    const pages = [paper]
     while (heightOf(paper) > height + ROUNDING) {
-      const end = topOf(paper) + height - Number.parseFloat(getComputedStyle(paper).paddingBottom)
+      // Below the last block there is the foot, or only the edge of the paper.
+      const last = blocksOf(paper).at(-1)
+      const end = topOf(paper) + height - (last ? bottomOf(paper) - bottomOf(last) : 0)
       // What stays is laid out already: moving it on from page to page would take long.
       const full = takePage(paper, { end, tall: height / 2 })
       // Nothing of it can be parted.
       if (!full) break
       paper.before(full)
+      pages.splice(-1, 0, full)
       keepWhole(full, height)
     }
+    if (pages.length > 1) for (const [at, page] of pages.entries()) numberPage(page, at + 1, pages.length)
     if (Number.isFinite(height)) keepWhole(paper, height)
   }
 }
@@ -85,20 +91,39 @@ export function keepColumns(table: HTMLTableElement) {
   table.style.tableLayout = 'fixed'
 }
 
+/** Some papers tell which page it is. */
+function numberPage(page: Element, no: number, count: number) {
+  const place = page.querySelector(':scope > .pageno')
+  if (place) place.textContent = `Page ${no} of ${count}`
+}
+
+const isLying = (block: Element) => getComputedStyle(block).position === 'absolute'
+
+/** What stands on a paper once, from top to bottom. */
+const blocksOf = (paper: Element) =>
+  [...paper.children].filter(block => !isLying(block) && !block.matches('[data-every]'))
+
 /** Takes off what stands above the end of the page. */
 function takePage(paper: HTMLElement, page: Page): HTMLElement | undefined {
-  const isLying = (block: Element) => getComputedStyle(block).position === 'absolute'
-  const lying = [...paper.children].filter(isLying)
-  const blocks = [...paper.children].filter(block => !lying.includes(block))
+  const blocks = blocksOf(paper)
+  const others = [...paper.children].filter(block => !blocks.includes(block))
+  const isAbove = (block: Element) =>
+    blocks[0] && block.compareDocumentPosition(blocks[0]) & Node.DOCUMENT_POSITION_FOLLOWING
+  const [above, below] = [others.filter(isAbove), others.filter(block => !isAbove(block))]
   const upper = takeBlocks(blocks, page)
   if (!upper) return
   const full = paper.cloneNode() as HTMLElement
-  full.append(...lying.map(part => (part.matches('[data-every]') ? part.cloneNode(true) : part)), ...upper)
+  const again = (block: Element) => (block.matches('[data-every]') ? block.cloneNode(true) : block)
+  full.append(...above.map(again), ...upper, ...below.map(again))
   return full
 }
 
 function takeBlocks(blocks: readonly Element[], page: Page): Element[] | undefined {
-  const at = blocks.findIndex(block => bottomOf(block) > page.end)
+  const at = keepEnd(
+    blocks,
+    blocks.findIndex(block => bottomOf(block) > page.end),
+    page,
+  )
   const crossing = blocks[at]
   if (!crossing) return
   const part = partOff(crossing, page, at === 0)
@@ -112,6 +137,13 @@ function takeBlocks(blocks: readonly Element[], page: Page): Element[] | undefin
   const rows = isTable(last) ? rowsOf(last) : []
   const upper = rows.length > 1 ? tableWith(last as HTMLTableElement, rows.slice(0, -1)) : (last as Element)
   return [...others.reverse(), upper]
+}
+
+/** What stands below the last table stays together: the last page has the totals, not only a signature. */
+function keepEnd(blocks: readonly Element[], at: number, { tall }: Page): number {
+  const from = blocks.findLastIndex(isTable) + 1
+  const [first, last] = [blocks[from], blocks.at(-1)]
+  return from && at > from && first && last && bottomOf(last) - topOf(first) <= tall ? from : at
 }
 
 const isTable = (block: Element | undefined): block is HTMLTableElement => block?.tagName === 'TABLE'

@@ -2,7 +2,7 @@ import { Refusal } from '../../access/access'
 import { isDesktop, type PrintRequest } from '../../host'
 import { paperSize } from '../../output/pages'
 import { inSteps } from '../../saving/steps'
-import type { Html } from '../../values/html'
+import { type Html, raw } from '../../values/html'
 import { keepColumns } from './breaks'
 import { openPapers } from './paper'
 
@@ -32,6 +32,14 @@ export async function printHTML(
     document.title = name
   }
   return isDesktop() ? 'desktop' : 'browser'
+}
+
+/** The pages that papers take, each as a paper of its own. */
+export async function pagesOf(papers: readonly Html[], request: PrintRequest): Promise<Html[]> {
+  const { frame, page } = await openPapers(papers, '', request)
+  const pages = [...page.querySelectorAll('main > .paper')].map(({ outerHTML }) => raw(outerHTML))
+  frame.remove()
+  return pages
 }
 
 const PIECE = 100

@@ -1,0 +1,267 @@
+import { currentUser, STAND_INS } from '../core/access/access'
+import type { Company } from '../core/company'
+import { ST } from '../core/store'
+import { action, onClick } from '../core/ui/actions'
+import { askConfirm, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/forms/form'
+import { icon } from '../core/ui/icons'
+import { CO, fdate, money, S } from '../core/ui/state'
+import { drawTabs } from '../core/ui/tabs'
+import { today, ymd } from '../core/values/dates'
+import { type Html, html } from '../core/values/html'
+import { inOrder } from '../core/values/values'
+import { editDoc } from '../documents/editor/draft.view'
+import { preview } from '../documents/output/preview.view'
+import { dashAlerts } from '../shell/dashboard.view'
+import { NAV, VIEWS } from '../shell/menu/menu.view'
+import type { ApprovalLine } from './approval'
+import { type ApprovalDelegation, apprActor, apprDeleg, delegate, whoLabel } from './approvers'
+import { apprKind } from './kinds'
+import {
+  type ApprovalItem,
+  apprFind,
+  apprItems,
+  apprOverdue,
+  approve,
+  concerns,
+  demandWithdrawable,
+  mayTakeBack,
+  reject,
+  resubmit,
+  waitingForMe,
+  withdraw,
+} from './requests'
+
+declare module '../core/ui/state' {
+  interface ScreenState {
+    /** The open list of approvals. */
+    apprTab?: string
+    /** Whose delegation is being filled in. */
+    apprFor?: string
+  }
+}
+
+/** Decisions that are shown, the newest first. */
+const MOST = 100
+
+const inState =
+  (...states: string[]) =>
+  (company: Company) =>
+    apprItems(company).filter(item => states.includes(item.approval.state) && concerns(company, item))
+
+const LISTS: { key: string; title: string; items: (company: Company) => readonly ApprovalItem[] }[] = [
+  { key: 'me', title: 'Waiting for me', items: waitingForMe },
+  { key: 'pend', title: 'All pending', items: inState('pending') },
+  { key: 'rej', title: 'Rejected', items: inState('rejected') },
+  {
+    key: 'done',
+    title: 'Decided',
+    items: company =>
+      inState(
+        'approved',
+        'withdrawn',
+      )(company)
+        .sort((a, b) => inOrder(b.approval.last, a.approval.last))
+        .slice(0, MOST),
+  },
+]
+
+const apprTab = action('apprTab', {}, (key: string) => {
+  S.apprTab = key
+})
+
+// Who may act on a request is decided by the request itself.
+
+const apprOk = action('apprOk', {}, (id: string, note = '') => {
+  const isLast = approve(CO(), id, note)
+  toast(isLast ? 'Approved – now in the books' : 'Approved – waiting for the next approver', 'ok')
+})
+
+const apprNo = action('apprNo', {}, (id: string, reason: string) => {
+  const maker = apprFind(CO(), id)?.approval.by
+  reject(CO(), id, reason)
+  toast(`Rejected – ${maker || 'whoever made it'} can change it and send it again`, 'ok')
+})
+
+const apprResubmit = action('apprResubmit', {}, (id: string) => {
+  resubmit(CO(), id)
+  toast('Sent again for approval', 'ok')
+})
+
+const apprWithdraw = action('apprWithdraw', {}, async (id: string) => {
+  const company = CO()
+  const item = demandWithdrawable(company, id)
+  if (item && (await askConfirm(`Withdraw ${item.label}? It will not reach the books.`, 'Withdraw')))
+    withdraw(company, id)
+})
+
+const noteForm = form<{ note: string; reason: string }>('apprNote', [
+  { key: 'note', label: 'Comment (optional)', kind: 'area', width: 'full', part: 'ok' },
+  { key: 'reason', label: 'Reason for rejecting (required)', kind: 'area', width: 'full', part: 'no' },
+])
+
+/** What the dialog is for: yes or no to this request. */
+const apprSay = action('apprSay', {}, async (id: string, yes: boolean) => {
+  const { note, reason } = noteForm.read()
+  await finish((async () => (yes ? apprOk(id, note) : apprNo(id, reason)))())
+})
+
+const apprAsk = action('apprAsk', {}, (id: string, yes: boolean) => {
+  const label = apprFind(CO(), id)?.label
+  noteForm.start({ note: '', reason: '' })
+  const name = yes ? 'Approve' : 'Reject'
+  openModal(name, () => html`<p><b dir="auto">${label}</b></p>${noteForm.draw(yes ? 'ok' : 'no')}`, {
+    color: yes ? '#15803d' : '#c8102e',
+    footer: mainButton(name, onClick(apprSay, id, yes)),
+  })
+})
+
+function drawStep({ approval }: ApprovalItem) {
+  const { steps, step, got, state } = approval
+  const now = steps[step]
+  if (state !== 'pending' || !now) return false
+  const isAll = now.mode === 'all'
+  const who = now.who.map((key, at) => `${isAll && got.includes(at) ? '✓ ' : ''}${whoLabel(key)}`).join(', ')
+  return html`<p>Step ${step + 1} of ${steps.length}: ${isAll ? 'all of' : 'any one of'} <b dir="auto">${who}</b></p>`
+}
+
+const drawLine = ({ at, u, act, note }: ApprovalLine) => {
+  const time = new Date(at)
+  return html`
+    <tr>
+      <td>${fdate(ymd(time))} ${time.toTimeString().slice(0, 5)}</td>
+      <td dir="auto">${u}</td>
+      <td><b>${act}</b></td>
+      <td class="rest" dir="auto">${note}</td>
+    </tr>`
+}
+
+function drawButtons(item: ApprovalItem): Html {
+  const { id, approval, doc } = item
+  const actor = apprActor(CO(), approval)
+  const isRejected = approval.state === 'rejected'
+  const mayMend = mayTakeBack(item)
+  return html`
+    ${doc && html`<button class="btn low" ${onClick(preview, doc.id)}>View</button>`}
+    ${
+      actor &&
+      html`
+        <button class="btn low" ${onClick(apprAsk, id, true)}>Approve${actor.as && ` (for ${actor.as.name})`}</button>
+        <button class="btn low" ${onClick(apprAsk, id, false)}>Reject</button>`
+    }
+    ${isRejected && mayMend && doc && html`<button class="btn low" ${onClick(editDoc, doc.id)}>Change</button>`}
+    ${isRejected && mayMend && html`<button class="btn low" ${onClick(apprResubmit, id)}>Send again</button>`}
+    ${
+      (isRejected || approval.state === 'pending') &&
+      mayMend &&
+      html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`
+    }`
+}
+
+function drawItem(item: ApprovalItem): Html {
+  const { id, kind, label, approval } = item
+  const { state, amount, by, name, hist } = approval
+  const about = [apprKind(kind)?.label, money(amount), by && `by ${by}`, name].filter(Boolean).join(' · ')
+  return html`
+    <section class="card" id="appr-${id}">
+      <header>
+        <b dir="auto">${label}</b>
+        <span class="pill st-${state}">${state}</span>
+        ${apprOverdue(approval) && html`<span class="pill st-overdue">overdue – escalated to Admin</span>`}
+        <span class="row push">${drawButtons(item)}</span>
+      </header>
+      <div class="in">
+        <p class="muted" dir="auto">${about}</p>
+        ${drawStep(item)}
+      </div>
+      <details id="appr-${id}-hist">
+        <summary>${icon('chevron-down')} History (${hist.length})</summary>
+        <div class="tbl"><table><tbody>${hist.map(drawLine)}</tbody></table></div>
+      </details>
+    </section>`
+}
+
+const otherUsers = () => ST.meta.users.filter(({ id, off }) => !off && id !== currentUser()?.id)
+
+const delegFields: Field<ApprovalDelegation>[] = [
+  {
+    key: 'to',
+    label: 'To',
+    options: () => [
+      ['', '— nobody —'],
+      ...otherUsers().map(({ id, name, role }) => [id, `${name} · ${role}`] as const),
+    ],
+  },
+  { key: 'from', label: 'From', kind: 'date' },
+  { key: 'until', label: 'Until', kind: 'date' },
+]
+const delegForm = form('deleg', delegFields)
+
+const apprDelegate = action('apprDelegate', {}, () => {
+  delegate(CO(), delegForm.read())
+  S.apprFor = undefined
+  toast('Saved', 'ok')
+})
+
+function drawDelegation(): Html | false {
+  const user = currentUser()
+  if (!user) return false
+  // What is typed stays until it is saved or somebody else comes.
+  if (S.apprFor !== user.id) {
+    delegForm.start(apprDeleg(CO(), user.id) ?? { id: user.id, to: '', from: today(), until: '' })
+    S.apprFor = user.id
+  }
+  return html`
+    <section class="card">
+      <header><h3>Away? Delegate your approvals</h3></header>
+      <div class="in stack">
+        ${delegForm.draw()}
+        <div><button class="btn" ${onClick(apprDelegate)}>Save</button></div>
+      </div>
+    </section>`
+}
+
+/** Shown while there is a rule, or anything that isn't settled. */
+function isUsed(): boolean {
+  const { apprRules, features } = CO().settings
+  return (
+    features.apprnav ?? (apprRules.length > 0 || apprItems(CO()).some(({ approval }) => approval.state !== 'approved'))
+  )
+}
+
+const waiting = () => waitingForMe(CO()).length
+
+export function install() {
+  // It is open to everybody: a request may be for anybody.
+  STAND_INS.appr = []
+  NAV.push({
+    k: 'appr',
+    n: 'Approvals',
+    ic: '✓',
+    c: '#7c3aed',
+    sub: 'Entries waiting for approval, with full history',
+    f: isUsed,
+    count: waiting,
+    counted: 'items waiting for your approval',
+  })
+  VIEWS.appr = () => {
+    const lists = LISTS.map(({ key, title, items }) => ({ key, title, found: items(CO()) }))
+    const open = lists.find(({ key }) => key === S.apprTab) ?? lists[0]
+    const tabs = lists.map(({ key, title, found }) => ({ key, title: `${title} (${found.length})` }))
+    return {
+      html: html`
+        ${drawTabs(tabs, open?.key, apprTab)}
+        <div class="stack" role="tabpanel" aria-label="${open?.title}">
+          ${open?.found.length ? open.found.map(drawItem) : html`<section class="card"><div class="empty"><p>Nothing here.</p></div></section>`}
+          ${drawDelegation()}
+        </div>`,
+    }
+  }
+  dashAlerts.push({
+    when: () => waiting() > 0,
+    text: () => html`<b>${waiting()}</b> item(s) waiting for your approval`,
+    place: 'appr',
+    priority: 90,
+    color: '#7c3aed',
+  })
+}

@@ -1,0 +1,221 @@
+import { currentUser, demand, isAdmin, Refusal, refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { collection, type Name } from '../core/kinds/collections'
+import { bookDates } from '../core/kinds/fields'
+import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { derived } from '../core/records/derived'
+import { byId, put, whole } from '../core/records/records'
+import { typeName } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import type { Payment } from '../core/trade/payments'
+import { daysBetween, today, ymd } from '../core/values/dates'
+import { releaseExcess } from '../documents/changes/cancelling'
+import { demandPosted } from '../finance/payments/payments'
+import { type Approval, type ApprovalActor, apprLog } from './approval'
+import { apprActor, whoMatch } from './approvers'
+import { changeDoc, demandUnlocked, passDoc } from './documents'
+import { apprKind, docApprKind } from './kinds'
+
+/** New records that wait apart from their lists, or something else that is to be done once it is approved. */
+export interface ApprovalRequest {
+  id: string
+  kind: string
+  label: string
+  recs: { arr: Name; rec: AnyRecord }[]
+  approval: Approval
+  /** ISO time of the last approval. */
+  released?: string
+}
+
+declare module '../core/company' {
+  interface Collections {
+    apprQueue: ApprovalRequest
+  }
+}
+
+collection('apprQueue', {
+  one: 'Approval request',
+  many: 'Approval requests',
+  modules: 'appr',
+  apart: true,
+  dates: [],
+  // What may still come into the books needs what it points at.
+  binds: ({ approval, recs }) => ['pending', 'rejected'].includes(approval.state) && recs.map(({ rec }) => rec),
+  lacking: { label: '', recs: [] },
+})
+
+/** Something with an approval: a document, or a request of the queue. */
+export interface ApprovalItem {
+  id: string
+  kind: string
+  label: string
+  approval: Approval
+  doc?: Doc
+  request?: ApprovalRequest
+}
+
+const docItem = (company: Company, doc: Doc): ApprovalItem | undefined =>
+  doc.approval && {
+    id: `d:${doc.id}`,
+    kind: docApprKind(doc) ?? 'sale',
+    label: `${typeName(company, doc.type)} ${doc.number} · ${doc.partyName}`,
+    approval: doc.approval,
+    doc,
+  }
+
+const queueItem = (request: ApprovalRequest): ApprovalItem => ({ ...request, id: `q:${request.id}`, request })
+
+/** All that ever had to be approved: documents first. */
+export const apprItems = derived((company: Company): readonly ApprovalItem[] => [
+  ...company.docs.flatMap(doc => docItem(company, doc) ?? []),
+  ...company.apprQueue.map(queueItem),
+])
+
+export function apprFind(company: Company, itemId: string): ApprovalItem | undefined {
+  const id = itemId.slice(2)
+  if (itemId.startsWith('d:')) {
+    const doc = byId(company.docs, id)
+    return doc && docItem(company, doc)
+  }
+  const request = itemId.startsWith('q:') ? byId(company.apprQueue, id) : undefined
+  return request && queueItem(request)
+}
+
+/** The days whose books change when it is approved. */
+export const apprDates = ({ doc, request }: ApprovalItem): string[] =>
+  doc ? [doc.date] : (request?.recs ?? []).flatMap(({ arr, rec }) => bookDates(arr, rec))
+
+/** What waits for the signed-in user. */
+export const waitingForMe = (company: Company) =>
+  apprItems(company).filter(({ approval }) => apprActor(company, approval))
+
+/** Whether the signed-in user may know of it: he made it, he is asked, or he sees such records anyway. */
+export const concerns = (company: Company, { kind, approval }: ApprovalItem) =>
+  isMaker(approval) || apprActor(company, approval) !== undefined || !refusal({ view: apprKind(kind)?.of ?? 'books' })
+
+const isMaker = ({ byId: maker }: Approval) => Boolean(maker) && maker === currentUser()?.id
+
+/** Whether the signed-in user may send it again or withdraw it. */
+export const mayTakeBack = ({ approval }: ApprovalItem) => isMaker(approval) || isAdmin()
+
+/** Stores what became of a request. */
+function keep(company: Company, { doc, request }: ApprovalItem, approval: Approval) {
+  if (request) put(company, 'apprQueue', { ...request, approval })
+  else if (doc) changeDoc(company, doc, approval)
+}
+
+/** Agrees to the next step. Answers whether it was the last one. */
+export function approve(company: Company, itemId: string, note = ''): boolean {
+  const item = apprFind(company, itemId)
+  if (!item) return false
+  const { approval, label } = item
+  const { steps, step: at } = approval
+  const actor = apprActor(company, approval)
+  const step = steps[at]
+  if (!actor || !step)
+    throw new Refusal(isMaker(approval) ? 'You cannot approve your own entry' : 'You are not an approver for this step')
+  const got = [...approval.got, ...agreeing(approval, actor)]
+  const isDone = step.mode !== 'all' || actor.override || got.length >= step.who.length
+  const isLast = isDone && at + 1 >= steps.length
+  const logged = apprLog(approval, `Approved – step ${at + 1} of ${steps.length}`, note, actor)
+  whole(company, () => {
+    if (isLast) release(company, item, { ...logged, step: at + 1, got: [], state: 'approved' })
+    else keep(company, item, isDone ? { ...logged, step: at + 1, got: [] } : { ...logged, got })
+    audit(company, isLast ? 'Approved' : isDone ? 'Approval step done' : 'Approval recorded', label)
+  })
+  return isLast
+}
+
+/** The place among the approvers of a step that somebody takes. */
+function agreeing({ steps, step, got }: Approval, { user, as = user, override }: ApprovalActor): number[] {
+  const who = steps[step]?.who ?? []
+  return who.flatMap((key, at) => (got.includes(at) || !(override || whoMatch(key, as)) ? [] : at)).slice(0, 1)
+}
+
+/** Lets it count, as long as nobody has closed its days. */
+function release(company: Company, item: ApprovalItem, approval: Approval) {
+  demandUnlocked(company, ...apprDates(item))
+  const { request } = item
+  if (!request) return keep(company, item, approval)
+  putBack(company, request)
+  put(company, 'apprQueue', { ...request, approval, released: approval.last })
+  apprKind(item.kind)?.release?.(company, request)
+}
+
+function putBack(company: Company, { recs }: ApprovalRequest) {
+  const missing = recs.filter(({ arr, rec }) => !byId(recordsOf(company, arr), rec.id))
+  for (const { arr, rec } of missing) put(company, arr, rec as never)
+  const payments = missing.flatMap(({ arr, rec }) => (arr === 'payments' ? (rec as unknown as Payment) : []))
+  for (const { docId, expId } of payments) {
+    const doc = byId(company.docs, docId)
+    if ((docId && !doc) || (expId && !byId(company.expenses, expId)))
+      throw new Refusal('What it pays was deleted. Restore that first, or reject the payment.')
+    if (!doc) continue
+    demandPosted(doc)
+    // It may have been paid otherwise meanwhile.
+    releaseExcess(company, doc)
+  }
+}
+
+/** Approves a document in its list. Where a rule holds it, that is a step like any other. Answers whether it counts now. */
+export function approveDoc(company: Company, id: string): boolean {
+  demand({ admin: 'Only an Admin can approve' })
+  const doc = byId(company.docs, id)
+  if (doc?.appr !== 'pending') return false
+  if (doc.approval?.state === 'pending') return approve(company, `d:${id}`)
+  whole(company, () => {
+    passDoc(company, doc, currentUser()?.name ?? 'Admin')
+    audit(company, 'Approved', doc.number)
+  })
+  return true
+}
+
+/** Sends it back to whoever made it. */
+export function reject(company: Company, itemId: string, reason: string) {
+  const item = apprFind(company, itemId)
+  if (!item) return
+  const { approval, label } = item
+  const actor = apprActor(company, approval)
+  if (!actor) throw new Refusal('You are not an approver for this step')
+  const why = reason.trim()
+  if (why.length < 3) throw new Refusal('Write the reason for rejecting')
+  whole(company, () => {
+    keep(company, item, { ...apprLog(approval, 'Rejected', why, actor), state: 'rejected' })
+    audit(company, 'Rejected', `${label} – ${why}`)
+  })
+}
+
+/** Begins again with the first step of what was rejected. */
+export function resubmit(company: Company, itemId: string, note = '') {
+  const item = apprFind(company, itemId)
+  if (item?.approval.state !== 'rejected') return
+  if (!mayTakeBack(item)) throw new Refusal('Only the person who made it (or the Admin) can send it again')
+  whole(company, () => {
+    const first = { ...item.approval, step: 0, got: [] }
+    keep(company, item, { ...apprLog(first, 'Resubmitted', note), state: 'pending' })
+    audit(company, 'Resubmitted', item.label)
+  })
+}
+
+/** What can be withdrawn, or nothing where it is too late. */
+export function demandWithdrawable(company: Company, itemId: string): ApprovalItem | undefined {
+  const item = apprFind(company, itemId)
+  if (!item || !['pending', 'rejected'].includes(item.approval.state)) return
+  if (!mayTakeBack(item)) throw new Refusal('Only the person who made it (or the Admin) can withdraw it')
+  return item
+}
+
+/** It never comes into the books. */
+export function withdraw(company: Company, itemId: string) {
+  const item = demandWithdrawable(company, itemId)
+  if (!item) return
+  whole(company, () => {
+    keep(company, item, { ...apprLog(item.approval, 'Withdrawn'), state: 'withdrawn' })
+    audit(company, 'Withdrawn', item.label)
+  })
+}
+
+/** Whether nobody has acted on it for as long as its rule allows: an Admin should look at it. */
+export const apprOverdue = ({ state, esc, last }: Approval) =>
+  state === 'pending' && esc > 0 && daysBetween(ymd(new Date(last)), today()) >= esc

@@ -1,0 +1,86 @@
+import type { Company } from '../../core/company'
+import { allBy, byId, put, whole } from '../../core/records/records'
+import type { Employee, Timesheet, TimesheetDay } from '../../core/staff'
+import { monthEnd } from '../../core/values/dates'
+import { groupBy, num } from '../../core/values/values'
+import { attCode, attKind } from './codes'
+import { demandEditable } from './months'
+
+export const monthDays = (month: string) => Number(monthEnd(`${month}-01`).slice(8))
+
+export const hoursPerDay = ({ settings }: Company) => num(settings.payroll.hoursPerDay) || 8
+
+export const tsRec = ({ timesheets }: Company, empId: string, month: string): Timesheet | undefined =>
+  byId(timesheets, `${empId}_${month}`) ?? allBy(timesheets, 'empId', empId).find(sheet => sheet.month === month)
+
+export const tsDay = (company: Company, empId: string, date: string): TimesheetDay | undefined =>
+  tsRec(company, empId, date.slice(0, 7))?.days[date.slice(8)]
+
+/** What a day of an employee becomes; nothing clears it. */
+export interface DayChange {
+  empId: string
+  date: string
+  day: TimesheetDay | undefined
+}
+
+/** Hear of days that changed, in the same step: drafts of pay runs follow them. */
+export const daysChanged: ((company: Company, changes: readonly DayChange[]) => void)[] = []
+
+/** Writes attendance, from wherever it comes. A month that was handed in refuses all of it. */
+export function writeDays(company: Company, changes: readonly DayChange[]) {
+  for (const month of new Set(changes.map(({ date }) => date.slice(0, 7)))) demandEditable(company, month)
+  whole(company, () => {
+    const sheets = [...groupBy(changes, ({ empId, date }) => `${empId}_${date.slice(0, 7)}`)].map(([id, changes]) => {
+      const [{ empId, date } = { empId: '', date: '' }] = changes
+      const month = date.slice(0, 7)
+      const sheet = tsRec(company, empId, month) ?? { id, empId, month, days: {} }
+      const days = { ...sheet.days }
+      for (const { date, day } of changes)
+        if (day) days[date.slice(8)] = day
+        else delete days[date.slice(8)]
+      return { ...sheet, days }
+    })
+    put(company, 'timesheets', ...sheets)
+    for (const hear of daysChanged) hear(company, changes)
+  })
+}
+
+const NO_HOURS = { h: 0, ot: 0 }
+
+/** A day that gets another code: what was worked stays only where the code is for work. */
+export function coded(company: Company, code: string, before?: TimesheetDay): TimesheetDay {
+  const kind = attKind(company, code)
+  const usual = hoursPerDay(company)
+  if (kind !== 'P' && kind !== 'H') return { ...before, ...NO_HOURS, s: code, in: undefined, out: undefined }
+  const own = num(attCode(company, code)?.hours)
+  const hours = own || (kind === 'H' ? usual / 2 : num(before?.h) || usual)
+  return { ...before, s: code, h: hours, ot: num(before?.ot) }
+}
+
+const minutes = (time: string) => {
+  const [hour = 0, minute = 0] = time.split(':').map(Number)
+  return 60 * hour + minute
+}
+
+/** A day with the hours between its times: an hour of break is taken off long ones, and the rest is overtime. */
+export function timed(company: Company, day: TimesheetDay): TimesheetDay {
+  if (!day.in || !day.out) return day
+  const span = (minutes(day.out) - minutes(day.in)) / 60
+  const worked = span < 0 ? span + 24 : span
+  const net = worked > 6 ? worked - 1 : worked
+  const usual = hoursPerDay(company)
+  const kind = attKind(company, day.s)
+  return {
+    ...day,
+    s: !day.s || kind === 'A' ? 'P' : day.s,
+    h: Math.min(net, usual),
+    ot: Math.max(0, Math.round((net - usual) * 4) / 4),
+  }
+}
+
+/** Whether somebody is employed on a day. */
+export const isEmployedOn = ({ joinDate, leaveDate }: Employee, date: string) =>
+  !(joinDate && date < joinDate) && !(leaveDate && date > leaveDate)
+
+export const isWeekOff = ({ settings }: Company, date: string) =>
+  settings.payroll.weekOff.includes(new Date(`${date}T12:00`).getDay())

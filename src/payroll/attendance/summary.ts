@@ -1,0 +1,76 @@
+import type { Company } from '../../core/company'
+import { allBy } from '../../core/records/records'
+import type { Employee, TimesheetDay } from '../../core/staff'
+import { addMonths } from '../../core/values/dates'
+import { num } from '../../core/values/values'
+import { type AttendanceKind, attKind } from './codes'
+import { tsRec } from './days'
+
+/** How many days of each kind somebody had, and his hours. Own codes also count under their own letters. */
+export interface AttendanceSummary extends Record<AttendanceKind, number> {
+  hours: number
+  ot: number
+  /** Days with any code. */
+  marked: number
+  own?: Readonly<Record<string, number>>
+  /** Where hours are paid from a day of the month before: which days of this month and of that one are in here. */
+  cd?: readonly string[]
+  tail?: readonly string[]
+  /** Days of that month that were paid with it. */
+  tailPaid?: number
+  fromTail?: number
+}
+
+type Day = readonly [key: string, day: TimesheetDay]
+
+const daysOf = (company: Company, empId: string, month: string): Day[] =>
+  Object.entries(tsRec(company, empId, month)?.days ?? {}).filter(([, { s }]) => s)
+
+function count(company: Company, days: readonly Day[]): AttendanceSummary {
+  const sum = { P: 0, A: 0, H: 0, L: 0, S: 0, U: 0, HO: 0, W: 0, hours: 0, ot: 0, marked: days.length }
+  const own: Record<string, number> = {}
+  for (const [, { s, h, ot }] of days) {
+    const kind = attKind(company, s)
+    if (Object.hasOwn(sum, kind)) sum[kind as AttendanceKind]++
+    if (kind !== s) own[s] = (own[s] ?? 0) + 1
+    sum.hours += num(h)
+    sum.ot += num(ot)
+  }
+  return { ...sum, ...(Object.keys(own).length && { own }) }
+}
+
+export const attSummary = (company: Company, { id }: Pick<Employee, 'id'>, month: string): AttendanceSummary =>
+  count(company, daysOf(company, id, month))
+
+/** The day of the month before from which hours are paid with a month; nothing where months are paid as they are. */
+function tailOf({ settings }: Company, { payType }: Employee): number | undefined {
+  const { hoursPeriod, tailFrom = 25 } = settings.payroll
+  return hoursPeriod === 'tail' && payType === 'hourly' && tailFrom > 0 ? tailFrom : undefined
+}
+
+/** What the final row of a month holds of an employee's days. */
+function paidIn(company: Company, empId: string, month: string): AttendanceSummary | undefined {
+  const run = allBy(company.payruns, 'month', month).find(({ status }) => status !== 'draft')
+  return run?.rows.find(row => row.empId === empId)?.att
+}
+
+/** The days that a month is paid for. Each is paid once, whichever of two months is approved first. */
+export function attPeriod(company: Company, employee: Employee, month: string): AttendanceSummary {
+  const days = daysOf(company, employee.id, month)
+  const from = tailOf(company, employee)
+  if (!from) return count(company, days)
+  const [last, next] = [-1, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7)) as [string, string]
+  const isLate = ([key]: Day) => Number(key) >= from
+  const taken = paidIn(company, employee.id, next)?.tail ?? []
+  const own = days.filter(([key]) => !taken.includes(key))
+  const paid = paidIn(company, employee.id, last)?.cd ?? []
+  const before = daysOf(company, employee.id, last).filter(isLate)
+  const tail = before.filter(([key]) => !paid.includes(key))
+  return {
+    ...count(company, [...own, ...tail]),
+    cd: own.filter(isLate).map(([key]) => key),
+    tail: tail.map(([key]) => key),
+    tailPaid: before.length - tail.length,
+    fromTail: from,
+  }
+}

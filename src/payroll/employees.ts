@@ -1,0 +1,103 @@
+import { demand, Refusal, refusal } from '../core/access/access'
+import { closedMsg } from '../core/access/lock'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { allBy, byId, put, remove, whole } from '../core/records/records'
+import { EMP_PAY_FIELDS, type Employee } from '../core/staff'
+import { monthEnd, today } from '../core/values/dates'
+import { gid } from '../core/values/values'
+import { SAL_KEYS, type SalaryChange, salChange } from './pay/salaries'
+
+/** Whether somebody has left by a day, or lost his visa. */
+export const empGone = ({ status, statusDate }: Employee, date: string) =>
+  status === 'left' || (status === 'cancel' && (!statusDate || statusDate < date))
+
+export const activeEmps = ({ employees }: Company): readonly Employee[] =>
+  employees.filter(employee => !empGone(employee, today()))
+
+/** Who is paid for a month. */
+export function empsForMonth({ employees }: Company, month: string): readonly Employee[] {
+  const [first, last] = [`${month}-01`, monthEnd(`${month}-01`)]
+  return employees.filter(
+    employee =>
+      (!empGone(employee, first) || (employee.leaveDate && employee.leaveDate >= first)) &&
+      !(employee.joinDate && employee.joinDate > last),
+  )
+}
+
+/** Who may see what people earn. */
+export const canPay = () => !refusal({ view: 'payroll' })
+
+export const newEmployee = ({ employees }: Company): Employee => {
+  let count = 11 + employees.length
+  while (allBy(employees, 'code', `E-${count}`).length) count++
+  return {
+    ...{ id: `em${gid()}`, code: `E-${count}`, name: '', designation: '', dept: '', nationality: '', cc: '' },
+    ...{ payType: 'monthly', basic: 0, housing: 0, transport: 0, otherAllow: 0, installment: 0, otMode: 'none' },
+    ...{ status: 'active', contract: 'unlimited', joinDate: today(), molId: '', emiratesId: '', passportNo: '' },
+    ...{ eidExpiry: '', passportExpiry: '', visaExpiry: '', routing: '', iban: '' },
+  }
+}
+
+const isOfSalary = (key: string) => (SAL_KEYS as readonly string[]).includes(key) || key.startsWith('h_')
+
+/** Since when another salary counts, and why. */
+export interface SalaryFrom {
+  month: string
+  note: string
+}
+
+/** Stores an employee. Another salary counts from a month on, and goes into his history; so do his own amounts. */
+export function storeEmployee(
+  company: Company,
+  draft: Employee,
+  changes: Partial<Employee> = draft,
+  { month, note }: SalaryFrom = { month: '', note: '' },
+): Employee {
+  const name = draft.name.trim()
+  if (!name) throw new Refusal('Name is required')
+  const stored = byId(company.employees, draft.id)
+  const given = stored ? changes : draft
+  if (stored && Object.keys(given).some(key => EMP_PAY_FIELDS.includes(key) || key.startsWith('h_')))
+    demand({ edit: 'payroll' })
+  // What he earns has a history of its own.
+  const pay = stored ? Object.entries(given).filter(([key]) => isOfSalary(key)) : []
+  const others = Object.fromEntries(Object.entries(given).filter(([key]) => !stored || !isOfSalary(key)))
+  const employee: Employee = { ...(stored ?? draft), ...others, name }
+  employee.iban = employee.iban.replace(/\s/g, '').toUpperCase()
+  return whole(company, () => {
+    let saved = employee
+    if (stored && pay.length) {
+      const change: SalaryChange = Object.fromEntries(pay.filter(([key]) => !key.startsWith('h_')))
+      const hv = Object.fromEntries(
+        pay.flatMap(([key, value]) => (key.startsWith('h_') ? [[key.slice(2), value]] : [])),
+      )
+      const changed = salChange(company, employee, { ...change, hv } as SalaryChange, month || undefined, note.trim())
+      if (changed) {
+        saved = changed
+        const from = month || today().slice(0, 7)
+        audit(company, 'Salary changed', `${name} from ${from} · basic ${stored.basic ?? 0} → ${changed.basic ?? 0}`)
+      }
+    }
+    put(company, 'employees', saved)
+    audit(company, 'Employee saved', name)
+    return saved
+  })
+}
+
+/** Deletes an employee with his days and his ledger, unless that would change books that are closed. */
+export function deleteEmployee(company: Company, id: string) {
+  const employee = byId(company.employees, id)
+  if (!employee) return
+  const entries = allBy(company.empTx, 'empId', id)
+  for (const { date } of entries) {
+    const reason = closedMsg(company, date)
+    if (reason) throw new Refusal(reason)
+  }
+  whole(company, () => {
+    remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
+    remove(company, 'empTx', ...entries.map(entry => entry.id))
+    remove(company, 'employees', id)
+    audit(company, 'Employee deleted', employee.name)
+  })
+}

@@ -1,0 +1,225 @@
+import { ledgerBal } from '../../books/balances'
+import type { Company } from '../../core/company'
+import { curDec, moneyRound } from '../../core/money/money'
+import { allBy } from '../../core/records/records'
+import type { Employee, PayRunRow } from '../../core/staff'
+import { daysBetween, monthEnd } from '../../core/values/dates'
+import { num } from '../../core/values/values'
+import { hoursPerDay, monthDays } from '../attendance/days'
+import { type AttendanceSummary, attPeriod } from '../attendance/summary'
+import { allHeads, fixedPay, headDefault, payHeads } from './components'
+import { salaryAt } from './salaries'
+import { uniformCharge } from './uniforms'
+
+// What one employee gets for one month, worked out step by step in the order in which a payslip tells it.
+
+declare module '../../core/staff' {
+  interface PayRunRow extends PayFigures {}
+}
+
+export interface PayFigures {
+  /** The days that it is paid for. */
+  att?: AttendanceSummary
+  absDays?: number
+  /** Hours that are paid at the rate of overtime. */
+  otHrs?: number
+  gross?: number
+  absentDed?: number
+  otPay?: number
+  bonus?: number
+  /** What the absent days would cost, where fines don't follow by themselves. */
+  fineSug?: number
+  dedNote?: string
+  /** Amounts of the salary components, by key. */
+  heads?: Readonly<Record<string, number>>
+  hEarn?: number
+  /** Advances of this month: all of them, and what is taken back at once. */
+  advGiven?: number
+  advThis?: number
+  /** What is taken back of older ones. */
+  advRec?: number
+  /** An advance that is paid out with the salary. */
+  advPay?: number
+  afterDed?: number
+  net?: number
+  dRate?: number
+  fixed?: number
+  /** What the company owed him before; negative when he owed. */
+  prevBal?: number
+  /** What was typed: names of fields, components as "h:" and their key. */
+  ed?: Readonly<Record<string, true>>
+  manual?: true
+}
+
+/** What somebody typed in place of what would be worked out. */
+export interface PayOverride extends Partial<Pick<PayFigures, (typeof TYPED)[number] | (typeof ADDED)[number]>> {
+  fine?: number
+  ded?: number
+  dedNote?: string
+  heads?: Readonly<Record<string, number>>
+  _ed?: PayFigures['ed']
+}
+
+/** Typed figures that take the place of others, and those that are 0 until somebody types them. */
+const TYPED = ['gross', 'absDays', 'otHrs', 'advRec', 'advThis'] as const
+const ADDED = ['bonus', 'advPay'] as const
+
+const FINE_LADDER_DEF = [0, 0, 100, 180, 300, 375, 450, 525, 600, 675, 750]
+
+/** Whether somebody's overtime is paid for itself. */
+export function empOtPaid({ settings }: Company, { otMode, payType }: Employee): boolean {
+  if (otMode) return otMode === 'paid'
+  return Boolean(payType === 'hourly' ? settings.payroll.hourlyOT : settings.payroll.monthlyOT)
+}
+
+const monthBasis = ({ settings }: Company, month?: string) =>
+  settings.payroll.dayBasis === 'month' ? (month ? monthDays(month) : 30) : num(settings.payroll.dayBasis) || 30
+
+/** What an hour and a day of somebody's work are worth. */
+export function ratesOf(company: Company, employee: Employee, month?: string) {
+  const usual = hoursPerDay(company)
+  const { payType, hourlyRate, dailyRate, basic } = employee
+  if (payType === 'hourly') return { hour: num(hourlyRate), day: num(hourlyRate) * usual }
+  if (payType === 'daily') return { hour: num(dailyRate) / usual, day: num(dailyRate) }
+  // An hour is worth its share of the basic salary alone, and always of the same number of days.
+  return { hour: num(basic) / monthBasis(company) / usual, day: fixedPay(employee) / monthBasis(company, month) }
+}
+
+export const otRateOf = (company: Company, employee: Employee) =>
+  num(employee.otRate) || ratesOf(company, employee).hour * (num(company.settings.payroll.otMult) || 1.25)
+
+/** What the company owes an employee at the end of a day; negative when he owes. */
+export const empBalance = (company: Company, empId: string, upto?: string, payRun?: string) =>
+  0 - ledgerBal(company, `E:${empId}`, upto, payRun)
+
+export function fineLadder({ settings }: Company, days: number): number {
+  return (settings.payroll.fineLadder ?? FINE_LADDER_DEF)[Math.round(days)] ?? 0
+}
+
+/** The share of a month in which somebody was employed. */
+function employedPart({ joinDate, leaveDate }: Employee, month: string): number {
+  const [first, last] = [`${month}-01`, monthEnd(`${month}-01`)]
+  const before = joinDate > first ? daysBetween(first, joinDate) : 0
+  const after = leaveDate && leaveDate < last ? daysBetween(leaveDate, last) : 0
+  return Math.max(0, monthDays(month) - before - after) / monthDays(month)
+}
+
+/** Pay for the month as it was agreed, before anything is added or taken off. */
+function grossPay(company: Company, employee: Employee, month: string, att: AttendanceSummary): number {
+  const { day } = ratesOf(company, employee, month)
+  if (employee.payType === 'hourly')
+    return (att.hours + (empOtPaid(company, employee) ? 0 : att.ot)) * num(employee.hourlyRate)
+  if (employee.payType === 'daily') return (att.P + att.H * halfDay(company) + att.L + att.S + att.HO) * day
+  return fixedPay(employee) * employedPart(employee, month)
+}
+
+const halfDay = ({ settings }: Company) => num(settings.payroll.halfDayFactor ?? 0.5)
+
+const isMonthly = ({ payType }: Employee) => payType !== 'daily' && payType !== 'hourly'
+
+/** Days that nobody worked and nobody pays for. */
+const absentDays = (company: Company, employee: Employee, { A, U, H }: AttendanceSummary) =>
+  isMonthly(employee) ? A + U + H * (1 - halfDay(company)) : A
+
+function suggestedFine(company: Company, { fine }: Employee, { A }: AttendanceSummary, absDays: number): number {
+  const { payroll } = company.settings
+  return payroll.fineMode === 'ladder' ? fineLadder(company, absDays) : A * (num(fine) || num(payroll.fine))
+}
+
+/** The amounts of all components: typed ones, or what each comes to by itself. */
+function components(company: Company, employee: Employee, month: string, typed: PayOverride['heads'] = {}) {
+  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const heads = Object.fromEntries(
+    payHeads(company).map(head => {
+      const charge = () => (head.k === 'uniform' ? uniformCharge(company, employee, month) : 0)
+      // Whatever its column is called, a uniform lowers the salary.
+      const usual = () => headDefault(company, head, employee, month) ?? (head.type === 'earn' ? -charge() : charge())
+      return [head.k, round(typed[head.k] ?? usual())]
+    }),
+  )
+  const sum = (type: string) =>
+    payHeads(company).reduce(
+      (sum, head) => sum + ((head.type === 'earn') === (type === 'earn') ? (heads[head.k] ?? 0) : 0),
+      0,
+    )
+  return { heads, hEarn: round(sum('earn')), hDed: round(sum('ded')) }
+}
+
+/** What is taken back of advances: those of this month at once, older ones in instalments. */
+function advances(company: Company, employee: Employee, month: string, typed: PayOverride) {
+  const prevBal = empBalance(company, employee.id, monthEnd(`${month}-01`), `PR-${month}`)
+  const advGiven = allBy(company.empTx, 'empId', employee.id)
+    .filter(({ date, type, noAuto }) => date.startsWith(month) && (type === 'advance' || type === 'loan') && !noAuto)
+    .reduce((sum, { amount }) => sum + num(amount), 0)
+  const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : advGiven)
+  // The balance holds what he got this month, too.
+  const older = Math.max(0, Math.max(0, -prevBal) - advThis)
+  const advRec = typed.advRec ?? Math.min(older, num(employee.installment))
+  return { prevBal, advGiven, advThis, advRec }
+}
+
+/** Works out the salary of one employee for one month. `typed` is what somebody decided otherwise. */
+export function calcPay(company: Company, person: Employee, month: string, typed: PayOverride = {}): PayRunRow {
+  const round = (amount: number | undefined) => moneyRound(num(amount), curDec(company))
+  const employee = salaryAt(person, month)
+  const { payroll } = company.settings
+  const att = attPeriod(company, employee, month)
+  const dRate = ratesOf(company, employee, month).day
+
+  const gross = round(typed.gross ?? grossPay(company, employee, month, att))
+  const absDays = typed.absDays ?? absentDays(company, employee, att)
+  const absentDed = round(isMonthly(employee) && payroll.absentDeduct ? absDays * dRate : 0)
+  const otHrs = typed.otHrs ?? (empOtPaid(company, employee) ? att.ot : 0)
+  const otPay = round(otHrs * otRateOf(company, employee))
+  const fineSug = round(suggestedFine(company, employee, att, absDays))
+  const isFined = payroll.fineMode === 'auto' || payroll.fineMode === 'ladder'
+  const fine = round(typed.fine ?? (isFined ? fineSug : 0))
+  const [bonus, ded, advPay] = [round(typed.bonus), round(typed.ded), round(typed.advPay)]
+  const { heads, hEarn, hDed } = components(company, employee, month, typed.heads)
+  const taken = advances(company, employee, month, typed)
+  const [advThis, advRec] = [round(taken.advThis), round(taken.advRec)]
+
+  const earned = round(gross - absentDed + otPay + bonus + hEarn)
+  const afterDed = round(earned - fine - ded - hDed)
+  return {
+    ...{ empId: person.id, att, absDays, otHrs, gross, absentDed, otPay, bonus, fine, fineSug, ded },
+    ...{ dedNote: typed.dedNote ?? '', heads, hEarn, hDed, advThis, advRec, advPay, earned, afterDed },
+    net: round(afterDed - advRec - advThis + advPay),
+    ...{ advGiven: round(taken.advGiven), prevBal: round(taken.prevBal), dRate: round(dRate) },
+    ...{ fixed: fixedPay(employee), ed: typed._ed ?? {} },
+  }
+}
+
+/** What was typed into a row, so that it stays when everything else is worked out anew. */
+export function rowOv(company: Company, row: PayRunRow): PayOverride {
+  const { ed = {}, bonus, advPay, dedNote, fine, heads = {} } = row
+  const kept = Object.fromEntries(TYPED.filter(key => ed[key]).map(key => [key, row[key]]))
+  // A fine that came with an import stays where fines don't follow by themselves.
+  const { fineMode } = company.settings.payroll
+  const isGiven = ed.fine || (fine && fineMode !== 'auto' && fineMode !== 'ladder')
+  return {
+    ...{ bonus, ded: row.ded, advPay, dedNote, _ed: ed },
+    ...kept,
+    ...(isGiven && { fine }),
+    heads: Object.fromEntries(Object.entries(heads).filter(([key]) => ed[`h:${key}`])),
+  }
+}
+
+/** A row with one field that somebody typed. */
+export function typeInRow(
+  company: Company,
+  employee: Employee,
+  month: string,
+  row: PayRunRow,
+  key: string,
+  value: unknown,
+) {
+  const ed = { ...row.ed, [key]: true as const }
+  const changed = key.startsWith('h:')
+    ? { ...row, ed, heads: { ...row.heads, [key.slice(2)]: num(value) } }
+    : { ...row, ed, [key]: key === 'dedNote' ? String(value ?? '') : num(value) }
+  return { ...calcPay(company, employee, month, rowOv(company, changed)), manual: true as const }
+}
+
+/** Names of components by key, those that are switched off too. */
+export const headNames = (company: Company) => new Map(allHeads(company).map(({ k, n }) => [k, n]))

@@ -1,0 +1,49 @@
+import { Refusal } from '../../core/access/access'
+import { demandOpen } from '../../core/access/lock'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { addRecords } from '../../core/kinds/newrecords'
+import { byId, put, remove, whole } from '../../core/records/records'
+import type { StaffTransaction } from '../../core/staff'
+import { today } from '../../core/values/dates'
+import { type Figure, gid, num } from '../../core/values/values'
+
+/** Entries that move money. The others only change what one owes the other. */
+export const MONEY_TYPES: readonly StaffTransaction['type'][] = ['advance', 'loan', 'salary', 'repay']
+
+export interface StaffEntry {
+  date: string
+  amount: Figure
+  accountId: string
+  note: string
+  /** Of an advance, what is taken back each month. */
+  installment?: Figure
+}
+
+/** Stores an advance, a bonus or anything else between the company and an employee. */
+export function storeEntry(company: Company, empId: string, type: StaffTransaction['type'], entry: StaffEntry) {
+  const employee = byId(company.employees, empId)
+  if (!employee) throw new Refusal('This employee is no longer there')
+  const amount = num(entry.amount)
+  if (!(amount > 0)) throw new Refusal('Enter an amount')
+  const date = entry.date || today()
+  demandOpen(company, date)
+  const accountId = MONEY_TYPES.includes(type) ? entry.accountId : ''
+  return whole(company, () => {
+    if (entry.installment !== undefined) put(company, 'employees', { ...employee, installment: num(entry.installment) })
+    audit(company, `Employee ${type}`, amount)
+    return addRecords(company, {
+      empTx: [{ id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() }],
+    })
+  })
+}
+
+export function deleteEntry(company: Company, id: string) {
+  const entry = byId(company.empTx, id)
+  if (!entry) return
+  demandOpen(company, entry.date)
+  whole(company, () => {
+    remove(company, 'empTx', id)
+    audit(company, 'Employee entry deleted', `${entry.type} ${entry.amount}`)
+  })
+}

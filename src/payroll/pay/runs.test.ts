@@ -1,0 +1,158 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { balances } from '../../books/balances'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
+import { type Company, newCompany } from '../../core/company'
+import { byId, choose, put } from '../../core/records/records'
+import type { Employee, PayRunRow } from '../../core/staff'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { num } from '../../core/values/values'
+import { writeDays } from '../attendance/days'
+import { tsPer, tsStatus } from '../attendance/months'
+import { deleteEmployee, newEmployee, storeEmployee } from '../employees'
+import { empBalance } from './calc'
+import { storeEntry } from './entries'
+import { approveAttendance, approveRun, ensureRun, payRun, recalculate, reopenRun, runOf, typeFigure } from './runs'
+import { salaryAt } from './salaries'
+
+let company: Company
+vi.useFakeTimers({ now: new Date('2026-06-30T12:00'), toFake: ['Date'] })
+
+beforeEach(() => {
+  signInAs('')
+  company = newCompany({})
+  openStore(storeWith(company))
+})
+
+const hire = (id: string, more: Partial<Employee>) =>
+  storeEmployee(company, { ...newEmployee(company), id, name: id, joinDate: '2025-01-01', ...more })
+const row = (month: string, id: string) => runOf(company, month)?.rows.find(({ empId }) => empId === id) as PayRunRow
+const work = (id: string, month: string, ...days: string[]) =>
+  writeDays(
+    company,
+    days.map(day => ({ empId: id, date: `${month}-${day}`, day: { s: 'P', h: 8, ot: 0 } })),
+  )
+const approve = (month: string) => {
+  approveAttendance(company, month)
+  approveRun(company, month)
+}
+const netOf = (month: string) => new Map(runOf(company, month)?.rows.map(({ empId, net }) => [empId, num(net)]))
+
+test('what is approved is owed, what is paid is gone, and a reopened month leaves nothing behind', () => {
+  hire('ali', { basic: 3000, installment: 100 })
+  hire('sam', { basic: 2000 })
+  storeEntry(company, 'ali', 'advance', {
+    date: '2026-05-02',
+    amount: 500,
+    accountId: 'acCash',
+    note: '',
+    installment: 100,
+  })
+  ensureRun(company, '2026-05')
+  typeFigure(company, '2026-05', 'sam', 'ded', 50)
+  const before = balances(company)
+  expect(() => payRun(company, '2026-05', netOf('2026-05'), {})).toThrow('Approve the pay run first')
+  typeFigure(company, '2026-05', 'sam', 'ded', 2050)
+  expect(() => approveRun(company, '2026-05')).toThrow('A net pay is below zero')
+  typeFigure(company, '2026-05', 'sam', 'ded', 50)
+  approve('2026-05')
+  // All of his advance was given this month, so it is taken back with it.
+  expect([empBalance(company, 'ali'), empBalance(company, 'sam')]).toEqual([2500, 1950])
+  expect(payRun(company, '2026-05', netOf('2026-05'), { accountId: 'acBank' })).toBe(2)
+  expect([empBalance(company, 'ali'), empBalance(company, 'sam')]).toEqual([0, 0])
+  expect(() => typeFigure(company, '2026-05', 'sam', 'ded', 0)).toThrow('This month is paid')
+  reopenRun(company, '2026-05')
+  expect([...balances(company)].filter(([, sum]) => sum)).toEqual([...before].filter(([, sum]) => sum))
+})
+
+test('a closed month is neither approved, reopened nor emptied of an employee', () => {
+  hire('ali', { basic: 3000 })
+  ensureRun(company, '2026-04')
+  choose(company, { lockDate: '2026-05-31' })
+  expect(() => approveRun(company, '2026-04')).toThrow('Books are locked')
+  choose(company, { lockDate: '' })
+  approve('2026-04')
+  payRun(company, '2026-04', netOf('2026-04'), { date: '2026-05-02' })
+  choose(company, { lockDate: '2026-05-31' })
+  for (const change of [reopenRun, (company: Company) => deleteEmployee(company, 'ali')])
+    expect(() => change(company, '2026-04')).toThrow('Books are locked')
+})
+
+test.each([
+  ['2026-05', '2026-06'],
+  ['2026-06', '2026-05'],
+])('late hours are paid once, whichever month is approved first: %s, %s', (...order) => {
+  choose(company, { payroll: { ...company.settings.payroll, hoursPeriod: 'tail', tailFrom: 25 } })
+  hire('ali', { payType: 'hourly', hourlyRate: 10 })
+  work('ali', '2026-05', '04', '26')
+  ensureRun(company, '2026-05')
+  ensureRun(company, '2026-06')
+  // After May was worked out, and before it is approved.
+  work('ali', '2026-05', '27')
+  work('ali', '2026-06', '01')
+  for (const month of order) approve(month)
+  const gross = ['2026-05', '2026-06'].map(month => num(row(month, 'ali').gross))
+  expect(gross[0] && gross[1] && gross[0] + gross[1]).toBe(4 * 80)
+  reopenRun(company, order[0] ?? '')
+  recalculate(company, order[0] ?? '')
+  expect(['2026-05', '2026-06'].reduce((sum, month) => sum + num(row(month, 'ali').gross), 0)).toBe(4 * 80)
+})
+
+test('salaries follow approved attendance, which then stays as it is', () => {
+  hire('ali', { basic: 3000 })
+  work('ali', '2026-05', '04')
+  ensureRun(company, '2026-05')
+  chooseMeta({ login: true, users: [{ ...newUser('HR'), id: 'hr', name: 'HR', perms: { hr: 'edit' }, rights: {} }] })
+  signInAs('hr')
+  expect(() => approveAttendance(company, '2026-05')).toThrow('Approve the timesheet of 2026-05 first')
+  expect(() => tsStatus(company, '2026-05', 'approved')).toThrow('A draft timesheet cannot become approved')
+  tsStatus(company, '2026-05', 'submitted')
+  expect(() => tsStatus(company, '2026-05', 'approved')).toThrow('Only an Admin')
+  expect(() => work('ali', '2026-05', '05')).toThrow(
+    'submitted – waiting for approval – it cannot be changed. Reject it',
+  )
+  signInAs('')
+  chooseMeta({ login: false })
+  approve('2026-05')
+  expect(tsPer(company, '2026-05').hist.map(({ to, why }) => `${to} ${why}`.trim())).toEqual([
+    'submitted',
+    'approved approved together with payroll',
+    'locked',
+  ])
+  expect(() => tsStatus(company, '2026-05', 'draft', 'wrong')).toThrow('cannot become draft')
+  reopenRun(company, '2026-05')
+  tsStatus(company, '2026-05', 'draft', 'wrong')
+  work('ali', '2026-05', '05')
+  expect(row('2026-05', 'ali').att?.P).toBe(2)
+})
+
+test('a new salary counts from its month, and what it doesn’t name stays as it was then', () => {
+  hire('ali', { basic: 3000, housing: 500 })
+  const raise = (changes: Partial<Employee>, month: string) =>
+    storeEmployee(company, byId(company.employees, 'ali') as Employee, changes, { month, note: 'raise' })
+  raise({ basic: 4000 }, '2026-09')
+  raise({ housing: 700 }, '2026-07')
+  const earns = (month: string) => {
+    const { basic, housing } = salaryAt(byId(company.employees, 'ali') as Employee, month)
+    return [basic, housing]
+  }
+  expect(['2026-06', '2026-07', '2026-09'].map(earns)).toEqual([
+    [3000, 500],
+    [3000, 700],
+    [4000, 500],
+  ])
+  expect(byId(company.employees, 'ali')?.salHist).toHaveLength(3)
+  ensureRun(company, '2026-06')
+  approveRun(company, '2026-06')
+  expect(() => raise({ basic: 1 }, '2026-05')).toThrow('from 2026-07 at the earliest')
+  expect(byId(company.employees, 'ali')?.basic).toBe(4000)
+})
+
+test('a uniform is charged in its month, whether its run was started before or not', () => {
+  hire('ali', { basic: 3000 })
+  const ali = byId(company.employees, 'ali') as Employee
+  put(company, 'employees', { ...ali, uniforms: [{ id: 'u', date: '2026-05-03', qty: 1, amount: 80, note: '' }] })
+  ensureRun(company, '2026-05')
+  ensureRun(company, '2026-06')
+  expect([row('2026-05', 'ali').heads?.uniform, row('2026-06', 'ali').heads?.uniform]).toEqual([80, 0])
+})

@@ -1,0 +1,188 @@
+import { Refusal } from '../../core/access/access'
+import { closedMsg, demandOpen } from '../../core/access/lock'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { curDec, moneyRound } from '../../core/money/money'
+import { allBy, byId, put, remove, whole } from '../../core/records/records'
+import { F } from '../../core/settings/features'
+import type { PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
+import { addMonths, monthEnd, today } from '../../core/values/dates'
+import { type Figure, gid, num } from '../../core/values/values'
+import { type DayChange, daysChanged } from '../attendance/days'
+import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
+import { empsForMonth } from '../employees'
+import { calcPay, rowOv, typeInRow } from './calc'
+import { type PayHead, payHeads } from './components'
+
+declare module '../../core/staff' {
+  interface PayRun {
+    /** The components that the month was paid with. Later ones don't change its payslips. */
+    heads?: readonly Pick<PayHead, 'k' | 'n' | 'type'>[]
+  }
+}
+
+export const runOf = ({ payruns }: Company, month: string): PayRun | undefined => allBy(payruns, 'month', month)[0]
+
+/** The month's pay run, started if there is none. */
+export function ensureRun(company: Company, month: string): PayRun {
+  const known = runOf(company, month)
+  if (known) return known
+  const rows = empsForMonth(company, month).map(employee => calcPay(company, employee, month))
+  const run: PayRun = { id: `PR-${month}`, month, status: 'draft', rows, created: today() }
+  put(company, 'payruns', run)
+  return run
+}
+
+/** A row as it is now: everything follows the days, the salary and the settings, but for what was typed. */
+function renewed(company: Company, month: string, row: PayRunRow): PayRunRow[] {
+  const employee = byId(company.employees, row.empId)
+  if (!employee) return []
+  const next = calcPay(company, employee, month, rowOv(company, row))
+  return [row.manual ? { ...next, manual: true } : next]
+}
+
+const draftOf = (company: Company, month: string): PayRun => {
+  const run = runOf(company, month)
+  if (!run) throw new Refusal(`There is no pay run for ${month} yet`)
+  if (run.status !== 'draft') throw new Refusal(`This month is ${run.status}. Use “Back to draft” to change it.`)
+  return run
+}
+
+/** Works out a draft anew, with those who joined since. */
+export function recalculate(company: Company, month: string) {
+  const run = draftOf(company, month)
+  const known = new Set(run.rows.map(({ empId }) => empId))
+  const fresh = empsForMonth(company, month).filter(({ id }) => !known.has(id))
+  const rows = [
+    ...run.rows.flatMap(row => renewed(company, month, row)),
+    ...fresh.map(employee => calcPay(company, employee, month)),
+  ]
+  put(company, 'payruns', { ...run, rows })
+}
+
+/** Works out the rows of some employees anew, in the drafts of these months. */
+export function renewRows(company: Company, months: Iterable<string>, empIds: ReadonlySet<string>) {
+  for (const month of new Set(months)) {
+    const run = runOf(company, month)
+    if (run?.status !== 'draft' || !run.rows.some(({ empId }) => empIds.has(empId))) continue
+    const rows = run.rows.flatMap(row => (empIds.has(row.empId) ? renewed(company, month, row) : row))
+    put(company, 'payruns', { ...run, rows })
+  }
+}
+
+const near = (month: string) => [-1, 0, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7))
+
+/** Late days may be paid with the next month, so both follow a change. */
+function followDays(company: Company, changes: readonly DayChange[]) {
+  const months = changes.flatMap(({ date }) => near(date.slice(0, 7)).slice(1))
+  renewRows(company, months, new Set(changes.map(({ empId }) => empId)))
+}
+daysChanged.push(followDays)
+
+/** One typed figure of an employee's month. Starts the month's run if there is none. */
+export function typeFigure(company: Company, month: string, empId: string, key: string, value: unknown) {
+  const employee = byId(company.employees, empId)
+  if (!employee) return
+  whole(company, () => {
+    ensureRun(company, month)
+    const run = draftOf(company, month)
+    const row = run.rows.find(row => row.empId === empId) ?? calcPay(company, employee, month)
+    const typed = typeInRow(company, employee, month, row, key, value)
+    const rows = run.rows.some(row => row.empId === empId)
+      ? run.rows.map(row => (row.empId === empId ? typed : row))
+      : [...run.rows, typed]
+    put(company, 'payruns', { ...run, rows })
+  })
+}
+
+/** A month of closed books stays as it is, whoever approves or reopens it. */
+function demandBooks(company: Company, ...dates: string[]) {
+  for (const date of dates) {
+    const reason = closedMsg(company, date)
+    if (reason) throw new Refusal(reason)
+  }
+}
+
+const hasDays = ({ timesheets }: Company, month: string) =>
+  allBy(timesheets, 'month', month).some(({ days }) => Object.keys(days).length > 0)
+
+/** Salaries follow approved attendance only. Whoever may approve it does so on the spot. Answers whether he did. */
+export function approveAttendance(company: Company, month: string): boolean {
+  const { status } = tsPer(company, month)
+  if (!F(company, 'ts') || !hasDays(company, month) || status === 'approved' || status === 'locked') return false
+  if (!tsCanApprove() || status === 'rejected')
+    throw new Refusal(
+      `Approve the timesheet of ${month} first (HR Management → Timesheet). Payroll is worked out from approved attendance only.`,
+    )
+  const why = 'approved together with payroll'
+  whole(company, () => {
+    if (status === 'draft') tsStatus(company, month, 'submitted', why)
+    tsStatus(company, month, 'approved', why)
+  })
+  return true
+}
+
+/** Makes the salaries of a month final, and posts them to everybody's ledger. */
+export function approveRun(company: Company, month: string) {
+  const run = draftOf(company, month)
+  demandBooks(company, monthEnd(`${month}-01`))
+  if (!run.rows.length) throw new Refusal('Add at least one employee')
+  if (run.rows.some(({ net }) => num(net) < 0))
+    throw new Refusal('A net pay is below zero. Lower the deductions first.')
+  whole(company, () => {
+    const heads = payHeads(company).map(({ k, n, type }) => ({ k, n, type }))
+    put(company, 'payruns', { ...run, status: 'approved', heads })
+    if (hasDays(company, month) && tsPer(company, month).status === 'approved') tsStatus(company, month, 'locked')
+    renewNear(company, run)
+    audit(company, 'Payroll approved', month)
+  })
+}
+
+/** The drafts beside a month that was approved or reopened: days and advances count in only one of them. */
+const renewNear = (company: Company, { month, rows }: PayRun) =>
+  renewRows(company, near(month), new Set(rows.map(({ empId }) => empId)))
+
+export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
+  allBy(empTx, 'payrunId', id)
+
+/** Takes a run back to a draft, with the payments that were made for it. */
+export function reopenRun(company: Company, month: string) {
+  const run = runOf(company, month)
+  if (!run || run.status === 'draft') return
+  const payments = paymentsOf(company, run)
+  demandBooks(company, monthEnd(`${month}-01`), ...payments.map(({ date }) => date))
+  const { paidDate, heads, ...draft } = run
+  whole(company, () => {
+    remove(company, 'empTx', ...payments.map(({ id }) => id))
+    put(company, 'payruns', { ...draft, status: 'draft' })
+    if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
+    renewNear(company, run)
+    audit(company, 'Payroll reopened', month)
+  })
+}
+
+/** Records what was paid of the salaries of a month. Answers how many people got something. */
+export function payRun(
+  company: Company,
+  month: string,
+  amounts: ReadonlyMap<string, Figure>,
+  { date = today(), accountId = '' },
+): number {
+  const run = runOf(company, month)
+  if (!run || run.status === 'draft') throw new Refusal('Approve the pay run first')
+  demandOpen(company, date)
+  const entries = [...amounts].flatMap(([empId, amount]): StaffTransaction[] => {
+    const paid = moneyRound(num(amount), curDec(company))
+    const note = `Salary ${month}`
+    return paid > 0
+      ? [{ id: `et${gid()}`, empId, date, type: 'salary', amount: paid, accountId, note, payrunId: run.id }]
+      : []
+  })
+  if (!entries.length) throw new Refusal('Nobody ticked')
+  whole(company, () => {
+    put(company, 'empTx', ...entries)
+    put(company, 'payruns', { ...run, status: 'paid', paidDate: date })
+    audit(company, 'Payroll paid', month)
+  })
+  return entries.length
+}

@@ -1,0 +1,252 @@
+import { curDec, fmtNumber, moneyRound, qfmt } from '../../core/money/money'
+import { ebWords } from '../../core/money/words'
+import { docLook, docOpt } from '../../core/settings/docoptions'
+import { typeName } from '../../core/trade/doctypes'
+import { docTotals } from '../../core/trade/documents'
+import { pictureOf } from '../../core/values/html'
+import { type Figure, isColor, num } from '../../core/values/values'
+import { partyOf } from '../../documents/parties'
+import type { Address, Detail, Fact, Numbered, Sender } from '../head'
+import type { Paper, Section } from '../paper'
+import type { Row } from '../rows'
+import { FULL } from '../settings/layouts'
+import type { Total } from '../sums'
+import type { Sign } from '../tail'
+import { gridOf } from './columns'
+import { drawDetails, drawHead } from './draw'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** Colours of tax invoices: the main one, titles, heads, every second row, and lines. */
+    ebColor?: string
+    ebInk?: string
+    ebHead?: string
+    ebAlt?: string
+    ebLine?: string
+    /** More about the company, and what it is called. */
+    name2?: string
+    fax?: string
+    regNo?: string
+    ebRegLabel?: string
+    logo2?: string
+    /** What tax invoices call a reference, the payment terms and their own number. */
+    ebRefLabel?: string
+    ebTermLabel?: string
+    ebNumLabel?: string
+    numBarcode?: boolean
+    /** Whether the due date, the bank and what was paid are shown. */
+    ebShowDue?: boolean
+    ebShowBank?: boolean
+    ebShowPaid?: boolean
+    /** What the sum of all quantities is called. Without it there is none. */
+    ebQtyTotal?: string
+    /** Height of the notes in pixels. */
+    ebNotesH?: Figure
+    /** Who signs on the left and on the right. */
+    ebSignL?: string
+    ebSignR?: string
+  }
+}
+
+declare module '../../core/trade/documents' {
+  interface DocContent {
+    /** What a tax invoice says in place of what follows from its party, its lines and the settings. */
+    partyTrn?: string
+    shipName?: string
+    wordsText?: string
+    blankLines?: Figure
+    qtyTotalLabel?: string
+  }
+}
+
+const draws: Partial<Record<string, Section['draw']>> = { head: drawHead, party: drawDetails }
+
+/** Lays a document out in the manner of a classic tax invoice. Its figures stay as they are. */
+export function toTaxInvoice(paper: Paper) {
+  const { company, doc, layout, sections } = paper
+  const { settings } = company
+  const colors = [settings.ebColor, docLook(company, doc.type, 'color')]
+  const { totals, words } = sumsOf(paper)
+  Object.assign(paper, {
+    color: colors.find(isColor) ?? (layout === FULL ? '#2b2bd9' : '#1d3fbf'),
+    tones: tonesOf(paper),
+    sections: sections.map(section => ({ ...section, draw: draws[section.key] ?? section.draw })),
+    every: layout === FULL,
+    numbered: numberOf(paper),
+    logo: docOpt(company, doc.type, 'logo') ? pictureOf(settings.logo2) : '',
+    sender: senderOf(paper),
+    details: factsOf(paper),
+    parties: partiesOf(paper),
+    columns: gridOf(paper),
+    rows: rowsOf(paper),
+    totals,
+    words,
+    // Each line tells its own.
+    taxes: [],
+    bank: settings.ebShowBank === false ? '' : paper.bank,
+    signs: signsOf(paper),
+    footer: footerOf(paper),
+  } satisfies Partial<Paper>)
+}
+
+/** Those that the company chose besides the main colour, which all others follow from. */
+function tonesOf({ company: { settings } }: Paper): string {
+  const tones = { ink: settings.ebInk, head: settings.ebHead, alt: settings.ebAlt, line: settings.ebLine }
+  const chosen = Object.entries(tones).flatMap(([name, color]) => (isColor(color) ? `--${name}: ${color}` : []))
+  return [...chosen, `--notes: ${num(settings.ebNotesH) || 40}px`].join('; ')
+}
+
+function numberOf({ company, doc, logo }: Paper): Numbered {
+  const { ebNumLabel, labels, numBarcode } = company.settings
+  const kind = typeName(company, doc.type).split(' ').at(-1)
+  const label = ebNumLabel || labels.number || `${kind} No`
+  return { label, value: doc.number, logo, barcode: numBarcode === true }
+}
+
+const filled = (details: { label: string; value: string | undefined }[]) =>
+  details.filter((detail): detail is Detail => Boolean(detail.value))
+
+const trnLabel = ({ company }: Paper) => company.settings.trnLabel || 'TRN No'
+
+function senderOf(paper: Paper): Sender {
+  const { company, doc, sender } = paper
+  const { name2 = '', address, phone, fax, website, email, taxId, regNo, ebRegLabel, customFields } = company.settings
+  const shows = (key: string) => docOpt(company, doc.type, key)
+  const contact = [
+    { label: 'Tel', value: phone },
+    { label: 'Fax', value: fax },
+    { label: 'Website', value: website },
+    { label: 'Email', value: email },
+  ]
+  const numbers = [
+    { label: trnLabel(paper), value: taxId },
+    { label: ebRegLabel || 'Company Reg. No', value: regNo },
+  ]
+  return {
+    name: sender.name,
+    lines: [
+      ...[name2, shows('coAddr') ? address : ''].filter(Boolean),
+      ...filled([
+        ...(shows('coContact') ? contact : []),
+        ...(shows('coTrn') ? numbers : []),
+        ...(shows('coFields') ? customFields.filter(({ label }) => label) : []),
+      ]),
+    ],
+  }
+}
+
+/** A document that is due at once tells nothing by it. */
+function factsOf({ company, doc, layout, details }: Paper): Fact[] {
+  const { ebRefLabel, ebTermLabel, ebShowDue } = company.settings
+  const names: Partial<Record<string, string>> = {
+    ...(doc.type !== 'CN' && { ref: doc.type === 'PO' ? 'Order No' : ebRefLabel || 'Purchase Order No' }),
+    shipDate: 'Delivery Date',
+    ...(layout === FULL && { payTerm: ebTermLabel || 'Payment Term', sp: 'Sales Rep.' }),
+  }
+  return details
+    .filter(({ key }) => key !== 'number' && (key !== 'due' || (doc.due !== doc.date && ebShowDue !== false)))
+    .map(fact => ({ ...fact, label: names[fact.key] ?? fact.label }))
+}
+
+/** Goods that come to the company aren't sent anywhere else. */
+const NOT_SENT = ['PO', 'PB']
+
+function partiesOf(paper: Paper): Address[] {
+  const { company, doc, layout, parties } = paper
+  const [own] = parties
+  if (!own) return []
+  const { type, partyName = '', partyAddr = '', partyPhone, partyTrn, partyTax, shipName, shipTo } = doc
+  const party = partyOf(company, doc)
+  const shows = (key: string) => docOpt(company, type, key)
+  const details = filled([
+    { label: 'Tel', value: shows('fPartyContact') ? partyPhone || party?.phone : '' },
+    { label: trnLabel(paper), value: shows('fPartyTax') ? partyTrn || partyTax || party?.taxId : '' },
+  ])
+  const addressTo = (name: string, address: string) => ({ name, lines: [address, ...details].filter(Boolean) })
+  const isSent = shows('fShipTo') && !NOT_SENT.includes(type) && !(layout === FULL && type === 'PR')
+  return [
+    { label: own.label, ...addressTo(partyName, partyAddr) },
+    ...(isSent ? [{ label: 'Ship To', ...addressTo(shipName || partyName, shipTo || partyAddr) }] : []),
+  ]
+}
+
+function rowsOf({ company, doc, layout, rows }: Paper): Row[] {
+  const more = Array.from({ length: Math.min(Math.max(Math.floor(num(doc.blankLines)), 0), 30) }, () => ({}))
+  const label = layout === FULL && (doc.qtyTotalLabel ?? company.settings.ebQtyTotal)
+  if (!label) return [...rows, ...more]
+  const qty = qfmt(company, docTotals(company, doc).qty)
+  return [...rows, ...more, {}, { texts: { desc: label, qty } }]
+}
+
+const names = (taxLabel: string): Partial<Record<string, string>>[] => [
+  {
+    sub: 'Sub-Total',
+    disc: 'Discount',
+    ship: 'Shipping',
+    tax: 'Item Tax',
+    round: 'Rounding',
+    total: 'Total',
+    balance: 'Balance',
+  },
+  {
+    sub: 'Sub Total',
+    disc: 'Discount',
+    ship: 'Freight / delivery',
+    tax: `${taxLabel} Amount`,
+    total: 'Total (inc Tax)',
+    balance: 'Balance due',
+  },
+]
+
+/** The currency stands beside the names, so that the figures stand alone. */
+function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'totals' | 'words'> {
+  const { taxLabel, ebShowPaid } = company.settings
+  const own = names(taxLabel || 'Tax')[layout === FULL ? 0 : 1]
+  const write = (total: Total): Total => {
+    const { key, amount, cur = '' } = total
+    if (amount === undefined) return total
+    const decimals = curDec(company, cur)
+    const figure = fmtNumber(company, Math.abs(moneyRound(amount, decimals)), decimals)
+    const label = own?.[key] ?? total.label
+    return {
+      ...total,
+      label: label.includes(cur) ? label : `${label} (${cur})`,
+      value: (amount < 0 ? '− ' : '') + figure,
+    }
+  }
+  const isHidden = ({ key }: Total) => layout === FULL && !ebShowPaid && (key === 'paid' || key === 'balance')
+  const total = totals.find(({ key }) => key === 'total')?.amount ?? docTotals(company, doc).total
+  const text = doc.wordsText || (layout === FULL ? ebWords(company, total, doc.cur) : words?.value)
+  return {
+    totals: totals.filter(total => !isHidden(total)).map(write),
+    ...(words && text && { words: { label: 'Amount in Words', value: text } }),
+  }
+}
+
+/** Two people sign, and the company's stamp stands between them. */
+function signsOf({ company, layout, signs }: Paper): Sign[] {
+  const { name, ebSignL = '', ebSignR = '' } = company.settings
+  const picture = signs.find(({ key }) => key === 'sign')?.picture ?? ''
+  const chop = signs.filter(({ key }) => key === 'chop')
+  if (layout !== FULL)
+    return [
+      { key: 'sign', label: ebSignL || 'Received by (name, signature & stamp)', picture: '' },
+      ...chop,
+      { key: 'sign', label: ebSignR || `For ${name}`, picture },
+    ]
+  // There the company signs on the left. What was written for the other layouts would name the wrong one.
+  const left = /^Received by \(name/.test(ebSignL) ? '' : ebSignL
+  const right = /^For /.test(ebSignR) ? '' : ebSignR
+  return [
+    { key: 'sign', label: left || 'Prepared By', picture },
+    ...chop,
+    { key: 'sign', label: right || 'Received By', picture: '' },
+  ]
+}
+
+function footerOf({ company, doc, footer }: Paper): string {
+  const { address, phone, email } = company.settings
+  if (footer || !docOpt(company, doc.type, 'footer')) return footer
+  const contact = [phone && `Tel: ${phone}`, email && `Email: ${email}`].filter(Boolean).join('  ·  ')
+  return [address && `Address: ${address.replace(/\s*\n\s*/g, ', ')}`, contact].filter(Boolean).join('\n')
+}
