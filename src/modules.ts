@@ -25,6 +25,14 @@ import * as periodClose from './books/closing/closing.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
+import * as counter from './counter/counter.view'
+import * as giftCards from './counter/giftcards'
+import * as points from './counter/points'
+import * as receipts from './counter/receipt.view'
+import * as retail from './counter/retail.view'
+import * as shifts from './counter/shifts.view'
+import * as spending from './counter/spending.view'
+import * as till from './counter/till.view'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -86,6 +94,7 @@ import * as exchangeReports from './reports/books/exchange'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
+import * as taxSummary from './reports/books/taxsummary'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
@@ -101,6 +110,7 @@ import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
 import * as purchaseReports from './reports/trade/purchases'
 import * as spendingReports from './reports/trade/registers'
+import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
@@ -128,8 +138,12 @@ import * as sorting from './shell/sorting.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as countryRules from './tax/countryrules.view'
 import * as extraTaxes from './tax/extrataxes'
 import * as extraTaxCards from './tax/extrataxes.view'
+import * as gst from './tax/gst'
+import * as supply from './tax/gst.view'
+import * as taxCodes from './tax/taxcodes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
@@ -144,8 +158,10 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
+  ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
@@ -153,6 +169,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[retailReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

@@ -6,7 +6,7 @@ import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import type { Payment } from '../../core/trade/payments'
+import { type Payment, payChecks } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { fitCredits } from '../../finance/payments/crediting'
 
@@ -66,6 +66,7 @@ export function restoreDocument(company: Company, id: string): Doc | undefined {
     const restored = { ...doc, number }
     put(company, 'docs', restored)
     put(company, 'payments', ...payments)
+    for (const payment of payments) for (const check of payChecks) check(company, payment)
     fitCredits(company, restored)
     remove(company, 'bin', id)
     audit(company, `Restored ${typeName(company, doc.type)}`, number)
