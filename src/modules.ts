@@ -89,6 +89,7 @@ import * as exchangeReports from './reports/books/exchange'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
+import * as taxSummary from './reports/books/taxsummary'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
@@ -133,8 +134,12 @@ import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as countryRules from './tax/countryrules.view'
 import * as extraTaxes from './tax/extrataxes'
 import * as extraTaxCards from './tax/extrataxes.view'
+import * as gst from './tax/gst'
+import * as supply from './tax/gst.view'
+import * as taxCodes from './tax/taxcodes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
@@ -148,6 +153,7 @@ const modules: { install(): void }[] = [
   ...[payments, expenses, accounts, entries, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
+  ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],

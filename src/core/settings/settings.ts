@@ -275,6 +275,7 @@ export const defaultSettings = (name?: string): Settings => ({
   taxLabel: 'VAT',
   taxRate: 5,
   taxInclusive: false,
+  taxRound: 'invoice',
   trnLabel: 'TRN',
   fyStart: 1,
   packVer: PACK_VERSION,

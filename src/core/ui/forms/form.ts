@@ -3,7 +3,7 @@ import { action, onClick, onEnter } from '../actions'
 import { wordsOf } from '../state'
 import { enter } from './cells'
 import { forgetTyped } from './choose'
-import { demandFilled, fill, type Input, inputDrawer, maySee, type Place } from './input'
+import { demandFilled, fill, type Input, inputDrawer, maySee, type Place, tellDoubt } from './input'
 import { type LinesOptions, lines } from './lines'
 
 export interface Field<Row> extends Input<Row> {
@@ -169,11 +169,10 @@ export function storedForm<Row extends object>(
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => {
     const row = { ...stored() }
     fill(fields, row, name, given)
-    demandFilled(
-      fields.filter(({ key }) => key === name),
-      row,
-      idOf,
-    )
+    const filled = fields.filter(({ key }) => key === name)
+    demandFilled(filled, row, idOf)
+    const [doubt] = filled.flatMap(({ doubt }) => doubt?.(row) ?? [])
+    if (doubt) tellDoubt(doubt)
     return save(changed(stored(), row))
   })
   return (part?: string) => drawFields(fields, stored(), part, idOf, { set, args: [], late: true })
