@@ -27,13 +27,13 @@ const fields = settingsForm('invoice', [
   { key: 'ebNotesH', label: 'Notes box height (px)', kind: 'number', hint: '40' },
   { key: 'ebSignL', label: 'Left signature line' },
   { key: 'ebSignR', label: 'Right signature line' },
-  pictureField('logo2', 'Second logo (left of the name)', 'printed on these layouts only'),
   {
     key: 'lineDateRef',
     label: 'Each line has its own date and DO no. (e.g. one tax invoice for many deliveries)',
     kind: 'checkbox',
     width: 'full',
   },
+  pictureField('logo2', 'Second logo (left of the name)', 'printed on these layouts only'),
 ])
 
 const more = settingsForm('invoiceMore', [
