@@ -43,6 +43,11 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as docFile from './documents/files/docfile.view'
+import * as docInternal from './documents/files/internal.view'
+import * as lockedPdf from './documents/files/lockedpdf.view'
+import * as docPassword from './documents/files/password.view'
+import * as quickExport from './documents/files/quickexport.view'
 import * as folders from './documents/folders/folders.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
@@ -130,6 +135,7 @@ import * as region from './shell/settings/region.view'
 import * as screenLooks from './shell/settings/screen.view'
 import * as settings from './shell/settings.view'
 import * as sorting from './shell/sorting.view'
+import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
@@ -142,11 +148,12 @@ import * as taxCodes from './tax/taxcodes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
-  ...[window, keys, signin, records, bin, settings, users],
+  ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
@@ -158,6 +165,8 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
+  // What is noted of a document stands behind what has to be done with it.
+  docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],

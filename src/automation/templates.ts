@@ -13,9 +13,9 @@ import { makeDocument } from '../documents/making'
 import { NOBODY } from '../documents/parties'
 import { fxSetDocRate } from '../documents/rates'
 
-/** What a document says, kept to make others from it. */
+/** What a document says, kept to make others from it. Whoever gets those may not know its password. */
 export function snapOf(doc: Doc): DocContent {
-  const { stamp, ...snap } = contentOf(doc)
+  const { stamp, pw, ...snap } = contentOf(doc)
   return snap
 }
 

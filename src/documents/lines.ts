@@ -56,7 +56,7 @@ const isUntaxed = (company: Company, doc: DocContent) =>
 /** How something is taxed where nothing else was agreed. */
 function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
-  const tax = item?.tax === undefined ? defaultTaxRate(company, doc.date) : rateOn(company, item.tax, doc.date)
+  const tax = rateOn(company, item?.tax, doc.date)
   return { tax, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
 

@@ -21,6 +21,7 @@ export function install() {
   addAfter(docFields, 'partyTax', {
     key: 'pos',
     label: posLabel,
+    width: 'wide',
     part: 'party',
     options: doc => stateChoices(docPos(CO(), { ...doc, pos: undefined }), '— choose —'),
     when: doc => isIndian(CO()) && hasPrices(doc),

@@ -162,7 +162,7 @@ export function subDoc(
     ...{ id, subId: sub.id, subKey: key, notes: `Subscription · ${planOf(company, sub).name}` },
   }
   // What is credited was taxed already.
-  if (type === 'TI') for (const line of doc.lines) line.tax = rateOn(company, line.tax ?? '', date)
+  if (type === 'TI') for (const line of doc.lines) line.tax = rateOn(company, line.tax, date)
   // Customers abroad pay no tax, whatever the plan says.
   retax(company, doc, { ...doc, partyId: '' })
   const stored = storeMade(company, doc)

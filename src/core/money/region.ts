@@ -38,11 +38,11 @@ export function packDefaults(iso: string): Partial<Settings> {
 export const defaultTaxRate = ({ settings }: Company, day: string): number =>
   settings.taxRateManual ? num(settings.taxRate) : standardRate(settings.country, day)
 
-/** A rate as it is on a day: what is or once was the usual one changes with it. */
-export function rateOn(company: Company, rate: Figure, day: string): Figure {
+/** A rate that somebody agreed on, as it is on a day: what is or once was the usual one changes with it. */
+export function rateOn(company: Company, rate: Figure | undefined, day: string): Figure {
   const { taxRateManual, country } = company.settings
   const isUsual = !taxRateManual && packFor(country).std.some(usual => usual.rate === num(rate))
-  return isUsual ? defaultTaxRate(company, day) : rate
+  return rate === undefined || isUsual ? defaultTaxRate(company, day) : rate
 }
 
 /** How amounts in a currency are written. */

@@ -65,6 +65,8 @@ export function convert(company: Company, source: Doc, type: string): Doc {
     // What was agreed with one side doesn't bind the other, and standard words are different there.
     delete content.terms
     delete content.payTerm
+    // A supplier's prices may stand in what he sent.
+    delete content.pdfs
     if (!content.notes || content.notes === company.settings.notes) delete content.notes
   }
   const doc = makeDocument(company, type, content)

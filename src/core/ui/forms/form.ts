@@ -152,9 +152,20 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   }
 }
 
+/** Whether two values say the same. Whole files are in some of them: those are compared without being written anew. */
+function isLike(one: unknown, other: unknown): boolean {
+  if (one === other) return true
+  if (typeof one === 'string' && typeof other === 'string') return false
+  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other)
+    return JSON.stringify(one) === JSON.stringify(other)
+  const [left, right] = [one, other] as Record<string, unknown>[]
+  const keys = new Set([...Object.keys(one), ...Object.keys(other)])
+  return Array.isArray(one) === Array.isArray(other) && [...keys].every(key => isLike(left?.[key], right?.[key]))
+}
+
 function changed<Row extends object>(before: Row, row: Row): Partial<Row> {
   const names = Object.keys(row) as (keyof Row)[]
-  const others = names.filter(name => JSON.stringify(row[name]) !== JSON.stringify(before[name]))
+  const others = names.filter(name => !isLike(row[name], before[name]))
   return Object.fromEntries(others.map(name => [name, row[name]])) as Partial<Row>
 }
 
