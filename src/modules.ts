@@ -135,6 +135,7 @@ import * as region from './shell/settings/region.view'
 import * as screenLooks from './shell/settings/screen.view'
 import * as settings from './shell/settings.view'
 import * as sorting from './shell/sorting.view'
+import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
@@ -147,7 +148,7 @@ import * as taxCodes from './tax/taxcodes.view'
 
 /** Every module in its order. */
 const modules: { install(): void }[] = [
-  ...[window, keys, signin, records, bin, settings, users],
+  ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
   ...[paperLooks, checklist, paperMarks, payQR, texts],
