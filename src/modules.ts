@@ -64,6 +64,16 @@ import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
+import * as attendanceCodes from './payroll/screens/codes.view'
+import * as salaryComponents from './payroll/screens/components.view'
+import * as dues from './payroll/screens/dues.view'
+import * as employees from './payroll/screens/employees.view'
+import * as gratuities from './payroll/screens/gratuity.view'
+import * as papers from './payroll/screens/papers.view'
+import * as payDashboard from './payroll/screens/paydash.view'
+import * as payrollSettings from './payroll/screens/settings.view'
+import * as salarySheet from './payroll/screens/sheet.view'
+import * as staff from './payroll/screens/staff.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
@@ -140,6 +150,8 @@ const modules: { install(): void }[] = [
   ...[printing, extraTaxes, extraTaxCards],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
+  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
+  ...[dues, gratuities, payrollSettings],
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
