@@ -234,7 +234,11 @@ export const employeeDialog = recordDialog('employees', {
   blank: newEmployee,
   title: ({ name }) => (name ? `Edit employee · ${name}` : 'New employee'),
   // Who was there before overtime could be chosen has it as the company did.
-  begin: employee => ({ ...employee, otMode: employee.otMode || (empOtPaid(CO(), employee) ? 'paid' : 'none') }),
+  begin: employee => ({
+    ...employee,
+    payChannel: employee.payChannel || 'bank',
+    otMode: employee.otMode || (empOtPaid(CO(), employee) ? 'paid' : 'none'),
+  }),
   draw: drawEmployee,
   store(company, { _from = '', _note = '', ...draft }, { _from: _, _note: __, ...changes }) {
     storeEmployee(company, draft, changes, { month: _from, note: _note })

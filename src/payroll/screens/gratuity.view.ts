@@ -33,12 +33,12 @@ function drawLaw(): Html {
   const rule = gratRule(CO())
   return rule
     ? html`
-      <p class="muted">
+      <p class="listline muted">
         End-of-service estimate under ${rule.law} on the basic daily wage (monthly basic ÷ 30, daily rate, or hourly rate × hours per day),
         unpaid absent days not counted. ${rule.note} This is the full award when the employer ends the contract; check special cases with your HR adviser.
       </p>`
     : html`
-      <p class="muted">
+      <p class="listline muted">
         <b>No end-of-service rule is set for this country in Quarlo</b> – the estimate shows 0.
         Work it out under your local law and record it in the employee ledger.
       </p>`

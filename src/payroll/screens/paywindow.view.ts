@@ -71,9 +71,9 @@ function drawPaying(): Html {
   const { rows, amounts } = paying()
   return html`
     ${head.draw()}
-    <div class="tbl"><table class="lines">
+    <div class="tbl"><table class="typed">
       <thead><tr>
-        <th><input type="checkbox" id="pay-all" aria-label="All" ${amounts.size === rows.length && 'checked'} ${onChange(payTick, '*', CHECKED)}></th>
+        <th style="width: 40px"><input type="checkbox" id="pay-all" aria-label="All" ${amounts.size === rows.length && 'checked'} ${onChange(payTick, '*', CHECKED)}></th>
         <th>Employee</th><th class="n">Net pay</th><th class="n">Pay now</th>
       </tr></thead>
       <tbody>${rows.map(drawRow)}</tbody>

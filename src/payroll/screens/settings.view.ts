@@ -69,9 +69,9 @@ const rules: Field<PayrollSettings>[] = [
 ]
 
 const drawRules = storedForm<PayrollSettings>(
-  'py',
+  'payRules',
   rules,
-  () => SET().payroll,
+  () => ({ fineMode: 'manual', hoursPeriod: 'month', ...SET().payroll }),
   changes => changePayroll(CO(), changes),
 )
 
@@ -79,7 +79,7 @@ type Uniform = NonNullable<PayrollSettings['uniform']>
 const uniform = (): Uniform => SET().payroll.uniform ?? UNIFORM
 
 const drawUniform = storedForm<Uniform>(
-  'py-uniform',
+  'payUniform',
   [
     { key: 'months', label: 'Uniform every (months)', kind: 'number' },
     { key: 'amount', label: 'Uniform charge', kind: 'money' },
