@@ -25,6 +25,14 @@ import * as periodClose from './books/closing/closing.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
+import * as counter from './counter/counter.view'
+import * as giftCards from './counter/giftcards'
+import * as points from './counter/points'
+import * as receipts from './counter/receipt.view'
+import * as retail from './counter/retail.view'
+import * as shifts from './counter/shifts.view'
+import * as spending from './counter/spending.view'
+import * as till from './counter/till.view'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -35,6 +43,7 @@ import * as editor from './documents/editor/editor.view'
 import * as filling from './documents/editor/filling.view'
 import * as kept from './documents/editor/kept.view'
 import * as photos from './documents/editor/photos.view'
+import * as folders from './documents/folders/folders.view'
 import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
@@ -43,6 +52,7 @@ import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
+import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
@@ -104,6 +114,7 @@ import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
 import * as purchaseReports from './reports/trade/purchases'
 import * as spendingReports from './reports/trade/registers'
+import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
 import * as bin from './shell/bin.view'
@@ -148,6 +159,7 @@ const modules: { install(): void }[] = [
   ...[closed, closing, periodClose, mirror, group],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
@@ -157,8 +169,9 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[retailReports],
   ...[screenLooks, letters, sorting],
-  ...[oldParties, oldItems, oldBin],
+  ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
 /** A module that fails leaves the others working. */

@@ -22,6 +22,7 @@ import { partySnap } from '../documents/parties'
 import { storeDocument } from '../documents/storing'
 import { newExpense, storeExpense } from '../finance/expenses/expenses'
 import { newEntry, payDocument } from '../finance/payments/payments'
+import { refund } from '../finance/payments/refunds'
 import { adjustStock } from '../inventory/entries'
 import { delegate } from './approvers'
 import { install } from './holding'
@@ -200,6 +201,40 @@ test('a document that changes begins anew, unless it was approved for the same a
   const { appr, approval } = save({ ...stored(), discount: 1500 })
   expect([appr, approval]).toEqual([undefined, undefined])
   expect(live(stored())).toBe(true)
+})
+
+test('a draft asks nobody, and a cancelled invoice no longer', () => {
+  const { id } = make('TI', 2000, { status: 'draft', draftOnly: true })
+  const stored = () => byId(company.docs, id) as Doc
+  expect(apprItems(company)).toEqual([])
+  save({ ...stored(), draftOnly: undefined, status: 'sent' })
+  expect([stored().appr, as('sara', () => waitingForMe(company)).length]).toEqual(['pending', 1])
+  save({ ...stored(), status: 'cancelled' })
+  expect(as('sara', () => waitingForMe(company))).toEqual([])
+  save({ ...stored(), status: 'sent' })
+  expect([stored().appr, stored().approval?.state]).toEqual(['pending', 'pending'])
+  // What it takes out of stock is looked at before it may count.
+  choose(company, { allowNeg: false })
+  const lines = [{ itemId: 'pen', desc: 'Pen', qty: 501, price: 1 }]
+  expect(() => save({ ...stored(), lines })).toThrow('Not enough Pen in stock')
+  make('TI', 100, { lines: [{ ...lines[0], qty: 495 } as never] })
+  expect(() => as('sara', () => approve(company, `d:${id}`))).toThrow('Not enough Pen in stock')
+})
+
+test('the same money isn’t paid back twice', () => {
+  payDocument(
+    company,
+    as('boss', () => make('TI', 900)),
+    newEntry(company, 900),
+  )
+  const advance = { ptype: 'c', partyId: 'amal' } as const
+  save({ ...(company.docs[0] as Doc), status: 'cancelled' })
+  choose(company, { apprRules: [rule('pay', { min: 0 })] })
+  for (let i = 0; i < 2; i++) refund(company, advance, newEntry(company, 900))
+  const [first, second] = apprItems(company).map(({ id }) => id)
+  as('sara', () => approve(company, first as string))
+  expect(() => as('sara', () => approve(company, second as string))).toThrow('No more than AED 0.00 can be paid back')
+  expect(custBalance(company, 'amal')).toBe(0)
 })
 
 test('what is closed by then stays closed, and the request stays pending', () => {

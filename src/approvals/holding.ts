@@ -41,10 +41,9 @@ const holdRecords =
     const maker = byItself ? null : currentUser()
     const rule = kind && !isAtCounter(company, records) ? apprRuleFor(company, kind.key, amount, 0, maker) : undefined
     if (!kind?.list || !rule) return add(company, records, byItself)
-    const recs = Object.entries(records).flatMap(([arr, added]) =>
-      (added as readonly AnyRecord[]).map(rec => ({ arr: arr as Name, rec })),
-    )
-    const [first] = (records[kind.list] ?? []) as readonly AnyRecord[]
+    const lists = records as unknown as Record<string, readonly AnyRecord[]>
+    const recs = Object.entries(lists).flatMap(([arr, added]) => added.map(rec => ({ arr: arr as Name, rec })))
+    const [first] = lists[kind.list] ?? []
     const label = labelFor(company, kind, first as AnyRecord, records)
     const ref = String(first?.number || first?.name || '')
     // A receipt is stored already, with its number.

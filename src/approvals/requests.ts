@@ -10,8 +10,11 @@ import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
 import { daysBetween, today, ymd } from '../core/values/dates'
+import { num } from '../core/values/values'
 import { releaseExcess } from '../documents/changes/cancelling'
+import { isNote } from '../finance/payments/crediting'
 import { demandPosted } from '../finance/payments/payments'
+import { demandRefundable } from '../finance/payments/refunds'
 import { type Approval, type ApprovalActor, apprLog } from './approval'
 import { apprActor, whoMatch } from './approvers'
 import { changeDoc, demandUnlocked, passDoc } from './documents'
@@ -145,17 +148,20 @@ function release(company: Company, item: ApprovalItem, approval: Approval) {
 
 function putBack(company: Company, { recs }: ApprovalRequest) {
   const missing = recs.filter(({ arr, rec }) => !byId(recordsOf(company, arr), rec.id))
-  for (const { arr, rec } of missing) put(company, arr, rec as never)
   const payments = missing.flatMap(({ arr, rec }) => (arr === 'payments' ? (rec as unknown as Payment) : []))
-  for (const { docId, expId } of payments) {
-    const doc = byId(company.docs, docId)
-    if ((docId && !doc) || (expId && !byId(company.expenses, expId)))
-      throw new Refusal('What it pays was deleted. Restore that first, or reject the payment.')
-    if (!doc) continue
-    demandPosted(doc)
-    // It may have been paid otherwise meanwhile.
-    releaseExcess(company, doc)
-  }
+  for (const payment of payments) demandDue(company, payment)
+  for (const { arr, rec } of missing) put(company, arr, rec as never)
+  // It may have been paid otherwise meanwhile.
+  for (const { docId } of payments) if (docId) releaseExcess(company, byId(company.docs, docId) as Doc)
+}
+
+/** Refuses money for what is gone by now, and to pay back the same twice. */
+function demandDue(company: Company, payment: Payment) {
+  const { docId, amount } = payment
+  const doc = byId(company.docs, docId)
+  if (docId && !doc) throw new Refusal('What it pays was deleted. Restore that first, or reject the payment.')
+  if (doc) demandPosted(doc)
+  if (num(amount) < 0 || (doc && isNote(doc))) demandRefundable(company, payment, Math.abs(num(amount)))
 }
 
 /** Approves a document in its list. Where a rule holds it, that is a step like any other. Answers whether it counts now. */

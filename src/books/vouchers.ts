@@ -65,6 +65,7 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
   const { date } = draft
   if (!date) throw new Refusal('Enter the date')
   const stored = byId(company.vouchers, draft.id)
+  if (stored?.giftSale) throw new Refusal('This voucher sold a gift card. Delete it, and sell the card again.')
   demandOpen(company, stored?.date, stored?.revDate, date, draft.revDate)
   const number = draft.number.trim() || nextNumber(company, draft.type, date)
   const voucher = { ...draft, id: draft.id ?? `v${gid()}`, number, lines }

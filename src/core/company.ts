@@ -1,5 +1,5 @@
 import type { AuditEntry } from './audit'
-import { collection, kindOf, TABLES } from './kinds/collections'
+import { kindOf, TABLES } from './kinds/collections'
 import type { RecordBinEntry } from './kinds/recordbin'
 import type { CashAccount, MoneyTransfer } from './money/accounts'
 import type { UserLedger, Voucher } from './money/ledgers'
@@ -54,13 +54,10 @@ export interface Collections {
   vouchers: Voucher
   ledgers: UserLedger
   warehouses: Warehouse
-  posShifts: { id: string }
   audit: AuditEntry
   landCosts: LandedCost
   binRec: RecordBinEntry
 }
-
-collection('posShifts', { one: 'POS shift', many: 'POS shifts', modules: 'pos', binds: true })
 
 type Lists = { readonly [Name in keyof Collections]: readonly Readonly<Collections[Name]>[] }
 

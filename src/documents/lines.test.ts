@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
+import type { Item } from '../core/stock/items'
 import type { Doc, DocLine } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
+import { partyChanged } from './changes/changing'
 import { batchChanged, blankLine, itemToLine, retax } from './lines'
 import { makeDocument } from './making'
 import { priceByQty, priceFor } from './prices'
@@ -58,6 +60,32 @@ test('another item leaves nothing of the one before but what the customer asked 
   })
   expect(line).not.toHaveProperty('batch')
   expect(line).not.toHaveProperty('uf')
+})
+
+test('the discount of an item comes and goes with it, unless the customer has one of his own', () => {
+  const [bolt, nut] = [
+    { id: 'bolt', name: 'Bolt', price: 5, disc: 10 },
+    { id: 'nut', name: 'Nut', price: 5 },
+  ]
+  const shop = newCompany({ items: [bolt, nut], customers })
+  const doc = makeDocument(shop, 'TI', { partyId: 'badr' })
+  const [line] = doc.lines as [DocLine]
+  const choose = (item: Item) => {
+    itemToLine(shop, doc, line, item)
+    return line.disc
+  }
+  const sellTo = (partyId: string) => {
+    const before = doc.partyId ?? ''
+    doc.partyId = partyId
+    partyChanged(shop, doc, before)
+    return line.disc
+  }
+  expect([choose(bolt), choose(nut), choose(bolt), sellTo('amal'), sellTo('badr')]).toEqual([10, 0, 10, 4, 10])
+  line.disc = 7
+  expect([choose(nut), choose(bolt), sellTo('amal')]).toEqual([7, 7, 7])
+  const bill = makeDocument(shop, 'PB')
+  itemToLine(shop, bill, bill.lines[0] as DocLine, bolt)
+  expect(bill.lines[0]?.disc).toBe(0)
 })
 
 test('a new batch doesn’t keep the expiry date of one that its name begins with', () => {

@@ -7,7 +7,7 @@ import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values/values'
 import { partyOf } from './parties'
-import { proposePrice } from './prices'
+import { proposePrice, usualDisc } from './prices'
 import { EXPORT, isMarked, withMark } from './settings/marks'
 
 declare module '../core/settings/settings' {
@@ -29,7 +29,7 @@ export const blankLine = (company: Company, doc: DocContent): DocLine => ({
   h: '',
   weight: '',
   price: 0,
-  disc: (isSale(doc) && partyOf(company, doc)?.disc) || 0,
+  disc: usualDisc(company, doc),
   ...lineTax(company, doc),
 })
 
@@ -69,7 +69,13 @@ const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
 /** What stays on a line when another item is chosen; the rest belonged to the one before. */
 const KEPT: readonly string[] = 'qty l w h disc wh ldate lref inf2 inf3'.split(' ')
 
-export function itemToLine(company: Company, doc: DocContent, line: DocLine, item: Item) {
+/** The discount that an item brought to a line goes with it. What was typed stays. */
+export function setUsualDisc(company: Company, doc: DocContent, line: DocLine, before?: string) {
+  if (num(line.disc) === usualDisc(company, doc, before)) line.disc = usualDisc(company, doc, line.itemId)
+}
+
+/** `before` is the item whose place it takes. */
+export function itemToLine(company: Company, doc: DocContent, line: DocLine, item: Item, before = line.itemId) {
   for (const key of Object.keys(line)) if (!KEPT.includes(key)) delete line[key as keyof DocLine]
   Object.assign(line, {
     itemId: item.id,
@@ -80,6 +86,7 @@ export function itemToLine(company: Company, doc: DocContent, line: DocLine, ite
     weight: item.weight ?? '',
     ...lineTax(company, doc, item),
   })
+  setUsualDisc(company, doc, line, before)
   proposePrice(company, doc, line)
 }
 

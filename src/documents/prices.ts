@@ -75,6 +75,10 @@ export function demandPrice(doc: DocContent) {
   if (isSale(doc) && !right('price')) throw new Refusal('Your user cannot change prices')
 }
 
+/** The discount that a line has before anybody types one, in percent: the customer's, or else the item's. */
+export const usualDisc = (company: Company, doc: Pick<DocContent, 'type' | 'partyId'>, itemId?: string) =>
+  isSale(doc) ? num(partyOf(company, doc)?.disc) || num(byId(company.items, itemId)?.disc) : 0
+
 /** Refuses a discount that the user may not give. */
 export function demandDiscount(doc: DocContent, percent = 0) {
   if (!isSale(doc)) return
@@ -96,12 +100,12 @@ export function checkTerms(company: Company, doc: Doc, previous?: Doc, gave?: Do
   const found = new Set(
     known.flatMap(({ lines }) => lines.flatMap(line => [termOf(line, 'price'), termOf(line, 'disc')])),
   )
-  const usual = num(partyOf(company, doc)?.disc)
   for (const line of doc.lines) {
     const { price, disc } = line
     const isFree = !line.itemId && !num(price)
     if (!isFree && !isProposed(line) && !found.has(termOf(line, 'price'))) demandPrice(doc)
-    if (num(disc) && num(disc) !== usual && !found.has(termOf(line, 'disc'))) demandDiscount(doc, num(disc))
+    const isUsual = !num(disc) || num(disc) === usualDisc(company, doc, line.itemId)
+    if (!isUsual && !found.has(termOf(line, 'disc'))) demandDiscount(doc, num(disc))
   }
   const isOther = (field: 'discount' | 'shipping') => known.every(other => num(other[field]) !== num(doc[field]))
   const { sub, ldisc, dd } = docTotals(company, doc)

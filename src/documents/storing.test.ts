@@ -130,6 +130,11 @@ test('prices and discounts of a sale are only changed by those who may', () => {
   expect(() => store(bill, { price: 1 })).not.toThrow()
   expect(() => store(copy, { disc: 31 })).toThrow('Your discount limit is 10%')
   expect(() => store(copy, {}, { discount: 4 })).toThrow('Your discount limit is 10%')
+  put(company, 'items', { id: 'offer', name: 'Offer', price: 10, disc: 25 })
+  const offered = makeDocument(company, 'TI', { partyName: 'Amal' })
+  addItems(company, offered, new Map([['offer', 2]]))
+  expect(offered.lines[0]?.disc).toBe(25)
+  expect(() => doubtsAbout(company, offered, makeDocument(company, 'TI'))).not.toThrow()
   // What the program makes by itself has the prices that were agreed.
   expect(storeDocument(company, { ...copy, lines: [pens(1, { price: 3 })] }).lines[0]?.price).toBe(3)
 })

@@ -52,7 +52,9 @@ export const docFollowed: ((company: Company, doc: Doc, previous?: Doc) => void)
 /** Refuses a document that can't be stored, or answers what its user should know first. */
 export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
   const previous = byId(company.docs, doc.id)
-  return docChecks.flatMap(check => check(company, doc, previous, gave) ?? [])
+  // What had to be approved may count as soon as it is another.
+  const { appr, ...asked } = doc
+  return docChecks.flatMap(check => check(company, asked, previous, gave) ?? [])
 }
 
 /** Stores a copy of a document and does what follows from it. */

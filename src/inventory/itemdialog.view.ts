@@ -55,6 +55,7 @@ export const itemFields: Field<Item>[] = [
   { key: 'price', label: 'Selling price', kind: 'money', part: 'prices' },
   { key: 'cost', label: 'Cost price', kind: 'money', part: 'prices', access: { right: 'cost' } },
   { key: 'tax', label: 'Tax %', kind: 'number', part: 'prices' },
+  { key: 'disc', label: 'Default discount %', kind: 'number', hint: '0', part: 'prices' },
   { key: 'tiers', label: 'Volume prices', hint: '10:21, 50:19.5  (qty:price)', part: 'prices' },
   {
     key: 'mode',

@@ -8,7 +8,7 @@ import { allBy, byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
 import { today } from '../core/values/dates'
-import { gid, num, readNumber } from '../core/values/values'
+import { gid, inPercent, num, readNumber } from '../core/values/values'
 
 /** The categories that items have, in the order in which items first name them. */
 export const itemCategories = derived((company: Company): readonly string[] => [
@@ -65,6 +65,7 @@ export function finishItem(company: Company, item: Item) {
 export const storeItem = (company: Company, draft: Item, changes: Partial<Item>): string | undefined =>
   storeRecord(company, 'items', draft, changes, item => {
     demandTiers(changes.tiers)
+    if (changes.disc !== undefined) item.disc = inPercent(changes.disc)
     // Older items have opening stock without a date. It stays where it was when something else changes.
     if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
     if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)

@@ -90,7 +90,7 @@ test.each([
 ])('%s finds a customer', (sought, found) => {
   type('customers-seek', sought)
   render()
-  expect(texts('#customers-rows tr[data-rid] td:first-child').map(text => text?.replace(/ C-.*/, ''))).toEqual(found)
+  expect(texts('#customers-rows tr[data-rid] td:nth-child(2)').map(text => text?.replace(/ C-.*/, ''))).toEqual(found)
 })
 
 test('two dialogs of one kind are open together, and each keeps its own', async () => {

@@ -20,6 +20,7 @@ import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { ebDef } from '../shell/sorting.view'
+import { labelColumn, labelsPDF } from './labels.view'
 import { partyDialog } from './partydialog.view'
 
 function listFor(side: Side) {
@@ -36,6 +37,7 @@ function listFor(side: Side) {
     order: () => ebDef(selling ? 'cust' : 'supp', { by: '', down: false }),
     hint: () => `Search name, code, group, phone, ${SET().trnLabel}`,
     columns: [
+      labelColumn(side),
       { key: 'name', label: 'Name', value: ({ name }) => name, room: 10 },
       { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code, behind: 'name' },
       { key: 'region', label: 'Region', value: ({ region }) => region, behind: 'name' },
@@ -111,6 +113,7 @@ const partyView = (side: Side) => ({
       on: onClick(partyDialog[side].open),
     },
     { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
+    { label: 'Print address labels', on: onClick(labelsPDF, side) },
     ...fileActs(partyList(side), onClick(exportList, partyList(side))),
     binAct(partyList(side)),
   ],

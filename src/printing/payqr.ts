@@ -52,7 +52,7 @@ function payText(company: Company, doc: Doc, amount: number): string {
 const MARGIN = 4
 
 /** Drawn from its modules: the library's own pictures come too late for a paper that is written in one go. */
-function qrImage(text: string): string {
+export function qrImage(text: string): string {
   try {
     const { size, data } = create(text, { errorCorrectionLevel: 'M' }).modules
     let path = ''

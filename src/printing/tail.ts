@@ -2,8 +2,8 @@ import type { Company } from '../core/company'
 import { docOpt } from '../core/settings/docoptions'
 import { L } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
-import { type Html, html, pictureOf } from '../core/values/html'
-import { wrappable } from '../core/wrappable'
+import { type Html, pictureOf } from '../core/values/html'
+import { formatNotes } from './notes'
 import { fillTokens } from './tokens'
 
 /** The lower part of a printed document. */
@@ -25,9 +25,6 @@ export interface Sign {
   /** Without one, somebody signs by hand. */
   picture: string
 }
-
-/** Draws the notes of a document. */
-export const formatNotes = wrappable((text: string): Html => html`${text}`)
 
 /** They are signed by whoever receives the goods. */
 const SIGNED_BY_HAND = ['DN', 'PS', 'PO']

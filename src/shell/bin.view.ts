@@ -60,6 +60,9 @@ const binList = list({
 /** What stands in the recycle bin, in module order: how much the user may see of it, and a card that shows it. */
 export const binCards: { count: () => number; draw: () => Html }[] = []
 
+/** What stands above them, also while the bin is empty. */
+export const binTop: (() => Html | false)[] = []
+
 declare module '../core/ui/state' {
   interface ScreenState {
     /** The screen from which the recycle bin was opened: there it belongs. */
@@ -97,7 +100,7 @@ export function install() {
       title: 'Recycle bin',
       sub: navEntry('bin')?.sub,
       acts: [from !== undefined && { label: `Back to ${inText(from.n)}`, on: onClick(go, from.k) }],
-      html: cards.length ? html`${cards}` : empty,
+      html: html`${binTop.map(attempt)}${cards.length ? cards : empty}`,
     }
   }
 }

@@ -112,18 +112,18 @@ test('a name can be changed, not taken away', () => {
 })
 
 test.each(['date', 'to', 'closeDate'])('a locked date keeps the whole record as it is: %s', field => {
-  const shift = { id: 's', till: 'Front', date: '2026-05-01', to: '2026-05-02', closeDate: '2026-05-03' }
-  const company = open({ posShifts: [{ ...shift, [field]: '2025-12-31' }], settings: { lockDate: '2026-01-31' } })
+  const place = { id: 's', name: 'Front', address: '', date: '2026-05-01', to: '2026-05-02', closeDate: '2026-05-03' }
+  const company = open({ warehouses: [{ ...place, [field]: '2025-12-31' }], settings: { lockDate: '2026-01-31' } })
   const refused = 'Books are locked up to 31 Jan 2026'
-  expect(() => changeRecord(company, 'posShifts', 's', { till: 'Back' })).toThrow(refused)
-  expect(() => changeRecord(company, 'posShifts', 's', { [field]: '2026-05-01' })).toThrow(refused)
-  expect(() => binRecord(company, 'posShifts', 's')).toThrow(refused)
+  expect(() => changeRecord(company, 'warehouses', 's', { name: 'Back' })).toThrow(refused)
+  expect(() => changeRecord(company, 'warehouses', 's', { [field]: '2026-05-01' })).toThrow(refused)
+  expect(() => binRecord(company, 'warehouses', 's')).toThrow(refused)
   choose(company, { lockDate: '' })
-  binRecord(company, 'posShifts', 's')
+  binRecord(company, 'warehouses', 's')
   choose(company, { lockDate: '2026-01-31' })
   expect(() => restoreRecord(company, company.binRec[0]?.id ?? '')).toThrow(refused)
-  put(company, 'posShifts', shift)
-  expect(() => changeRecord(company, 'posShifts', 's', { [field]: '2025-12-31' })).toThrow(refused)
-  changeRecord(company, 'posShifts', 's', { till: 'Back' })
-  expect(company.posShifts).toEqual([{ ...shift, till: 'Back' }])
+  put(company, 'warehouses', place)
+  expect(() => changeRecord(company, 'warehouses', 's', { [field]: '2025-12-31' })).toThrow(refused)
+  changeRecord(company, 'warehouses', 's', { name: 'Back' })
+  expect(company.warehouses).toEqual([{ ...place, name: 'Back' }])
 })

@@ -37,6 +37,8 @@ export interface Voucher {
   memo?: boolean
   /** The day on which the books take it back. */
   revDate?: string
+  /** It sold a gift card, and is worth what that was sold for. */
+  giftSale?: 1
 }
 
 collection('vouchers', {

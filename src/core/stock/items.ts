@@ -18,6 +18,8 @@ export interface Item {
   /** What it cost while months were open that were closed since: each up to a day, the oldest first. */
   oldCosts?: OldCost[]
   tax?: Figure
+  /** Percent off its price, for customers who have no discount of their own. */
+  disc?: Figure
   mode?: 'qty' | 'dim' | 'dimsum' | 'weight'
   weight?: Figure
   supplierId?: string

@@ -3,7 +3,7 @@ import { collection } from '../kinds/collections'
 import { derivedFrom } from '../records/derived'
 import { allBy, byId, parted } from '../records/records'
 import { T, typeName } from '../trade/doctypes'
-import { type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
+import { atCounter, type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import type { Period } from '../values/periods'
 import { type Figure, inOrder, num } from '../values/values'
 import { type Item, kitOf, kitParents, openingCost, uomF } from './items'
@@ -95,7 +95,8 @@ export const TINY = 1e-9
 export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
   const type = live(doc) && !doc.dropShip && T[doc.type]
   if (!type) return 0
-  return settings.stockOn === 'delivery' ? type.stockDel : type.stockInv
+  // What is sold at the counter is handed over at once.
+  return settings.stockOn === 'delivery' && !atCounter(doc) ? type.stockDel : type.stockInv
 }
 
 /** The lines of documents, by item. */

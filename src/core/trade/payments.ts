@@ -50,6 +50,9 @@ collection('payments', {
   dates: ['date'],
 })
 
+/** Speak against a payment that was corrected, or comes back with its document, once it is in its place. */
+export const payChecks: ((company: Company, payment: Payment, before?: Payment) => void)[] = []
+
 /** A bounced cheque paid nothing. */
 export const payOk = ({ status }: Payment) => status !== 'bounced'
 

@@ -33,7 +33,7 @@ function move(from: HTMLElement, key: string): boolean {
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next =
     down && from.matches('[type="search"]')
-      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], td .n')
+      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], td .n, .good')
       : from.matches('tr[data-rid], .menu button')
         ? from[way]
         : null
@@ -44,11 +44,17 @@ function move(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** Among the tiles of a dialog, arrows lead to those around. There and in a menu, a letter leads to what begins with it. */
+/**
+ * Among the tiles of a dialog or of the counter, arrows lead to those around. In dialogs and menus, a letter leads to what
+ * begins with it.
+ */
 function stroll(from: HTMLElement, key: string): boolean {
   const isLetter = key.length === 1
   const menu = isLetter && from.closest('.menu')
-  const buttons = menu ? menu.querySelectorAll('button') : from.closest('dialog')?.querySelectorAll('.types .btn')
+  const goods = isLetter ? undefined : from.closest('.goods')
+  const buttons = menu
+    ? menu.querySelectorAll('button')
+    : (goods ?? from.closest('dialog'))?.querySelectorAll('.types .btn, .good')
   const tiles = [...((buttons ?? []) as Iterable<HTMLElement>)].filter(({ hidden }) => !hidden)
   const at = tiles.indexOf(from)
   if (at < 0 && !from.matches('dialog')) return false

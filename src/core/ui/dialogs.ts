@@ -150,10 +150,10 @@ const typeAnswer = action('typeAnswer', {}, (text: string) => {
   answered = text
 })
 
-/** Answers the text that the user types, without blanks around it; nothing when he changes his mind. */
-export const askText = (title: string, label: string, yes = 'OK') =>
+/** Answers the text that the user types, without blanks around it; nothing when he changes his mind. It begins as `given`. */
+export const askText = (title: string, label: string, yes = 'OK', given = '') =>
   new Promise<string | undefined>(answer => {
-    answered = ''
+    answered = given
     const field = () => html`
       <div class="form">
         <label class="full">${label}

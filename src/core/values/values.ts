@@ -35,6 +35,9 @@ export function readNumber(typed: unknown): number {
   return /^-?(\d+\.?\d*|\.\d+)?$/.test(plain) && plain !== '-' ? likely(Number(plain)) : Number.NaN
 }
 
+/** A share of a hundred. */
+export const inPercent = (value: unknown) => Math.min(Math.max(num(value), 0), 100)
+
 /** Rounds to cents, halves upwards. Amounts of documents and taxes take `moneyRound`. */
 export const r2 = (x: number) => Math.round(x * 100) / 100
 

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
+import { balances } from '../../books/balances'
 import { newCompany } from '../../core/company'
-import { choose, put, remove } from '../../core/records/records'
+import { byId, choose, put, remove } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
-import type { Doc } from '../../core/trade/documents'
+import type { BinEntry, Doc } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { docBalance } from '../../core/trade/payments'
-import { binDocument, restoreDocument } from './binning'
+import { addDays, today } from '../../core/values/dates'
+import { binDocument, cleanBin, restoreDocument } from './binning'
 
 beforeEach(() => openStore(storeWith(newCompany({}))))
 
@@ -48,6 +50,31 @@ test('a number that was taken meanwhile isn’t given twice', () => {
   }
   expect(restoreDocument(company, 'a')?.number).toBe('a-R')
   expect(restoreDocument(company, 'b')?.number).toBe('a-R-R')
+})
+
+test('what was deleted long enough ago leaves the bin for good, and the books stay as they were', () => {
+  const docs = ['old', 'edge', 'new', 'kept'].map(id => doc(id, 'TI'))
+  const company = newCompany({ docs, payments: [{ id: '1', docId: 'old', date, amount: 5 }] })
+  for (const [id, day] of [
+    ['old', -31],
+    ['edge', -30],
+    ['new', 0],
+  ] as const) {
+    binDocument(company, id)
+    put(company, 'bin', { ...(byId(company.bin, id) as BinEntry), deletedAt: addDays(today(), day) })
+  }
+  const left = () => company.bin.map(({ id }) => id)
+  const books = balances(company)
+  cleanBin(company)
+  expect(left()).toEqual(['old', 'edge', 'new'])
+  choose(company, { binDays: 30 })
+  cleanBin(company)
+  cleanBin(company)
+  expect(left()).toEqual(['edge', 'new'])
+  expect(balances(company)).toEqual(books)
+  expect(company.audit.filter(({ action }) => action === 'bin').map(({ detail }) => detail)).toEqual([
+    'Recycle bin auto-clean: 1 document(s) older than 30 days removed',
+  ])
 })
 
 test('nothing of a closed period is deleted or restored, a payment neither', () => {

@@ -6,9 +6,16 @@ import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import type { Payment } from '../../core/trade/payments'
-import { today } from '../../core/values/dates'
+import { type Payment, payChecks } from '../../core/trade/payments'
+import { addDays, today } from '../../core/values/dates'
 import { fitCredits } from '../../finance/payments/crediting'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** Days after which deleted documents leave the recycle bin; 0 is never. */
+    binDays?: number
+  }
+}
 
 /**
  * The payments that leave with a document. A credit note taken off an invoice is one on each of them: both go together.
@@ -59,9 +66,23 @@ export function restoreDocument(company: Company, id: string): Doc | undefined {
     const restored = { ...doc, number }
     put(company, 'docs', restored)
     put(company, 'payments', ...payments)
+    for (const payment of payments) for (const check of payChecks) check(company, payment)
     fitCredits(company, restored)
     remove(company, 'bin', id)
     audit(company, `Restored ${typeName(company, doc.type)}`, number)
     return restored
+  })
+}
+
+/** Removes for good what was deleted too long ago, as the company wishes. */
+export function cleanBin(company: Company) {
+  const { binDays } = company.settings
+  if (!binDays) return
+  const limit = addDays(today(), -binDays)
+  const old = company.bin.filter(({ deletedAt }) => deletedAt && deletedAt < limit)
+  if (!old.length) return
+  whole(company, () => {
+    remove(company, 'bin', ...old.map(({ id }) => id))
+    audit(company, 'bin', `Recycle bin auto-clean: ${old.length} document(s) older than ${binDays} days removed`)
   })
 }

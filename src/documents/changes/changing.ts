@@ -8,7 +8,7 @@ import { num } from '../../core/values/values'
 import { retax } from '../lines'
 import { dueDays } from '../making'
 import { partyOf, partySnap } from '../parties'
-import { priceByRate } from '../prices'
+import { priceByRate, usualDisc } from '../prices'
 import { rateByDate } from '../rates'
 import { EXPORT, withMark } from '../settings/marks'
 
@@ -49,7 +49,8 @@ export function partyChanged(company: Company, doc: Doc, before: string) {
   if (party) Object.assign(doc, partySnap(doc.date, party))
   else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
   if (!isSale(doc)) return
-  for (const line of doc.lines) if (num(line.disc) === num(previous?.disc)) line.disc = party?.disc || 0
+  for (const line of doc.lines)
+    if (num(line.disc) === usualDisc(company, old, line.itemId)) line.disc = usualDisc(company, doc, line.itemId)
   retax(company, doc, old)
 }
 

@@ -39,10 +39,10 @@ function drawVersions(id: string): Html {
           <b>${time}</b>${by && html` · <bdi>${by}</bdi>`}
           <span class="muted"> · total ${money(total, snap.cur)} · ${snap.lines.length} lines</span>
         </span>
-        <span class="row push">
+        <div class="row">
           <button class="btn low" ${onClick(versionView, id, place)}>View</button>
           <button class="btn low" ${onClick(versionRestore, id, place)}>Restore</button>
-        </span>
+        </div>
       </li>`
   })
   return html`<ul class="rows">${rows.reverse()}</ul>`

@@ -23,6 +23,7 @@ import { closeDraft, goToLines, newDoc, patternOf, previewDraft, saveDoc, saveDr
 import { docForm, drawSavedNotes, isNew } from './fields.view'
 import { delivery, drawFold, editorFolds, flags, privateNote } from './folds.view'
 import { docLines } from './lines.view'
+import { drawNoteBar } from './notebar.view'
 import { drawOptions } from './options.view'
 
 /** Ways to add lines: buttons below them. */
@@ -108,7 +109,7 @@ function drawEditor(doc: Doc): Html {
     <div class="cards">
       ${editorCards.map(draw => attempt(() => draw(doc)))}
       <section class="card w6">
-        <header><h3>${L(CO(), 'notes')}</h3>${drawSavedNotes()}</header>
+        <header><h3>${L(CO(), 'notes')}</h3>${drawNoteBar(docForm.idOf('notes'))}${drawSavedNotes()}</header>
         <div class="in">${docForm.draw('notes')}</div>
       </section>
       <section class="card w6">

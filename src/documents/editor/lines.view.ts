@@ -15,7 +15,7 @@ import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
-import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat } from '../lines'
+import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
 import { demandDiscount, demandPrice, priceByQty } from '../prices'
 
 declare module '../../core/settings/settings' {
@@ -41,11 +41,12 @@ function stockNote(line: DocLine) {
   return html`<span class="${look}">In stock: ${qfmt(CO(), left)} ${item.unit}</span>`
 }
 
-function chooseItem(line: DocLine) {
-  const item = itemOf(line)
-  if (item) return itemToLine(CO(), getD(), line, item)
+function chooseItem(line: DocLine, before: unknown) {
+  const [item, previous] = [itemOf(line), String(before ?? '')]
+  if (item) return itemToLine(CO(), getD(), line, item, previous)
   // What is no item is written by hand.
   if (line.itemId) Object.assign(line, { itemId: '', desc: line.itemId })
+  setUsualDisc(CO(), getD(), line, previous)
 }
 
 /** The name of an item, written as a description, means the item. */

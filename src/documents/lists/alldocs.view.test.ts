@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
+import { byId, put } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { printHTML } from '../../core/ui/output/print'
 import { listen, render } from '../../core/ui/page'
@@ -66,6 +68,53 @@ test('the search keeps to what it is limited to', async () => {
   await run('listFilter', 'ebdocs', 'seekBy', 'party')
   expect(parties()).toEqual(['Amal'])
   expect(texts('.band p')).toEqual(['No. of documents : Total:3 | Showing:1'])
+})
+
+test('an advanced search goes with the user from list to list until he clears it', async () => {
+  put(CO(), 'docs', { ...(byId(CO().docs, idOf('DN')) as Doc), hl: '#fde047' })
+  const search = async (...changes: [name: string, value: string][]) => {
+    await run('advSearch')
+    for (const [name, value] of changes) await run('advSet', name, value)
+    await run('advGo')
+    return parties()
+  }
+  expect(await search(['text1', ' BRAND '])).toEqual(['Bashir'])
+  expect(await search(['text0', 'amal'])).toEqual([])
+  expect(await search(['field1', 'party'], ['text1', ''])).toEqual(['Amal'])
+  S.view = 'purch'
+  render()
+  expect(texts('#docs .note')).toEqual(['Advanced search: Customer / supplier contains “amal” Clear'])
+  expect(texts('#docs tbody tr')).toEqual([])
+  await run('advClear')
+  expect(texts('#docs tbody tr')).toHaveLength(1)
+  S.view = 'ebdocs'
+  await run('advSearch')
+  await run('advHl', 'none')
+  await run('advGo')
+  expect(parties()).toEqual(['Amal', 'Dana'])
+  await run('advSearch')
+  await run('advHl', '')
+  await run('advGo')
+  expect([parties().length, texts('#ebdocs .note')]).toEqual([3, []])
+})
+
+test('a list limited to a folder follows its new name, and shows everything once it is gone', async () => {
+  const asked = async (answer: string | undefined, key: string, ...args: unknown[]) => {
+    const done = run(key, ...args)
+    await expect.poll(() => document.querySelector('dialog')).toBeTruthy()
+    if (answer) await run('typeAnswer', answer)
+    await run('closeModal', true)
+    await done
+  }
+  await asked('Sites', 'fmAdd', false)
+  await asked('Villa', 'fmAdd', true)
+  put(CO(), 'docs', { ...(byId(CO().docs, idOf('PO')) as Doc), folder: 'Sites / Villa' })
+  await run('listFilter', 'ebdocs', 'folder', 'Sites / Villa')
+  await run('fmPick', 'Sites')
+  await asked('Projects', 'fmRen')
+  expect([parties(), CO().docs.find(({ folder }) => folder)?.folder]).toEqual([['Dana'], 'Projects / Villa'])
+  await asked(undefined, 'fmDel')
+  expect(parties()).toEqual(['Amal', 'Bashir', 'Dana'])
 })
 
 test.each([

@@ -19,8 +19,10 @@ import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { ebDef } from '../../shell/sorting.view'
 import { getD, viewing } from '../access.view'
 import { newDoc } from '../editor/draft.view'
+import { inFolder } from '../folders/folders.view'
 import { amountIn, numberColumn } from './columns.view'
 import { docs, docsOf, newDocPick, STATUSES } from './documents.view'
+import { advSearch, drawSought, inSearch, searchLabel } from './search.view'
 import { drawDocTools } from './tools.view'
 
 /** Everything that the user may see, of both sides. */
@@ -123,7 +125,10 @@ export const allDocs = list<Doc>({
       options: () => [['', '-- All Status --'], ...STATUSES.map(status => [status, statusName(status)] as const)],
       keeps: chosen => doc => statusOf(CO(), doc) === chosen,
     },
+    inFolder('-- All Folders --'),
+    inSearch('ebdocs'),
   ],
+  bars: [drawSought('ebdocs')],
   actions: docs.actions,
   buttons: ['view', 'print', 'pdf'],
   more: onClick(docMore, ROW),
@@ -166,12 +171,14 @@ export function install() {
     title: 'Documents',
     sub: `No. of documents : Total:${qfmt(CO(), seen().length)} | Showing:${qfmt(CO(), allDocs.found().length)}`,
     fill: true,
+    acts: [{ label: searchLabel('ebdocs'), on: onClick(advSearch) }],
     tools: drawDocTools(),
     html: allDocs.draw(),
   })
   LETTERS.unshift(
     ...NEW_KEYS.map(([type, label]) => ({ code: type, label: `New ${label}`, on: onClick(newDoc, type) })),
   )
+  MENU_ITEMS.push({ key: 'search', label: 'Advanced search', on: onClick(advSearch) })
   // Whoever may only write purchases gets those.
   for (const side of ['sales', 'purch'] as const)
     MENU_ITEMS.push({ key: 'newDoc', label: 'New document', on: onClick(newDocPick, side) })

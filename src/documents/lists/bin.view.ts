@@ -1,16 +1,21 @@
 import { refusal } from '../../core/access/access'
-import { allBy, byId, remove } from '../../core/records/records'
+import { JOBS } from '../../core/jobs'
+import { allBy, byId, remove, whole } from '../../core/records/records'
+import { storeLoaded } from '../../core/saving/loading'
+import { changeSettings } from '../../core/settings/changesettings'
+import { ST } from '../../core/store'
 import { hasPrices, typeName } from '../../core/trade/doctypes'
 import { type BinEntry, docTotals } from '../../core/trade/documents'
 import { wasOnAccount } from '../../core/trade/onaccount'
-import { action, onClick, ROW } from '../../core/ui/actions'
+import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
-import { CO, money } from '../../core/ui/state'
-import { binCards } from '../../shell/bin.view'
+import { CO, money, SET } from '../../core/ui/state'
+import { html } from '../../core/values/html'
+import { binCards, binTop } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
 import { editing, getFor, moduleOf } from '../access.view'
-import { binDocument, demandDeletable, restoreDocument } from '../changes/binning'
+import { binDocument, cleanBin, demandDeletable, restoreDocument } from '../changes/binning'
 import { partyOf } from '../parties'
 import { numberColumn, typeColumn } from './columns.view'
 
@@ -66,6 +71,29 @@ const emptyBin = action('emptyBin', { right: 'del', edit: ['sales', 'purch'] }, 
   remove(company, 'bin', ...entries.map(({ id }) => id))
 })
 
+const PERIODS = [0, 30, 60, 90, 180]
+
+const CLEANING = { right: 'del', edit: 'set' } as const
+
+const binDays = action('binDays', CLEANING, (days: string) =>
+  whole(CO(), () => {
+    changeSettings(CO(), { binDays: Number(days) })
+    cleanBin(CO())
+  }),
+)
+
+const drawCleaning = (chosen = SET().binDays ?? 0) => html`
+  <section class="card">
+    <div class="in row">
+      <label class="row">Empty the bin automatically
+        <select id="binDays" ${refusal(CLEANING) && 'disabled'} ${onChange(binDays, VALUE)}>
+          ${PERIODS.map(days => html`<option value="${days}" ${days === chosen && 'selected'}>${days ? `After ${days} days` : 'Never'}</option>`)}
+        </select>
+      </label>
+      <span class="muted">Documents deleted longer ago than this are removed for good.</span>
+    </div>
+  </section>`
+
 export const binList = list<BinEntry>({
   key: 'bin',
   title: 'Documents',
@@ -94,5 +122,9 @@ export const binList = list<BinEntry>({
 
 export function install() {
   bandActs.push({ view: 'bin', act: () => binned().length > 0 && { label: 'Empty bin', on: onClick(emptyBin) } })
+  binTop.push(() => drawCleaning())
+  const clean = () => Object.values(ST.cos).forEach(cleanBin)
+  storeLoaded.push(clean)
+  JOBS.push({ key: 'binClean', every: 3600, run: clean })
   binCards.unshift({ count: () => binned().length, draw: binList.draw })
 }

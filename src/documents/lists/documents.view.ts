@@ -25,15 +25,18 @@ import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
+import { inFolder } from '../folders/folders.view'
 import { defSale } from '../making'
 import { docRows } from '../output/docsheet'
 import { emailModal } from '../output/mail.view'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { docShare } from '../output/share.view'
+import { offeredTypes } from '../settings/typenames'
 import { delDoc } from './bin.view'
 import { amountIn, numberColumn, typeColumn } from './columns.view'
 import { hlModal } from './highlight.view'
+import { advSearch, drawSought, inSearch, searchLabel } from './search.view'
 
 type Side = 'sales' | 'purch'
 
@@ -119,6 +122,8 @@ export const docs = list<Doc>({
   ],
   filters: [
     { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: chosen => doc => doc.type === chosen },
+    { ...inFolder('All'), chips: true, named: true },
+    inSearch('docs'),
     {
       key: 'status',
       label: 'Status',
@@ -127,6 +132,7 @@ export const docs = list<Doc>({
     },
     ...inDates,
   ],
+  bars: [drawSought('docs')],
   actions: [
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editDoc, ROW) },
     { key: 'view', label: 'View', full: 'Preview', icon: 'eye', on: onClick(preview, ROW) },
@@ -156,7 +162,13 @@ export const docs = list<Doc>({
 /** Where no dialog is open, some types have keys of their own. */
 function drawNewTypes(side: Side) {
   const keys: Record<string, string> = { [defSale(CO())]: 'Alt+N', PB: 'Alt+P' }
-  return drawTypes(typesOf(side), type => html`title="${keys[type]}" ${onClick(newDoc, type)}`)
+  const [all, offered] = [typesOf(side), offeredTypes(CO(), typesOf(side))]
+  return html`
+    ${drawTypes(offered, type => html`title="${keys[type]}" ${onClick(newDoc, type)}`)}
+    ${
+      offered.length < all.length &&
+      html`<p class="muted small">Hidden types can be shown again in Settings → Document checklist → Document names.</p>`
+    }`
 }
 
 export const newDocPick = action(
@@ -181,6 +193,7 @@ const docsView = (side: Side) => ({
       look: 'pri' as const,
       on: onClick(newDocPick, side),
     },
+    { label: searchLabel('docs'), on: onClick(advSearch) },
     ...fileActs('docs', onClick(exportDocList, side)),
     binAct(),
   ],

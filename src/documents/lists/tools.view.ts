@@ -10,6 +10,7 @@ import { go } from '../../shell/menu/menu.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { writableTypes } from '../editor/types.view'
 import { docPrint } from '../output/print.view'
+import { offeredTypes } from '../settings/typenames'
 import { delDoc } from './bin.view'
 
 /** A large button above the Documents list and the editor. */
@@ -81,7 +82,7 @@ export const docTools: DocTool[] = [
 
 function drawNew(): Html | false {
   const writable = writableTypes()
-  const types = [...SALES_TYPES, ...BUY_TYPES].filter(type => writable.includes(type))
+  const types = offeredTypes(CO(), [...SALES_TYPES, ...BUY_TYPES]).filter(type => writable.includes(type))
   return (
     types.length > 0 &&
     html`

@@ -42,7 +42,7 @@ test('the preview offers what makes sense for the document', async () => {
   expect(texts('dialog .pill')).toEqual(['Tax Invoice', 'Overdue', '01 Feb 2026 · Cash · AED 40.00'])
   expect(texts('dialog .push')[0]).toContain('Balance AED 60.00')
   expect(texts('dialog footer button')).toEqual([
-    ...['Duplicate', 'Share', 'Edit', 'Record payment', 'Convert', 'Email', 'More ▾'],
+    ...['Duplicate', 'Share', 'Receipt (thermal)', 'Edit', 'Record payment', 'Convert', 'Email', 'More ▾'],
     ...['Refund', 'Payment reminder', '2 on 1 page', 'Address label', 'Excel', 'HTML', 'Print', 'Download PDF'],
   ])
   for (const id of ['paid', 'kept', 'bill']) {
@@ -54,7 +54,14 @@ test('the preview offers what makes sense for the document', async () => {
   await run('newDoc', 'TI')
   await run('preview')
   expect(texts('dialog .pill')).toEqual(['Tax Invoice', 'Unsaved preview'])
-  expect(texts('dialog footer button')).toEqual(['More ▾', 'Excel', 'HTML', 'Print', 'Download PDF'])
+  expect(texts('dialog footer button')).toEqual([
+    'Receipt (thermal)',
+    'More ▾',
+    'Excel',
+    'HTML',
+    'Print',
+    'Download PDF',
+  ])
 })
 
 test('copies come in their order, and a closed gate lets nothing out', async () => {

@@ -95,7 +95,7 @@ test('what is open is revalued for each party, taken back the next day, and neve
   choose(company, { lockDate: day })
   expect(() => revalue(company, day)).toThrow('locked')
   choose(company, { lockDate: '' })
-  expect(revalue(company, day)).toBe(-40)
+  expect(revalue(company, day)).toEqual({ gain: -40 })
   expect(company.vouchers).toMatchObject([{ number: 'JV-2025-0001', date: day, revDate: '2025-02-01', fxReval: day }])
   expect(['FX_UNR', 'C:badr'].map(id => moneyRound(ledger(id, day, day)))).toEqual([40, -10])
   expect([ledger('FX_UNR'), gained(day, day), gained('2025-01-01', '2025-03-31')]).toEqual([0, -40, 0])

@@ -122,9 +122,11 @@ function fxCard(): Html | false {
         <button class="btn" ${onClick(fxRevalModal)}>FX revaluation…</button>
         ${toGains && html`<button class="btn" ${toGains}>Exchange gains &amp; losses</button>`}
       </div>
-      <p>${drawToday()}</p>
-      ${drawTable()}
-      <p class="muted small">Covered: invoices, bills and their payments in any currency (realised gain / loss), month-end revaluation (unrealised, auto-reversed). Not covered yet: bank accounts held in a foreign currency.</p>
+      <div class="stack">
+        <p>${drawToday()}</p>
+        ${drawTable()}
+        <p class="muted small">Covered: invoices, bills and their payments in any currency (realised gain / loss), month-end revaluation (unrealised, auto-reversed). Not covered yet: bank accounts held in a foreign currency.</p>
+      </div>
     </section>`
 }
 

@@ -60,8 +60,11 @@ export function fxOpenItems(company: Company, day: string): OpenForeignItem[] {
   })
 }
 
-/** Books what open foreign documents gained and lost until a day, and takes it back on the next. Answers the gain. */
-export function revalue(company: Company, day: string): number | undefined {
+/**
+ * Books what open foreign documents gained and lost until a day, and takes it back on the next. Answers the gain, and
+ * what the user is told when it has to wait; nothing where there is none.
+ */
+export function revalue(company: Company, day: string): { gain: number; held?: string } | undefined {
   demandOpen(company, day)
   const items = fxOpenItems(company, day)
   const unknown = new Set(items.filter(({ diff }) => diff === undefined).map(({ document }) => document.cur))
@@ -76,18 +79,19 @@ export function revalue(company: Company, day: string): number | undefined {
     ({ party }) => party,
     ({ diff = 0 }) => diff,
   ).map(([acc, sum]) => ({ acc, sum: moneyRound(sum, decimals) }))
-  const total = moneyRound(
+  const gain = moneyRound(
     sums.reduce((all, { sum }) => all + sum, 0),
     decimals,
   )
   if (sums.every(({ sum }) => !sum)) return
-  const lines = [...sums, { acc: 'FX_UNR', sum: -total }].map(({ acc, sum }) => ({
+  const lines = [...sums, { acc: 'FX_UNR', sum: -gain }].map(({ acc, sum }) => ({
     acc,
     dr: Math.max(sum, 0),
     cr: Math.max(-sum, 0),
   }))
-  whole(company, () => {
-    storeVoucher(company, {
+  return whole(company, () => {
+    audit(company, 'FX revaluation posted', `${day} ${gain}`)
+    const held = storeVoucher(company, {
       // One that was deleted can't come back beside another for the same day.
       id: `vcfx${day}`,
       type: 'JV',
@@ -99,7 +103,6 @@ export function revalue(company: Company, day: string): number | undefined {
       revDate: addDays(day, 1),
       fxReval: day,
     })
-    audit(company, 'FX revaluation posted', `${day} ${total}`)
+    return { gain, held }
   })
-  return total
 }

@@ -21,11 +21,12 @@ const itemsOf = derivedFor((company, day: string, _rates: unknown) => fxOpenItem
 
 const fxRevalPost = action('fxRevalPost', { edit: 'books' }, (given = '') => {
   const day = given || closing.read().date || today()
-  const total = revalue(CO(), day)
+  const posted = revalue(CO(), day)
   closeModal(true)
-  if (total === undefined) return toast(`Nothing to revalue on ${fdate(day)}`, 'ok')
-  const result = `${total < 0 ? 'loss' : 'gain'} ${money(Math.abs(total))}`
-  toast(`Revaluation posted: ${result} – reverses on ${fdate(addDays(day, 1))}`, 'ok')
+  if (!posted) return toast(`Nothing to revalue on ${fdate(day)}`, 'ok')
+  const { gain, held } = posted
+  const result = `${gain < 0 ? 'loss' : 'gain'} ${money(Math.abs(gain))}`
+  toast(held ?? `Revaluation posted: ${result} – reverses on ${fdate(addDays(day, 1))}`, 'ok')
 })
 
 const drawItem = ({ document, bal, booked, rate, diff }: OpenForeignItem): Html => html`

@@ -5,6 +5,7 @@ import { isSale } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
 import { docBalance, typeDir } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
+import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { choicesOf, named } from '../../core/ui/forms/options'
@@ -226,6 +227,9 @@ export const useAccount = action(
   },
 )
 
+/** Other ways to pay a document. They stand below its payment. */
+export const payLinks: ((doc: Doc) => Html | false)[] = []
+
 export const payModal = action(
   'payModal',
   (id: string) => ({ ...viewing(id), edit: 'pay' }),
@@ -241,7 +245,8 @@ export const payModal = action(
       return html`
         ${payForm.draw()}
         ${fxPayBox()}
-        <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>`
+        <p class="muted">Balance before this payment: <b>${money(docBalance(CO(), paid), paid.cur)}</b></p>
+        ${payLinks.map(link => attempt(() => link(paid)))}`
     }
     const save = mainButton('Save payment', onClick(savePay, id))
     openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {

@@ -1,3 +1,4 @@
+import { PAID_BY } from '../../books/ledgers'
 import { Refusal } from '../../core/access/access'
 import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
@@ -12,7 +13,7 @@ import { byId, remove, whole } from '../../core/records/records'
 import { isPayable, partyList, typeName } from '../../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import { docBalance, type Payment, payMoved, payOk } from '../../core/trade/payments'
+import { docBalance, type Payment, payChecks, payMoved, payOk } from '../../core/trade/payments'
 import { datedIn } from '../../core/trade/turnover'
 import { today } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
@@ -24,10 +25,13 @@ import { makeReceipt } from './receipts'
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
-/** Money that moved in a period: above zero it came in. Credit notes that were taken off invoices moved none. */
+/** Credit notes that were taken off invoices moved no money, nor did a means of payment that is no account. */
+const isMoney = ({ cnApp, accountId = '' }: Payment) => !cnApp && !(accountId in PAID_BY)
+
+/** Money that moved in a period: above zero it came in. */
 export const moneyMoved = (company: Company, { from, to }: Period) =>
   datedIn(company.payments, from, to).flatMap(payment => {
-    const amount = payment.cnApp || !payOk(payment) ? 0 : payMoved(company, payment)
+    const amount = isMoney(payment) && payOk(payment) ? payMoved(company, payment) : 0
     return amount ? [{ payment, amount }] : []
   })
 
@@ -202,7 +206,11 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
     // Money that was paid back is below zero.
     if (num(entry.amount) < 0) edited.amount = -num(edited.amount)
   }
-  storeEdited(company, name, id, edited)
+  whole(company, () => {
+    storeEdited(company, name, id, edited)
+    const payment = name === 'payments' && byId(company.payments, id)
+    if (payment) for (const check of payChecks) check(company, payment, entry as Payment)
+  })
 }
 
 /** Corrects a saved payment. A rate that is corrected is no longer that of the table. */

@@ -35,6 +35,14 @@ export function refundable(company: Company, { docId, partyId = '', ptype = 'c' 
   return isOwed(company, amount, doc?.cur) ? moneyRound(amount, curDec(company, doc?.cur)) : 0
 }
 
+/** Refuses to pay back more than there is. */
+export function demandRefundable(company: Company, of: RefundOf, amount: number) {
+  const cur = byId(company.docs, of.docId)?.cur
+  const most = refundable(company, of)
+  if (isOwed(company, amount - most, cur))
+    throw new Refusal(`No more than ${money(company, most, cur)} can be paid back`)
+}
+
 /** What can be paid back of a saved payment: money on account, or what somebody paid who has no account with us. */
 export function refundOf(company: Company, payment: Payment): RefundOf | undefined {
   const { docId, expId, partyId, ptype, amount } = payment
@@ -50,9 +58,7 @@ export function refund(company: Company, of: RefundOf, entry: PayEntry, options?
   // A credit note is there to be paid out. Everywhere else, a refund takes back what was paid.
   if (doc && isNote(doc)) return payDocument(company, doc, entry, options)
   demandPayable(company, entry)
-  const most = refundable(company, of)
-  if (isOwed(company, num(entry.amount) - most, doc?.cur))
-    throw new Refusal(`No more than ${money(company, most, doc?.cur)} can be paid back`)
+  demandRefundable(company, of, num(entry.amount))
   const { worth, rateSrc } = doc ? payRate(company, doc, entry.date, options?.rate) : {}
   const own = isForeign(company, doc?.cur) && { rate: worth, rateSrc }
   const payment = paymentFor(entry, { ...of, amount: -num(entry.amount), ...own })

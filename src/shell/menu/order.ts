@@ -78,6 +78,7 @@ export const MENU_BAR: { title: string; groups: string[][] }[] = [
   {
     title: 'Settings',
     groups: [
+      ['folders'],
       ['company', 'region', 'number', 'lists', 'users', 'data', 'quickExport'],
       ['layout', 'language', 'look3d'],
     ],

@@ -146,8 +146,8 @@ const pickChoice = action('pickChoice', {}, (id: string, record: string, run: st
   field?.focus()
   const done = A[run]?.(...([...args, record] as never[]))
   render()
-  // What is typed next takes the place of the chosen name.
-  field?.select()
+  // What is typed next takes the place of the chosen name, unless the choice led on.
+  if (document.activeElement === field) field?.select()
   return done
 })
 

@@ -30,6 +30,8 @@ export interface Column<Row> {
   unsought?: true
   /** Only sought, and written to spreadsheets. */
   hidden?: true
+  /** Holds something to press, which means nothing on paper or in a file. */
+  control?: true
   /** Left out where the window is narrow. */
   extra?: true
   /** Whether the list shows the sum of all its rows. */

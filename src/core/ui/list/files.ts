@@ -43,7 +43,8 @@ export function* eachOf<Row>(rows: readonly Row[]): Generator<Row> {
   }
 }
 
-export async function saveSheet<Row>(title: string, { columns, rows }: Found<Row>) {
+export async function saveSheet<Row>(title: string, { columns: shown, rows }: Found<Row>) {
+  const columns = shown.filter(({ control }) => !control)
   function* cells() {
     yield columns.map(({ label }) => wordsOf(label))
     for (const row of eachOf(rows)) yield columns.map(column => sheetCell(column.kind, valueIn(column, row)))
@@ -117,7 +118,7 @@ export async function paperRows<Row>(found: Rows<Row>) {
 
 /** The notes tell what the user limited the list to, and what it comes to. */
 export async function printRows<Row>(title: string, found: Found<Row>, ...notes: Note[]) {
-  const printed = { ...found, columns: found.columns.filter(({ hidden }) => !hidden) }
+  const printed = { ...found, columns: found.columns.filter(({ hidden, control }) => !hidden && !control) }
   const laid = await paperRows(printed)
   if (laid) await printHTML(paper(title, printed, notes, laid.drawn), title, { landscape: true }, laid.rows)
 }

@@ -17,8 +17,12 @@ export interface Filter<Row> {
   options?: () => readonly Choice[]
   /** Shows the options side by side. */
   chips?: true
+  /** Its name stands before them, where they don't say what they are. */
+  named?: true
   /** Dresses the names on chips up, as their column does. */
   draw?: (name: string) => Html
+  /** Is chosen elsewhere, in a dialog for one: the list shows nothing of it. */
+  apart?: true
   /** Asks for a day in place of options. */
   date?: true
   /**
@@ -108,7 +112,7 @@ export function seekBy<Row>(columns: readonly Column<Row>[]): Filter<Row>[] {
 
 export function drawFilter<Row>(
   list: string,
-  { key, label, choices, chips, draw, date, chosen }: OpenFilter<Row>,
+  { key, label, choices, chips, named, draw, date, chosen }: OpenFilter<Row>,
 ): Html | false {
   const id = `${list}-${key}`
   if (date) return html`<label>${label} ${dayField(listFilter, [list, key])(id, chosen)}</label>`
@@ -122,5 +126,5 @@ export function drawFilter<Row>(
     <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
       ${value && draw ? draw(String(name)) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
     </button>`
-  return html`<div class="listline" role="group" aria-label="${label}">${choices.map(drawChip)}</div>`
+  return html`<div class="listline" role="group" aria-label="${label}">${named && html`<span class="muted">${label}:</span>`}${choices.map(drawChip)}</div>`
 }

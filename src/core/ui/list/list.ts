@@ -135,7 +135,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         <button class="btn" ${onClick(listExcel, key)}>Excel</button>
         <button class="btn" ${byKeys('Ctrl+P')} ${onClick(listPrint, key)}>Print</button>
       </span>`
-    const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips }) => !chips)]
+    const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips, apart }) => !chips && !apart)]
     const isLong = all.length > 1
     const hasFiles = isLong && made.files !== false
     const told = !isNarrow() && drawSummary(found, all)

@@ -1,0 +1,102 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { curDec, isOwed, money, moneyRound, plain } from '../core/money/money'
+import { byId, put, whole } from '../core/records/records'
+import type { Doc } from '../core/trade/documents'
+import type { Payment } from '../core/trade/payments'
+import { type Figure, gid, num } from '../core/values/values'
+import { makeDocument } from '../documents/making'
+import { demandDiscount } from '../documents/prices'
+import { storeDocument } from '../documents/storing'
+import { contentOf, itemByCode, type PosSale, posTotals, posType } from './cart'
+import { gcCheck, gcPay } from './giftcards'
+import { demandPoints, loyPay, worthOf } from './points'
+import { posShift } from './shifts'
+
+export type PosMethod = 'Cash' | 'Card' | 'Split'
+
+/** What a customer hands over. */
+export interface Tender {
+  method: PosMethod
+  /** Cash, before he gets change. */
+  given: Figure
+  /** The parts of a split payment. */
+  cash: Figure
+  card: Figure
+  /** Of the card machine. */
+  approval: string
+  /** A gift card, and what is taken off it. */
+  code: string
+  gift: Figure
+  points: Figure
+}
+
+/** What a gift card and points pay. Refuses what they can't. */
+function prepaid(company: Company, { cust }: PosSale, tender: Tender) {
+  const gift = tender.code.trim() ? moneyRound(num(tender.gift), curDec(company)) : 0
+  const points = Math.floor(num(tender.points))
+  if (gift < 0 || points < 0) throw new Refusal('Nothing can be put back on a gift card here')
+  if (tender.code.trim()) gcCheck(company, tender.code, gift)
+  if (points) demandPoints(company, cust, points)
+  return { gift, points, worth: moneyRound(gift + (points && worthOf(company, points)), curDec(company)) }
+}
+
+/** How the rest is paid. */
+function partsOf(company: Company, rest: number, tender: Tender) {
+  const { method, given } = tender
+  if (method === 'Card') return { cash: 0, card: rest, change: 0 }
+  if (method === 'Cash') {
+    const scanned = /^\d{8,}$/.test(String(given)) && itemByCode(company, String(given))
+    if (scanned) throw new Refusal(`This is the code of ${scanned.name}, not an amount. Cancel to add it to the sale.`)
+    if (isOwed(company, rest - num(given))) throw new Refusal('Cash given is less than the total')
+    return { cash: rest, card: 0, change: Math.max(0, moneyRound(num(given) - rest, curDec(company))) }
+  }
+  const [cash, card] = [tender.cash, tender.card].map(part => moneyRound(num(part), curDec(company))) as [
+    number,
+    number,
+  ]
+  if (cash < 0 || card < 0 || isOwed(company, Math.abs(cash + card - rest)))
+    throw new Refusal(`Cash + card must equal ${money(company, rest)}`)
+  return { cash, card, change: 0 }
+}
+
+/** The account that takings go to: the chosen one, or else one of the first two. */
+function takingsTo({ accounts, settings }: Company, part: 'cashAcc' | 'cardAcc'): string {
+  const [first, second = first] = accounts
+  return byId(accounts, settings.pos[part])?.id ?? (part === 'cashAcc' ? first : second)?.id ?? ''
+}
+
+/** Sells what is in the cart, and takes the payment. Answers the document and the change. */
+export function completeSale(company: Company, sale: PosSale, tender: Tender): { doc: Doc; change: number } {
+  const shift = posShift(company)
+  if (!shift) throw new Refusal('Open a shift to take payments')
+  const type = posType(company)
+  const content = contentOf(company, sale)
+  if (!content.lines.length) throw new Refusal('Tap an item or scan a barcode')
+  if (num(sale.disc)) demandDiscount(content, num(sale.disc))
+  const { total } = posTotals(company, sale)
+  const { gift, points, worth } = prepaid(company, sale, tender)
+  if (isOwed(company, worth - total)) throw new Refusal('Gift card and points are more than the total')
+  const rest = Math.max(0, moneyRound(total - worth, curDec(company)))
+  const { cash, card, change } = partsOf(company, rest, tender)
+  const doc = whole(company, () => {
+    const { id, number, date } = storeDocument(company, { ...makeDocument(company, type, content), pos: true })
+    const paid = (amount: number, method: string, accountId: string, note: string): Payment[] =>
+      amount ? [{ id: `pm${gid()}`, docId: id, date, amount, method, accountId, note }] : []
+    // Nobody has to approve what is in the drawer.
+    put(
+      company,
+      'payments',
+      ...paid(cash, 'Cash', takingsTo(company, 'cashAcc'), 'POS'),
+      ...paid(card, 'Card', takingsTo(company, 'cardAcc'), tender.method === 'Card' ? tender.approval.trim() : 'POS'),
+    )
+    gcPay(company, id, tender.code, gift, date)
+    loyPay(company, id, sale.cust, points, date)
+    put(company, 'posShifts', { ...shift, sales: [...shift.sales, { doc: id, cash, card, total: rest }] })
+    audit(company, 'POS sale', number)
+    if (worth) audit(company, 'POS sale – gift card / points', `${number} · ${plain(company, worth)}`)
+    return byId(company.docs, id) as Doc
+  })
+  return { doc, change }
+}

@@ -1,0 +1,130 @@
+import { plain } from '../core/money/money'
+import { typeName } from '../core/trade/doctypes'
+import { action, onClick } from '../core/ui/actions'
+import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { type Field, form } from '../core/ui/forms/form'
+import { CO, fdate, money } from '../core/ui/state'
+import { p2, ymd } from '../core/values/dates'
+import { type Html, html } from '../core/values/html'
+import { num } from '../core/values/values'
+import { accountOptions } from '../finance/payments/payment.view'
+import { SET_CARDS, settingsGroup } from '../shell/settings.view'
+import { POS_TYPES, posType } from './cart'
+import { closeShift, openShift, type PosShift, posShift, shiftSums } from './shifts'
+
+/** A stored moment as the clock on the wall told it. */
+export function onClock(time: string): string {
+  const date = new Date(time)
+  return `${fdate(ymd(date))} ${p2(date.getHours())}:${p2(date.getMinutes())}`
+}
+
+interface Count {
+  openCash: number
+  counted: number
+}
+const fields: Field<Count>[] = [
+  { key: 'openCash', label: 'Opening cash in drawer', kind: 'money', when: () => !posShift(CO()) },
+  { key: 'counted', label: 'Counted cash', kind: 'money', when: () => posShift(CO()) !== undefined },
+]
+const countForm = form('shift', fields)
+
+export const posOpen = action('posOpen', { edit: 'pos' }, () => {
+  countForm.start({ openCash: 0, counted: 0 })
+  openModal('Open shift', () => countForm.draw(), { footer: mainButton('Open shift', onClick(posOpenSave)) })
+})
+
+const posOpenSave = action('posOpenSave', { edit: 'pos' }, () => {
+  openShift(CO(), countForm.read().openCash)
+  closeModal(true)
+})
+
+export const posClose = action('posClose', { edit: 'pos' }, () => {
+  const shift = posShift(CO())
+  if (!shift) return
+  countForm.start({ openCash: 0, counted: shiftSums(CO(), shift).expected })
+  openModal('Close shift · Z report', drawReport, { footer: mainButton('Close shift', onClick(posCloseSave)) })
+})
+
+function drawReport(): Html {
+  const shift = posShift(CO())
+  if (!shift) return html`<p>No shift is open</p>`
+  const { cash, card, expected } = shiftSums(CO(), shift)
+  return html`
+    <dl class="totals">
+      <dt>Sales</dt><dd>${shift.sales.length}</dd>
+      <dt>Cash sales</dt><dd>${money(cash)}</dd>
+      <dt>Card sales</dt><dd>${money(card)}</dd>
+      <dt>Opening cash</dt><dd>${money(shift.openCash)}</dd>
+      <dt class="total">Expected cash in drawer</dt><dd class="total">${money(expected)}</dd>
+    </dl>
+    ${countForm.draw()}`
+}
+
+const posCloseSave = action('posCloseSave', { edit: 'pos' }, () => {
+  const diff = closeShift(CO(), countForm.read().counted)
+  closeModal(true)
+  toast(diff ? `Shift closed · difference ${money(diff)}` : 'Shift closed', diff ? 'bad' : 'ok')
+})
+
+const settings = settingsGroup('pos', [
+  {
+    key: 'type',
+    label: 'POS sale creates',
+    // A stored type that posts no sale shows as what it counts as.
+    options: ({ type }) => POS_TYPES.map(key => [key === posType(CO()) ? type : key, typeName(CO(), key)] as const),
+  },
+  { key: 'cashAcc', label: 'Cash goes to', options: accountOptions },
+  { key: 'cardAcc', label: 'Card goes to', options: accountOptions },
+  {
+    key: 'paper',
+    label: 'Receipt width',
+    options: () => [
+      ['80', '80 mm'],
+      ['58', '58 mm'],
+    ],
+  },
+  { key: 'footer', label: 'Receipt footer', width: 'wide' },
+  { key: 'autoPrint', label: 'Print receipt after each sale', kind: 'checkbox' },
+  { key: 'photos', label: 'Show item photos', kind: 'checkbox' },
+])
+
+function drawShift(shift: PosShift): Html {
+  const { id, open, closed, user, sales, diff } = shift
+  const { cash, card } = shiftSums(CO(), shift)
+  return html`
+    <tr id="${id}">
+      <td>${onClock(open)}</td>
+      <td>${closed ? onClock(closed) : html`<span class="pill st-partial">open</span>`}</td>
+      <td dir="auto">${user}</td>
+      <td class="n">${sales.length}</td>
+      <td class="n">${plain(CO(), cash)}</td>
+      <td class="n">${plain(CO(), card)}</td>
+      <td class="n ${num(diff) < 0 && 'bad'}">${closed && plain(CO(), diff)}</td>
+    </tr>`
+}
+
+function drawHistory(): Html {
+  const shifts = CO().posShifts.toReversed()
+  if (!shifts.length) return html`<p class="muted">No shifts yet</p>`
+  return html`
+    <div class="tbl">
+      <table>
+        <thead>
+          <tr>
+            <th>Opened</th><th>Closed</th><th>User</th>
+            ${['Sales', 'Cash', 'Card', 'Difference'].map(head => html`<th class="n">${head}</th>`)}
+          </tr>
+        </thead>
+        <tbody>${shifts.map(drawShift)}</tbody>
+      </table>
+    </div>`
+}
+
+export function install() {
+  SET_CARDS.push({
+    tab: 'posset',
+    draw: () => html`
+      ${settings()}
+      <section class="topic"><h3>Shift history</h3><div class="stack">${drawHistory()}</div></section>`,
+  })
+}

@@ -1,0 +1,38 @@
+import { Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { curDec, isForeign, isOwed, moneyRound, plain } from '../core/money/money'
+import { byId, whole } from '../core/records/records'
+import { isPayable, isSale } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import { docBalance } from '../core/trade/payments'
+import { type Figure, num } from '../core/values/values'
+import { demandPosted } from '../finance/payments/payments'
+import { gcPay } from './giftcards'
+import { loyPay, worthOf } from './points'
+
+/** What a customer pays an invoice with, besides money. */
+export interface Spending {
+  code: string
+  gift: Figure
+  points: Figure
+}
+
+/** Gift cards and points are worth something in the company's own currency only. */
+export const takesCards = (company: Company, doc: Doc) => isSale(doc) && isPayable(doc) && !isForeign(company, doc.cur)
+
+/** Pays an invoice with a gift card, with points, or with both. Where one fails, neither pays. */
+export function payWithCards(company: Company, id: string, { code, gift, points }: Spending) {
+  const doc = byId(company.docs, id)
+  if (!doc || !takesCards(company, doc)) throw new Refusal('Gift cards and points pay no such document')
+  demandPosted(doc)
+  const amount = code.trim() ? moneyRound(num(gift), curDec(company)) : 0
+  const worth = amount + worthOf(company, Math.floor(num(points)))
+  const due = docBalance(company, doc)
+  if (isOwed(company, worth - due)) throw new Refusal(`More than is due (${plain(company, due)})`)
+  whole(company, () => {
+    const paid = [gcPay(company, id, code, amount), loyPay(company, id, doc.partyId, num(points))]
+    if (!paid.some(Boolean)) throw new Refusal('Enter a gift card with an amount, or points')
+    audit(company, 'Paid with gift card / points', doc.number)
+  })
+}
