@@ -1,7 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
+import { docPwHash } from '../src/documents/files/password'
 import { newHome, start, storeOf, TAKE_OFFERED } from './desktop'
 import { newBrowser } from './program'
 import { openScreen } from './screens'
@@ -75,4 +76,58 @@ test('a document leaves the program as a PDF, a page of its own, a mail and a ch
       'mailto:sara@example.com?subject=Pipes%20%26%20more&body=50%25%0A%3F',
       'https://wa.me/971501234567?text=%D9%85%D8%B1%D8%AD%D8%A8%D8%A7',
     ])
+})
+
+test('a locked document leaves only with its password, its drawing behind it, and comes back as a draft', async () => {
+  const { home, path, settings, dataFile, write, replace } = newHome()
+  replace('xdg-open', 'exit 0')
+  replace('zenity', TAKE_OFFERED)
+  const exports = path('USB stick')
+  mkdirSync(exports)
+  write(`${settings}/config.json`, JSON.stringify({ quickExport: { dir: exports } }))
+  const drawing = await PDFDocument.create()
+  drawing.addPage([842, 1191])
+  const data = `data:application/pdf;base64,${await drawing.saveAsBase64()}`
+  const invoice = {
+    ...{ id: 'd1', type: 'TI', number: 'TI/7', date: '2026-01-31', status: 'sent', partyName: 'Amal' },
+    lines: [{ desc: 'Pipe', qty: 2, price: 10 }],
+    pdfs: [{ name: 'Roof.pdf', type: '', size: 900, data }],
+    pw: { salt: 'salt', h: docPwHash('rose', 'salt') },
+  }
+  write(dataFile, storeOf(['Amal'], {}, { docs: [invoice] }))
+  const { page } = await start(home)
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: 'More actions' }).click()
+    await page.getByRole('dialog').getByRole('button', { name }).click()
+  }
+  await openScreen(page, 'Documents')
+  await choose('Quick Export')
+  const password = page.getByRole('textbox', { name: 'Password' })
+  await password.fill('Rose')
+  await password.press('Enter')
+  await page.getByText('Wrong password').waitFor()
+  expect(readdirSync(exports)).toEqual([])
+  await password.fill('rose')
+  await password.press('Enter')
+  await page.getByText(/^Saved to .*TI-7.pdf/).waitFor()
+  const pages = (await PDFDocument.load(readFileSync(`${exports}/TI-7.pdf`))).getPages()
+  expect(pages.map(page => Math.round(page.getWidth()))).toEqual([595, 842])
+
+  await choose('PDF with a password')
+  await page.getByLabel(/^Password to open/).fill('falcon 7')
+  await page.keyboard.press('Enter')
+  await page.getByText(/^Saved TI_7-protected.pdf/).waitFor()
+  const locked = readFileSync(path('Documents', 'TI_7-protected.pdf'))
+  await expect(PDFDocument.load(locked)).rejects.toThrow('encrypted')
+  expect((await PDFDocument.load(locked, { password: 'falcon 7' })).getPageCount()).toBe(1)
+
+  await choose('Save as file…')
+  await page.getByText('Load it with').waitFor()
+  const chosen = page.waitForEvent('filechooser')
+  await page.getByRole('menuitem', { name: 'File' }).click()
+  await page.getByRole('menuitem', { name: 'Load a document from file' }).click()
+  await (await chosen).setFiles(path('Documents', 'Tax_Invoice-TI_7.qldoc'))
+  await page.getByText('Loaded Tax Invoice TI/7 as a new draft').waitFor()
+  expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Amal')
+  expect(await page.getByText('Roof.pdf').count()).toBeGreaterThan(0)
 })

@@ -73,13 +73,15 @@ function drawRule({ id, name, kind, min, disc, esc, exemptAdmin, steps, on }: Ap
     esc > 0 && `escalate after ${esc} days`,
     exemptAdmin !== false && 'Admin entries skip',
   ]
+    .filter(Boolean)
+    .join(' · ')
   const isOff = on === false
   return html`
     <tr id="rule-${id}" class="${isOff && 'muted'}">
       <td dir="auto"><b>${name}</b></td>
       <td>${apprKind(kind)?.label ?? kind}</td>
-      <td class="rest">${when.filter(Boolean).join(' · ')}</td>
-      <td class="rest">${steps.map(
+      <td class="rest" title="${when}">${when}</td>
+      <td>${steps.map(
         ({ mode, who }, at) =>
           html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${who.map(whoLabel).join(', ')}</div>`,
       )}</td>

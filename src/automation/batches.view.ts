@@ -12,7 +12,7 @@ import { tPill } from '../core/ui/pills'
 import { CO, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import { getD } from '../documents/access.view'
+import { getD, getFor } from '../documents/access.view'
 import { editorItems } from '../documents/editor/options.view'
 import { docTools } from '../documents/lists/tools.view'
 import { go } from '../shell/menu/menu.view'
@@ -137,9 +137,11 @@ function open(content: DocContent) {
 /** From the editor: what is in it, as it is. */
 const batchModal = action('batchModal', EDIT, () => open(snapOf(getD())))
 
-const batchFrom = action('batchFrom', EDIT, (kind: 't' | 'd', id: string) => {
+const batchFrom = action('batchFrom', EDIT, async (kind: 't' | 'd', id: string) => {
   const template = kind === 't' ? byId(CO().templates, id) : undefined
-  open(template ? ({ ...template.snap, type: template.type } as DocContent) : snapOf(getD(id)))
+  if (template) return open({ ...template.snap, type: template.type } as DocContent)
+  const doc = await getFor('copy', id)
+  if (doc) open(snapOf(doc))
 })
 
 /** The documents that were written last. */

@@ -103,3 +103,10 @@ test('a repeating expense is paid with its tax, in the coins of the company', ()
   remove(company, 'recurring', id)
   expect(() => storeContent(company, id, invoice)).toThrow('was deleted')
 })
+
+test('a schedule asks for the tax of its day', () => {
+  choose(company, { country: 'SA' })
+  repeat({ next: '2026-06-13', end: '2026-06-14' }, { ...invoice, date: '2020-06-30' })
+  runRecurring()
+  expect(company.docs.map(({ lines }) => lines[0]?.tax)).toEqual([15])
+})

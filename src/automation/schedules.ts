@@ -13,8 +13,8 @@ import { type Expense, expTotals } from '../core/trade/expenses'
 import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { addDays, addMonths, fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
-import { makeDocument } from '../documents/making'
 import { storeMade } from '../documents/storing'
+import { makeFrom } from './templates'
 
 const GONE = 'This schedule was deleted. Restore it from the recycle bin first.'
 
@@ -124,8 +124,8 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
 }
 
 function makeDoc(company: Company, rule: RecurringRule, date: string, id: string): Doc {
-  const { due, ...content } = documentIn(rule)
-  return storeMade(company, { ...makeDocument(company, content.type, { ...content, date }), id, recurId: rule.id })
+  const content = documentIn(rule)
+  return storeMade(company, { ...makeFrom(company, content.type, content, date), id, recurId: rule.id })
 }
 
 /** Lines of what it made last that a schedule keeps. */

@@ -8,14 +8,14 @@ import type { Doc, DocContent, DocTemplate } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { gid } from '../core/values/values'
 import { contentOf } from '../documents/changes/copying'
-import { retax } from '../documents/lines'
+import { retax, retaxFor } from '../documents/lines'
 import { makeDocument } from '../documents/making'
 import { NOBODY } from '../documents/parties'
 import { fxSetDocRate } from '../documents/rates'
 
-/** What a document says, kept to make others from it. */
+/** What a document says, kept to make others from it. Whoever gets those may not know its password. */
 export function snapOf(doc: Doc): DocContent {
-  const { stamp, ...snap } = contentOf(doc)
+  const { stamp, pw, ...snap } = contentOf(doc)
   return snap
 }
 
@@ -33,10 +33,17 @@ export function saveTemplate(company: Company, doc: Doc, name: string, keepsPart
 export const templatesFor = ({ templates }: Company, doc: Pick<Doc, 'type'>): DocTemplate[] =>
   templates.filter(template => isSale(template) === isSale(doc))
 
+/** Makes a document that says the same on another day, at the tax of that day. */
+export function makeFrom(company: Company, type: string, snap: Partial<DocContent>, date: string): Doc {
+  const { due, ...content } = snap
+  const doc = makeDocument(company, type, { ...content, date })
+  if (snap.date) retaxFor(company, doc, snap.date)
+  return doc
+}
+
 /** A new document as a template has it. When it is due follows from its day and its party. */
 export function fromTemplate(company: Company, { type, snap }: DocTemplate): Doc {
-  const { due, ...content } = snap
-  return makeDocument(company, type, { ...content, date: today() })
+  return makeFrom(company, type, snap, today())
 }
 
 /** Writes what a template says into a document that is being written. A template without a party empties its party. */
@@ -46,6 +53,7 @@ export function applyTemplate(company: Company, doc: Doc, { type, snap }: DocTem
   fxSetDocRate(company, doc)
   // A delivery note has no tax, and an invoice needs it.
   retax(company, doc, { ...doc, type })
+  if (snap.date) retaxFor(company, doc, snap.date)
 }
 
 /** Gives a template other contents. */

@@ -79,6 +79,11 @@ test('whoever may open some companies opens the one that he makes, and deletes n
   expect(ST.cos[made]?.settings).toMatchObject({ name: 'Gulf Tools', currency: 'KWD', decimals: 3, numFmt: 'en-US' })
   deleteCompany(company, made)
   expect([names(), ST.cos[made]]).toEqual([[company.settings.name, 'Second'], undefined])
+  expect(ST.cos[addCompany(company, 'Mumbai', 'IN')]?.settings).toMatchObject({
+    currency: 'INR',
+    taxRate: 18,
+    fyStart: 4,
+  })
 })
 
 test('a cleared company can go on at once, and its log tells of it', () => {

@@ -4,6 +4,7 @@ import { audit } from './audit'
 import { type Company, emptyCo } from './company'
 import { inText, kindOf, type Name, TABLES } from './kinds/collections'
 import { coinDec } from './money/money'
+import { packDefaults } from './money/region'
 import { choose, replaceLists, whole } from './records/records'
 import { chooseMeta, ST } from './store'
 import { gid } from './values/values'
@@ -11,16 +12,17 @@ import { gid } from './values/values'
 /** What the program starts with is called so, until somebody makes it his own. */
 export const isSample = ({ settings }: Company) => settings.name.trimEnd().endsWith('(Sample)')
 
-/** Makes a company in the country of another one. Answers its id. */
-export function addCompany({ settings }: Company, given: string): string {
+/** Makes a company, in the country of another one if none is named. Answers its id. */
+export function addCompany({ settings }: Company, given: string, country = settings.country): string {
   demand({ edit: 'set' })
   const name = given.trim()
   if (!name) throw new Refusal('Type the company name')
   const id = `co${gid()}`
   const company = emptyCo(name)
-  const { country, currency, currencySymbol, taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer } = settings
+  const { currency, currencySymbol, taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer } = settings
   const tax = { taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer }
-  choose(company, { country, currency, currencySymbol, decimals: coinDec(currency), ...tax })
+  const same = { currency, currencySymbol, decimals: coinDec(currency), ...tax }
+  choose(company, { country, ...(country === settings.country ? same : packDefaults(country)) })
   ST.cos[id] = company
   chooseMeta({ companies: [...ST.meta.companies, { id, name }] })
   // Whoever may open only some also gets the one that he makes.

@@ -53,6 +53,15 @@ test('settings of older versions are taken over', () => {
   ])
 })
 
+test.each([
+  ['AE', 5, false],
+  ['SA', 15, false],
+  ['SA', 12, true],
+])('a company in %s that used to tax with %d percent typed it itself: %s', (country, taxRate, taxRateManual) => {
+  const { settings } = load({ settings: { country, currency: 'SAR', taxRate, _aed: 1 } }).company
+  expect(settings).toMatchObject({ taxRate, taxRateManual })
+})
+
 test('odd records stop neither the loading nor the figures, and nothing is lost', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const broken = { id: 'b', lines: 'none' }

@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
-import { defaultTaxRate } from '../core/money/region'
+import { rateOn } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { plainLetters, seeker } from '../core/records/find'
 import { byId } from '../core/records/records'
@@ -56,7 +56,7 @@ export function addToCart(company: Company, sale: PosSale, { id, name, tax, unit
   }
   const item = byId(company.items, id) as Item
   const price = priceFor(company, item, 1, customerOf(company, sale))
-  sale.cart.push({ itemId: id, name, qty, price, tax: tax ?? defaultTaxRate(company, today()), unit })
+  sale.cart.push({ itemId: id, name, qty, price, tax: rateOn(company, tax, today()), unit })
 }
 
 /** The items under their barcodes and codes, in small letters. Of two with the same one, the first counts. */

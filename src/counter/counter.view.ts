@@ -15,6 +15,7 @@ import { CO, F, money, S, SET } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
+import { itemDialog } from '../inventory/itemdialog.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
 import { addToCart, type CartLine, categories, findItems, itemByCode, posTotals, posType, scannedInto } from './cart'
 import { posPay } from './paying.view'
@@ -167,6 +168,12 @@ function drawTile(item: Item, wh: string): Html {
     </button>`
 }
 
+const drawEmpty = () => html`
+  <div class="empty">
+    <p>${CO().items.length ? 'Nothing found' : 'No items yet'}</p>
+    ${!CO().items.length && html`<button class="btn" ${onClick(itemDialog.open)}>+ Add item</button>`}
+  </div>`
+
 function drawPicker(): Html {
   const { q, cat, drawn, wh = FIRST_WAREHOUSE } = till()
   const found = findItems(CO(), cat, q)
@@ -189,7 +196,7 @@ function drawPicker(): Html {
       ${categories(CO()).length > 0 && html`<div class="chips">${chip('', 'All')}${categories(CO()).map(name => chip(name, name))}</div>`}
       <div class="goods" id="goods" ${found.length > drawn && onEnd(posMore)}>
         ${found.slice(0, drawn).map(item => drawTile(item, wh))}
-        ${!found.length && html`<p class="empty">${CO().items.length ? 'Nothing found' : 'No items yet. Add them on the Items screen.'}</p>`}
+        ${!found.length && drawEmpty()}
       </div>
     </section>`
 }

@@ -8,7 +8,10 @@ import { closeAllModals, openDialogs } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said } from '../core/ui/testing'
+import { rawSheets } from '../imports/rawdata'
 import { install } from '../modules'
+import { openDocs } from './access.view'
+import { forgetPasswords, setDocPassword } from './files/password'
 import { makeDocument } from './making'
 import { storeDocument } from './storing'
 
@@ -49,6 +52,41 @@ test('nothing of a document leaves through a button for whoever may not see it',
     expect([said(), openDialogs(), S.draft], key).toEqual(['You do not have access to Purchases', [], undefined])
     for (const toast of document.querySelectorAll('.toast')) toast.remove()
   }
+})
+
+test('nothing of a document with a password leaves without it, alone or together with others', async () => {
+  setDocPassword(CO(), sale, 'rose')
+  forgetPasswords()
+  const before = CO().docs
+  const keys = ['preview', 'editDoc', 'docPrint', 'docPDF', 'docHTML', 'docXLS', 'docShare', 'emailModal', 'addrLabel']
+  for (const key of [...keys, 'reminder', 'dupDoc', 'doConvert', 'doGenFrom', 'delDoc', 'batchFrom']) {
+    const asked = key === 'batchFrom' ? run(key, 'd', sale) : run(key, sale, 'INV')
+    expect(
+      openDialogs().map(({ title }) => title),
+      key,
+    ).toEqual(['Password'])
+    await run('openpwSet', 'password', 'Rose')
+    await run('docPwOk', sale)
+    expect([said(), openDialogs().length], key).toEqual(['Wrong password', 1])
+    closeAllModals()
+    await asked
+    expect([S.draft, openDialogs(), CO().docs], key).toEqual([undefined, [], before])
+  }
+  const [documents, lines] = rawSheets(CO()).map(([, rows]) => [...rows].flat())
+  expect([documents?.includes('TI-0001'), lines?.includes('TI-0001')]).toEqual([false, false])
+  expect(openDocs(CO().docs).map(({ id }) => id)).toEqual([bill])
+
+  const opening = run('editDoc', sale)
+  await run('openpwSet', 'password', 'rose')
+  await run('docPwOk', sale)
+  await opening
+  expect(S.draft?.id).toBe(sale)
+  // What is saved keeps its password, and so does a copy.
+  await run('dSet', 'ref', 'LPO 7')
+  await run('saveDoc')
+  expect(CO().docs.find(({ id }) => id === sale)).toMatchObject({ ref: 'LPO 7', pw: { salt: expect.any(String) } })
+  await run('dupDoc', sale)
+  expect(S.draft?.pw).toEqual(CO().docs.find(({ id }) => id === sale)?.pw)
 })
 
 test('what somebody just saved is no longer his to change without the right to it', async () => {

@@ -2,8 +2,10 @@ import { type Access, Refusal } from '../core/access/access'
 import { byId } from '../core/records/records'
 import { isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
+import { toast } from '../core/ui/dialogs'
 import { CO, S } from '../core/ui/state'
 import { findVersion } from './changes/versions'
+import { isLocked } from './files/password'
 
 /** The screen that documents of a type belong to, which is also their permission. */
 export const moduleOf = (type = '') => (isSale({ type }) ? 'sales' : 'purch')
@@ -38,14 +40,23 @@ export const printing = (id?: string): Access => ({ right: 'print', ...viewing(i
 export const exporting = (id?: string): Access => ({ right: 'export', ...viewing(id) })
 
 /** What somebody is about to do with a stored document; `file` takes it out of the program. */
-export type DocUse = 'edit' | 'print' | 'file' | 'delete'
+export type DocUse = 'view' | 'edit' | 'copy' | 'print' | 'file' | 'delete'
 
 /** Stand before each use of a stored document: its own password, for one. Each answers whether it lets the user pass. */
 export const docGates: ((doc: Doc, use: DocUse) => Promise<boolean>)[] = []
 
 /** The document as `getD` answers it, once every gate is open; nothing when one stays closed. */
 export async function getFor(use: DocUse, id = ''): Promise<Doc | undefined> {
-  const get = use === 'print' || use === 'file' ? getShown : getD
+  const get = ['view', 'print', 'file'].includes(use) ? getShown : getD
   if (id) for (const gate of docGates) if (!(await gate(get(id), use))) return
   return get(id)
+}
+
+/** Documents that may leave the program together: nobody is asked for the password of each. */
+export function openDocs<Any extends Doc>(docs: readonly Any[]): readonly Any[] {
+  const open = docs.filter(doc => !isLocked(doc))
+  const left = docs.length - open.length
+  if (left)
+    toast(left === 1 ? '1 document with a password is left out' : `${left} documents with a password are left out`)
+  return left ? open : docs
 }

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { defaultTaxRate } from '../core/money/region'
+import { defaultTaxRate, rateOn } from '../core/money/region'
 import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { batchList } from '../core/stock/stock'
@@ -56,7 +56,7 @@ const isUntaxed = (company: Company, doc: DocContent) =>
 /** How something is taxed where nothing else was agreed. */
 function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine, 'tax' | 'taxCat'> {
   if (isUntaxed(company, doc)) return { tax: 0, taxCat: 'Z' }
-  const tax = item?.tax ?? defaultTaxRate(company, doc.date)
+  const tax = rateOn(company, item?.tax, doc.date)
   return { tax, taxCat: item && (num(tax) ? 'S' : 'Z') }
 }
 
@@ -103,6 +103,15 @@ export function setTaxCat(company: Company, { date }: DocContent, line: DocLine,
   line.taxCat = taxCat
   if (taxCat === 'Z' || taxCat === 'E' || taxCat === 'O') line.tax = 0
   else if (!num(line.tax)) line.tax = defaultTaxRate(company, date)
+}
+
+/** Lines at the usual tax follow the day of their document. Answers how many of them changed. */
+export function retaxFor(company: Company, doc: DocContent, before: string): number {
+  const [old, now] = [before, doc.date].map(day => defaultTaxRate(company, day))
+  if (old === now || !hasPrices(doc)) return 0
+  const usual = doc.lines.filter(({ tax, taxCat }) => num(tax) === old && (taxCat || 'S') === 'S')
+  for (const line of usual) line.tax = now
+  return usual.length
 }
 
 /** Taxes the lines of a document anew where its type or its party is another than before. */

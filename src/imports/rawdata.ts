@@ -8,11 +8,13 @@ import { isSale, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../core/trade/documents'
 import { docStatus, paidFor, payDir } from '../core/trade/payments'
 import { num } from '../core/values/values'
+import { isLocked } from '../documents/files/password'
 import { sheetRows } from './importing'
 
 type Rows = (company: Company) => Generator<Cell[]>
 
-const docsSeen = ({ docs }: Company) => docs.filter(doc => can(isSale(doc) ? 'sales' : 'purch', 'view'))
+const docsSeen = ({ docs }: Company) =>
+  docs.filter(doc => can(isSale(doc) ? 'sales' : 'purch', 'view') && !isLocked(doc))
 
 /** An amount of a document with the coins of its currency. */
 const inCoins = (company: Company, { cur }: Doc, amount: number) => moneyRound(amount, curDec(company, cur))

@@ -5,6 +5,7 @@ import { saveFile } from '../core/ui/output/save'
 import { CO } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { safeName } from '../core/values/values'
+import { openDocs } from '../documents/access.view'
 import { MENU_ITEMS } from '../shell/menu/menubar.view'
 import { SET_CARDS } from '../shell/settings.view'
 import { rawSheets } from './rawdata'
@@ -12,6 +13,8 @@ import { rawSheets } from './rawdata'
 export const rawExcel = action('rawExcel', { right: 'export' }, async () => {
   const sheets = rawSheets(CO())
   if (!sheets.length) throw new Refusal('There is nothing that you may export')
+  // Tells of those that aren't in there.
+  openDocs(CO().docs)
   await saveFile(`raw-data-${safeName(CO().settings.name)}.xlsx`, await xlsxBlob(sheets))
 })
 

@@ -10,6 +10,7 @@ import { recordDialog } from '../core/ui/forms/records'
 import { shrink } from '../core/ui/output/pictures'
 import { CO, F, money } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
+import { offeredRates } from '../tax/rates.view'
 import { godowns } from './godowns.view'
 import { itemCategories, newItem, openingValue, storeItem } from './items'
 
@@ -54,7 +55,7 @@ export const itemFields: Field<Item>[] = [
 
   { key: 'price', label: 'Selling price', kind: 'money', part: 'prices' },
   { key: 'cost', label: 'Cost price', kind: 'money', part: 'prices', access: { right: 'cost' } },
-  { key: 'tax', label: 'Tax %', kind: 'number', part: 'prices' },
+  { key: 'tax', label: 'Tax %', kind: 'number', part: 'prices', suggested: offeredRates },
   { key: 'disc', label: 'Default discount %', kind: 'number', hint: '0', part: 'prices' },
   { key: 'tiers', label: 'Volume prices', hint: '10:21, 50:19.5  (qty:price)', part: 'prices' },
   {

@@ -1,4 +1,5 @@
 import { isOwed } from '../core/money/money'
+import { regCheck } from '../core/money/taxnumbers'
 import { partiesOf, partyList, type Side } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { type Party, partyBalance } from '../core/trade/parties'
@@ -21,7 +22,11 @@ const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] 
   { key: 'contact', label: 'Contact person' },
   { key: 'phone', label: 'Phone' },
   { key: 'email', label: 'Email' },
-  { key: 'taxId', label: () => `${SET().trnLabel} / tax no.` },
+  {
+    key: 'taxId',
+    label: () => `${SET().trnLabel} / tax no.`,
+    doubt: ({ taxId }) => regCheck(SET().country, taxId ?? ''),
+  },
   { key: 'region', label: 'Emirate / city / region' },
   { key: 'terms', label: 'Payment days', kind: 'number' },
   { key: 'disc', label: 'Default discount %', kind: 'number', when: isCustomer },

@@ -5,7 +5,11 @@ import type { Paper, Section } from './paper'
 
 /** The sections of a printed document, from top to bottom. */
 export const SECTIONS: readonly Section[] = [
-  { key: 'headtext', draw: ({ headText }) => headText && html`<p data-sec="headtext" dir="auto">${headText}</p>` },
+  {
+    key: 'headtext',
+    draw: ({ headText, every }) =>
+      headText && html`<p data-sec="headtext" dir="auto" ${every && html`data-every`}>${headText}</p>`,
+  },
   { key: 'head', draw: drawHead },
   { key: 'party', draw: drawParties },
   { key: 'lines', draw: drawGoods },

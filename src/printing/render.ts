@@ -13,7 +13,7 @@ import { type Paper, paperPasses } from './paper'
 import { isTaxInvoice } from './settings/layouts'
 import { sumsOf } from './sums'
 import { tailOf } from './tail'
-import { toTaxInvoice } from './taxinvoice/taxinvoice'
+import { invoiceColor, toTaxInvoice } from './taxinvoice/taxinvoice'
 
 /** The paper that documents of a type are printed on. */
 export const paperFor = (company: Company, type: string) => ({
@@ -35,6 +35,11 @@ export function colorOf(company: Company, type: string): string {
 export const layoutOf = (company: Company, { type, layout }: Doc): number =>
   num(layout || docLook(company, type, 'layout') || company.settings.layout) || 1
 
+function colorFor(company: Company, doc: Doc): string {
+  const layout = layoutOf(company, doc)
+  return isTaxInvoice(layout) ? invoiceColor(company, doc.type, layout) : colorOf(company, doc.type)
+}
+
 /** A document as it is printed; `copy` tells which of several. */
 export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
   const { type } = doc
@@ -45,7 +50,7 @@ export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
     width,
     height,
     layout: layoutOf(company, doc),
-    color: colorOf(company, type),
+    color: colorFor(company, doc),
     sections: [...SECTIONS],
     caption: text => text,
     ...headOf(company, doc),
@@ -67,7 +72,8 @@ export const docPages = (company: Company, doc: Doc, copies: readonly string[] =
   ...photoPages(company, doc),
 ]
 
-function photoPages(company: Company, { type, number, photos = [], photoLayout }: Doc): Html[] {
+function photoPages(company: Company, doc: Doc): Html[] {
+  const { type, number, photos = [], photoLayout } = doc
   const [width, height] = paperSizeFor(company, type)
   const perPage = Math.max(Math.floor(num(photoLayout)), 0) || 4
   const columns = perPage === 1 ? 1 : perPage <= 8 ? 2 : 3
@@ -80,7 +86,7 @@ function photoPages(company: Company, { type, number, photos = [], photoLayout }
     page => html`
       <article
         class="paper doc photos ${sizeClass(width)}"
-        style="${paperStyle(width, height, colorOf(company, type))}; --height: ${height}px; ${grid}"
+        style="${paperStyle(width, height, colorFor(company, doc))}; --height: ${height}px; ${grid}"
       >
         <h1>${typeName(company, type)} ${number} · Photos</h1>
         ${page.map(

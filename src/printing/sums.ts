@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { curDec, isForeign, money, moneyRound, qfmt } from '../core/money/money'
+import { TAX_CATS, type TaxCat } from '../core/money/packs'
 import { words } from '../core/money/words'
 import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
@@ -40,9 +41,9 @@ export interface TaxSum {
   tax: string
 }
 
-/** The rows in which the total shows its tax. */
+/** The rows in which the total shows its tax. What has no amount only says something about it. */
 export const taxRows = wrappable(
-  (_company: Company, _doc: Doc, { tax }: DocumentTotals, name: string): { label: string; amount: number }[] => [
+  (_company: Company, _doc: Doc, { tax }: DocumentTotals, name: string): { label: string; amount?: number }[] => [
     { label: name, amount: tax },
   ],
 )
@@ -107,7 +108,8 @@ function steps(company: Company, doc: Doc, sums: DocumentTotals): Total[] {
   add(shows('tDisc') && disc, 'disc', L(company, 'discount'), -disc)
   if (shows('tTax') && isTaxed) {
     for (const { label, amount } of taxRows(company, doc, { ...sums, tax: usualTax(sums) }, name))
-      add(true, label === name ? 'tax' : 'part', label, amount)
+      if (amount === undefined) rows.push({ key: 'about', label, value: '' })
+      else add(true, label === name ? 'tax' : 'part', label, amount)
     for (const { name, amount } of extra) add(true, 'extra', name, amount)
   }
   add(rc, 'rc', `Reverse charge ${name} (paid by buyer)`, rc)
@@ -145,14 +147,6 @@ function outcome(company: Company, doc: Doc, sums: DocumentTotals, paid: number)
   return rows
 }
 
-const CATEGORIES: Record<string, string> = {
-  S: 'Standard',
-  Z: 'Zero rated',
-  E: 'Exempt',
-  O: 'Out of scope',
-  AE: 'Reverse charge',
-}
-
 /** Headings of groups and free goods are taxed with nothing. */
 const taxesOf = (company: Company, { cur }: Doc, { byRate, extra }: DocumentTotals): TaxSum[] =>
   Object.entries(byRate)
@@ -160,7 +154,7 @@ const taxesOf = (company: Company, { cur }: Doc, { byRate, extra }: DocumentTota
     .map(([key, { net, tax }]) => {
       const [category = '', rate] = key.split('|')
       return {
-        category: CATEGORIES[category] ?? extra.find(({ key }) => key === category)?.name ?? category,
+        category: TAX_CATS[category as TaxCat]?.short ?? extra.find(({ key }) => key === category)?.name ?? category,
         rate: `${rate}%`,
         taxable: money(company, net, cur),
         tax: money(company, tax, cur),

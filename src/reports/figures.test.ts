@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { mixedCompany } from '../../bench/mixed'
 import { accBalance, balances, bankLines, ledgerBal } from '../books/balances'
 import type { Company } from '../core/company'
-import { put } from '../core/records/records'
+import { choose, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { custBalance, heldBack, suppBalance } from '../core/trade/parties'
 import { payOk } from '../core/trade/payments'
@@ -13,8 +13,10 @@ import { applyCredit, creditable, hasCredit } from '../finance/payments/creditin
 import { openItems } from '../finance/payments/openitems'
 import { newEntry } from '../finance/payments/payments'
 import { install as installTaxes } from '../tax/extrataxes'
+import { GST_PARTS, install as gst, isIndian, TAX_LEDGERS } from '../tax/gst'
 import { install as cash } from './books/cash'
 import { install as tax } from './books/taxreturn'
+import { install as taxSummary } from './books/taxsummary'
 import type { ReportFilter } from './filter'
 import type { Report } from './report'
 import { buildReport } from './reports'
@@ -30,7 +32,20 @@ import { install as registers } from './trade/registers'
 import { install as sales } from './trade/sales'
 import { install as statements } from './trade/statements'
 
-const installs = [installTaxes, cash, tax, stock, ageing, partyBalances, expenses, items, payments, profit]
+const installs = [
+  installTaxes,
+  gst,
+  cash,
+  tax,
+  taxSummary,
+  stock,
+  ageing,
+  partyBalances,
+  expenses,
+  items,
+  payments,
+  profit,
+]
 beforeAll(() => {
   for (const install of [...installs, purchases, registers, sales, statements]) install()
 })
@@ -39,6 +54,10 @@ beforeAll(() => {
 function tradingYear(currency: 'AED' | 'KWD' | 'INR'): Company {
   const company = mixedCompany(currency)
   openStore(storeWith(company))
+  if (currency === 'INR') {
+    choose(company, { country: 'IN', taxId: '27AAPFU0939F1ZV' })
+    put(company, 'docs', ...company.docs.map((doc, at) => (at % 3 ? doc : { ...doc, pos: '29' })))
+  }
   for (const note of company.docs.filter(doc => hasCredit(company, doc))) {
     // Since the invoice, the currency has become dearer.
     const dearer = { ...note, rate: num(note.rate) * 1.1 }
@@ -86,9 +105,17 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
       cell(taxes, '4', 'Amount (excl. tax)'),
     )
     compare('gross sales', total(summary, 'Gross sales'), total(customers, 'Gross sales'))
-    compare('output tax', -ledger('VAT_OUT'), cell(taxes, '4', 'VAT amount'))
-    compare('input tax', ledger('VAT_IN'), cell(taxes, '8', 'VAT amount'))
-    compare('tax', -ledger('VAT_OUT', 'VAT_IN'), cell(taxes, '9', 'VAT amount'))
+    compare('output tax', -ledger(...TAX_LEDGERS.out), cell(taxes, '4', 'VAT amount'))
+    compare('input tax', ledger(...TAX_LEDGERS.in), cell(taxes, '8', 'VAT amount'))
+    compare(
+      'tax',
+      -ledger(...TAX_LEDGERS.out, ...TAX_LEDGERS.in),
+      cell(taxes, '9', 'VAT amount'),
+      total(made('taxsum', period), 'Tax'),
+    )
+    if (isIndian(company))
+      for (const part of GST_PARTS)
+        compare(part, -ledger(`OUT_${part}`, `IN_${part}`), total(made('taxsum', period), part))
     compare(
       'purchases',
       total(suppliers, 'Net'),

@@ -62,18 +62,19 @@ test('a report that was refused leaves the open one as it is', () => {
   expect([S.view, S.repTab]).toEqual(['rep', 'prices'])
 })
 
-test('an entry leads to what it was made from, and a payment to what it paid', () => {
+test('an entry leads to what it was made from, and a payment to what it paid', async () => {
   closeAllModals()
   S.rep = { from: '2000-01-01', acc: 'A:acCash' }
   openRep('ledger_acc')
   render()
-  const seen = [/^TI-/, /^EXP-/, /^TRF/].map(ref => {
+  const seen: unknown[] = []
+  for (const ref of [/^TI-/, /^EXP-/, /^TRF/]) {
     const links = [...document.querySelectorAll('#rep-rows .link')]
     click(`#${links.find(({ textContent }) => ref.test(textContent ?? ''))?.closest('tr')?.id} .link`)
-    const said = document.querySelector('dialog h2')?.textContent
+    await new Promise(later => setTimeout(later))
+    seen.push(document.querySelector('dialog h2')?.textContent)
     closeAllModals()
-    return said
-  })
+  }
   expect(seen).toEqual([expect.stringContaining('TI-'), 'Expense – details', 'Edit money transfer'])
 })
 

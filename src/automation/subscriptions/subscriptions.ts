@@ -3,6 +3,7 @@ import { demandOpen } from '../../core/access/lock'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { curDec, moneyRound } from '../../core/money/money'
+import { rateOn } from '../../core/money/region'
 import { byId, put, whole } from '../../core/records/records'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { addDays, addMonths, daysIn, fdate, today } from '../../core/values/dates'
@@ -160,6 +161,8 @@ export function subDoc(
     ...makeDocument(company, type, { ...partySnap(date, customer), date, lines, taxInc: false }),
     ...{ id, subId: sub.id, subKey: key, notes: `Subscription · ${planOf(company, sub).name}` },
   }
+  // What is credited was taxed already.
+  if (type === 'TI') for (const line of doc.lines) line.tax = rateOn(company, line.tax, date)
   // Customers abroad pay no tax, whatever the plan says.
   retax(company, doc, { ...doc, partyId: '' })
   const stored = storeMade(company, doc)

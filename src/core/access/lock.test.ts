@@ -60,3 +60,15 @@ test('users without the right to old dates go back as far as they may', () => {
   signIn({ rights: { backdate: 1 } })
   expect(locked(company, '2025-01-01')).toBe(false)
 })
+
+test('locked every night, earlier days are the Admin’s alone', () => {
+  const company = newCompany({})
+  signIn({ rights: { backdate: 1 } })
+  chooseMeta({ dailyLock: true })
+  expect([locked(company, '2025-01-10'), lockMsg(company, '2025-01-09')]).toEqual([
+    false,
+    'Entries before today are locked after midnight. Ask the Admin.',
+  ])
+  signIn({ role: 'Admin' })
+  expect(locked(company, '2025-01-09')).toBe(false)
+})

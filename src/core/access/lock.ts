@@ -1,8 +1,16 @@
 import type { Company } from '../company'
 import { F } from '../settings/features'
+import { ST } from '../store'
 import { addDays, fdate, today } from '../values/dates'
 import { num } from '../values/values'
-import { currentUser, Refusal, right } from './access'
+import { currentUser, isAdmin, Refusal, right } from './access'
+
+declare module '../store' {
+  interface StoreMeta {
+    /** Whether entries of earlier days are locked every night, for everybody but Admins. */
+    readonly dailyLock?: boolean
+  }
+}
 
 /** Keeps records of some dates as they are. */
 export interface LockRule {
@@ -35,6 +43,12 @@ export const lockRules: LockRule[] = [
     text: (company, date) =>
       `Books are locked up to ${fdate(company, company.settings.lockDate)}. ` +
       `Change the lock date in Settings to edit ${fdate(company, date)}.`,
+  },
+  {
+    key: 'dailyLock',
+    holds: (_, date) => Boolean(ST.meta.dailyLock) && !isAdmin() && date < today(),
+    text: () => 'Entries before today are locked after midnight. Ask the Admin.',
+    personal: true,
   },
   {
     key: 'backdate',

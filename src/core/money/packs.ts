@@ -281,8 +281,17 @@ const COUNTRY_PACKS: Record<string, Facts> = {
   },
 }
 
+/** Asked for every line of reports. */
+const known = new Map<string, CountryPack>()
+
 /** The rules of a country; those of the first one where nobody knows it. */
 export function packFor(iso: string): CountryPack {
+  const pack = known.get(iso) ?? makePack(iso)
+  known.set(iso, pack)
+  return pack
+}
+
+function makePack(iso: string): CountryPack {
   const facts = Object.hasOwn(COUNTRY_PACKS, iso) && COUNTRY_PACKS[iso]
   if (facts) return { iso, full: true, checked: CHECKED, ...facts }
   const { n, tax, rate, ...country } = (COUNTRIES.find(country => country.iso === iso) ?? COUNTRIES[0]) as Country

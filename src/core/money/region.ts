@@ -1,7 +1,7 @@
 import type { Company } from '../company'
 import type { Settings } from '../settings/settings'
 import { today } from '../values/dates'
-import { num } from '../values/values'
+import { type Figure, num } from '../values/values'
 import { COUNTRIES } from './countries'
 import { coinDec, curSym } from './money'
 import { PACK_VERSION, packFor, standardRate } from './packs'
@@ -37,6 +37,13 @@ export function packDefaults(iso: string): Partial<Settings> {
 /** The usual tax of a day, in percent: what somebody typed in Settings, or else what the country asks for that day. */
 export const defaultTaxRate = ({ settings }: Company, day: string): number =>
   settings.taxRateManual ? num(settings.taxRate) : standardRate(settings.country, day)
+
+/** A rate that somebody agreed on, as it is on a day: what is or once was the usual one changes with it. */
+export function rateOn(company: Company, rate: Figure | undefined, day: string): Figure {
+  const { taxRateManual, country } = company.settings
+  const isUsual = !taxRateManual && packFor(country).std.some(usual => usual.rate === num(rate))
+  return rate === undefined || isUsual ? defaultTaxRate(company, day) : rate
+}
 
 /** How amounts in a currency are written. */
 export const currencySettings = (currency: string): Partial<Settings> => ({

@@ -60,7 +60,19 @@ function watch(company: Company): Record<string, Part> {
  * every document, what papers say and look like, and what new documents begin with.
  */
 const APART: Partial<Record<keyof Settings, 0>> = {
+  ...{ privStatuses: 0, pdfSec: 0 },
   ...{ copyCfg: 0, wmStyle: 0, blankLines: 0, chargeTax: 0, ebColW: 0, ebColOrder: 0, logo2: 0, ebColor: 0 },
+  ...{ name2: 0, fax: 0, regNo: 0, ebRegLabel: 0, ebRefLabel: 0, ebNumLabel: 0, numBarcode: 0, ebShowPaid: 0 },
+  ...{
+    ebQtyTotal: 0,
+    ebNotesH: 0,
+    ebSignL: 0,
+    ebSignR: 0,
+    lineInfo2: 0,
+    lineInfo3: 0,
+    lineDateRef: 0,
+    ebLineRefLabel: 0,
+  },
   ...{ numbering: 0, docOpt: 0, docLook: 0, color: 0, layout: 0, paper: 0, orient: 0, headerMode: 0, blankHeight: 0 },
   ...{ letterhead: 0, headerText: 0, notes: 0, terms: 0, footer: 0, bankDetails: 0, noteLib: 0, qr: 0 },
   ...{ mailSubject: 0, mailBody: 0, payTerms: 0, shipTerms: 0, priceLists: 0, titles: 0, labels: 0, customFields: 0 },

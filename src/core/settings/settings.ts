@@ -100,6 +100,8 @@ export interface Settings {
   labels: Record<string, string>
   customFields: { label: string; value: string }[]
   docFields: string[]
+  /** The company's own states of documents. */
+  privStatuses: string[]
 
   expCats: string[]
   /** Whether goods leave the stock with the invoice or with the delivery note. */
@@ -275,6 +277,7 @@ export const defaultSettings = (name?: string): Settings => ({
   taxLabel: 'VAT',
   taxRate: 5,
   taxInclusive: false,
+  taxRound: 'invoice',
   trnLabel: 'TRN',
   fyStart: 1,
   packVer: PACK_VERSION,
@@ -319,6 +322,7 @@ export const defaultSettings = (name?: string): Settings => ({
   labels: {},
   customFields: [],
   docFields: [],
+  privStatuses: ['PENDING', 'ON HOLD', 'DONE'],
 
   expCats: [...DEF_EXP_CATS],
   stockOn: 'invoice',

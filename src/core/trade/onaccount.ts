@@ -4,7 +4,7 @@ import { isOwed } from '../money/money'
 import { allBy, byId, put, remove } from '../records/records'
 import { num } from '../values/values'
 import { isSale, partyList, type Side } from './doctypes'
-import { amountOf, isFromOpening, type Payment, payBase, payCash, payDir, payOk } from './payments'
+import { amountOf, isFromOpening, type Payment, payCash, payDir, payFx, payOk } from './payments'
 
 // Money on account: what a customer has paid us, or we a supplier, without a document.
 
@@ -39,7 +39,7 @@ export function backOnAccount(company: Company, ...payments: Payment[]) {
   const freed = payments.flatMap((payment): Payment[] => {
     const worth = payCash(company, payment)
     // With the document, an exchange difference leaves the books of that day. All else in them stays.
-    if (isOwed(company, Math.abs(worth - payBase(company, payment)))) demandOpen(company, payment.date)
+    if (isOwed(company, Math.abs(payFx(company, payment)))) demandOpen(company, payment.date)
     // An opening balance was never taken away from.
     if (isFromOpening(payment)) return []
     const doc = byId(company.docs, payment.docId)

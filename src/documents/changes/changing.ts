@@ -1,11 +1,11 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import { isSale } from '../../core/trade/doctypes'
-import type { Doc, DocContent } from '../../core/trade/documents'
+import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { addDays, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
-import { retax } from '../lines'
+import { retax, retaxFor } from '../lines'
 import { dueDays } from '../making'
 import { partyOf, partySnap } from '../parties'
 import { priceByRate, usualDisc } from '../prices'
@@ -28,14 +28,17 @@ export function typeChanged(company: Company, doc: Doc, before: string) {
   retax(company, doc, { ...doc, type: before })
 }
 
-export function dateChanged(company: Company, doc: Doc, before: string) {
+/** Answers how many lines are taxed otherwise on the new day. */
+export function dateChanged(company: Company, doc: Doc, before: string): number {
   renumber(company, doc, { date: before })
   // While a date is typed, there is none now and then.
   const dueFrom = (date: string) => addDays(date || today(), dueDays(company, doc))
-  if (isNew(company, doc) && doc.due === dueFrom(before)) doc.due = dueFrom(doc.date)
+  const isFresh = isNew(company, doc)
+  if (isFresh && doc.due === dueFrom(before)) doc.due = dueFrom(doc.date)
   const { rate } = doc
   rateByDate(company, doc)
   if (doc.rate !== rate) priceByRate(company, doc)
+  return isFresh ? retaxFor(company, doc, before) : 0
 }
 
 /** Takes over the chosen party. One that isn't in the list has only its name. */
@@ -45,6 +48,8 @@ export function partyChanged(company: Company, doc: Doc, before: string) {
   // What the party before brought along goes with it. What was typed stays.
   for (const [key, value] of Object.entries(previous ? partySnap(doc.date, previous) : {}))
     if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
+  // Where the one before is supplied says nothing of the next.
+  if (!atCounter(doc)) delete doc.pos
   doc.due ||= addDays(doc.date, dueDays(company, doc))
   if (party) Object.assign(doc, partySnap(doc.date, party))
   else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })

@@ -1,8 +1,8 @@
 import type { Company } from '../../core/company'
-import { isSale } from '../../core/trade/doctypes'
+import { isSale, T } from '../../core/trade/doctypes'
 import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
-import { retax } from '../lines'
+import { retax, retaxFor } from '../lines'
 import { makeDocument } from '../making'
 import { NOBODY } from '../parties'
 import { proposePrice } from '../prices'
@@ -36,7 +36,17 @@ function fromToday(doc: Doc): DocContent {
 }
 
 /** The same document once more. */
-export const duplicate = (company: Company, doc: Doc): Doc => makeDocument(company, doc.type, fromToday(doc))
+export function duplicate(company: Company, source: Doc): Doc {
+  const doc = makeDocument(company, source.type, fromToday(source))
+  followRate(company, doc, source)
+  return doc
+}
+
+/** What is sold on another day is taxed as on that day. What comes back was taxed already. */
+function followRate(company: Company, doc: Doc, source: Doc) {
+  const { sale, buy } = T[doc.type] ?? {}
+  if (sale !== -1 && buy !== -1) retaxFor(company, doc, source.date)
+}
 
 /** What the next document refers to. */
 function refFrom({ ref, number }: Doc, type: string): string {
@@ -55,12 +65,15 @@ export function convert(company: Company, source: Doc, type: string): Doc {
     // What was agreed with one side doesn't bind the other, and standard words are different there.
     delete content.terms
     delete content.payTerm
+    // A supplier's prices may stand in what he sent.
+    delete content.pdfs
     if (!content.notes || content.notes === company.settings.notes) delete content.notes
   }
   const doc = makeDocument(company, type, content)
   doc.from = source.id
   if (otherSide && !isSale(doc)) priceAtCost(company, doc)
   retax(company, doc, source)
+  followRate(company, doc, source)
   return doc
 }
 
@@ -75,11 +88,11 @@ function priceAtCost(company: Company, doc: Doc) {
 
 /** Writes the lines of another document into one that is being written, and its party where there is none yet. */
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
-  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, ...content } = contentOf(source)
+  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, pos, ...content } = contentOf(source)
   const { lines, cur, rate, rateDate, rateSrc, taxInc } = content
   if (!doc.partyName) {
     const before = { ...doc }
-    Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo })
+    Object.assign(doc, { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, pos })
     retax(company, doc, before)
   }
   // Prices mean nothing without their currency.
@@ -88,4 +101,5 @@ export function fillFrom(company: Company, doc: Doc, source: Doc) {
   if (doc.type !== 'PB') doc.ref ||= source.number
   doc.from = source.id
   retax(company, doc, source)
+  followRate(company, doc, source)
 }

@@ -5,7 +5,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { openModal, toast } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
 import { html } from '../../core/values/html'
-import { editing, getD, moduleOf, viewing } from '../access.view'
+import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
 import { openDraft } from '../editor/draft.view'
 import { isNew } from '../editor/fields.view'
 import { editorItems } from '../editor/options.view'
@@ -13,6 +13,7 @@ import { drawTypes, writableTypes } from '../editor/types.view'
 import { convert, duplicate } from './copying'
 
 export const dupDoc = action('dupDoc', editing, async (id: string) => {
+  if (!(await getFor('copy', id))) return
   if (await openDraft(() => duplicate(CO(), getD(id)))) toast('Copy ready – check and save', 'ok')
 })
 
@@ -37,6 +38,7 @@ const doConvert = action(
     return { ...(isResold && { right: 'price' }), ...viewing(id), edit: moduleOf(type) }
   },
   async (id: string, type: string) => {
+    if (!(await getFor('copy', id))) return
     if (await openDraft(() => convert(CO(), getD(id), type)))
       toast(`Converted – check and save the new ${typeName(CO(), type)}`, 'ok')
   },

@@ -12,6 +12,11 @@ const MOST = 8
 /** What no earlier version takes back: where the document was sent meanwhile, and who may open it. */
 const KEPT = [...PASSED_FIELDS, 'pw']
 
+/** What only the document itself has: its files would be there many times, and who saved it changes each time. */
+const OWN = ['versions', 'pdfs', 'intl', 'modified', 'modifiedBy']
+const snapOf = (doc: Doc) =>
+  Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN.includes(key))) as never as Doc
+
 function isChanged(doc: object, before: object): boolean {
   const fields = new Set(Object.keys({ ...doc, ...before })) as Set<never>
   return [...fields].some(field => JSON.stringify(doc[field]) !== JSON.stringify(before[field]))
@@ -21,9 +26,10 @@ function isChanged(doc: object, before: object): boolean {
 function keepVersion(_: Company, doc: Doc, previous?: Doc) {
   delete doc.versions
   if (!previous) return
-  const { versions = [], ...snap } = previous
+  const { versions = [] } = previous
+  const snap = snapOf(previous)
   const replaced = { at: new Date().toISOString(), by: currentUser()?.name ?? '', snap }
-  const kept = isChanged(doc, snap) ? [...versions, replaced].slice(-MOST) : versions
+  const kept = isChanged(snapOf(doc), snap) ? [...versions, replaced].slice(-MOST) : versions
   if (kept.length) doc.versions = [...kept]
 }
 

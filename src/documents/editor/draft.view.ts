@@ -114,7 +114,9 @@ export const newDoc = action(
     }),
 )
 
-const backToDraft = action('backToDraft', {}, () => {
+const backToDraft = action('backToDraft', {}, async () => {
+  // After a restart it is there again, and its password has to be typed again.
+  if (S.draft && !isNew(S.draft) && !(await getFor('edit', S.draft.id))) return
   closeAllModals()
   go('edit')
   if (S.draft) focusDraft(S.draft)
@@ -186,7 +188,7 @@ export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
   }
   const stored = await saveDraft(finished(doc))
   if (!stored) return
-  if (andPreview) preview(stored.id)
+  if (andPreview) await preview(stored.id)
   else leave()
 })
 

@@ -1,5 +1,6 @@
 import { CURRENCIES, isForeign } from '../../core/money/money'
 import type { RateOn } from '../../core/money/rates'
+import { defaultTaxRate } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
@@ -111,7 +112,11 @@ export const docFields: Field<Doc>[] = [
     label: 'Date',
     kind: 'date',
     part: 'doc',
-    changed: (doc, before) => dateChanged(CO(), doc, String(before)),
+    changed(doc, before) {
+      const lines = dateChanged(CO(), doc, String(before))
+      const day = doc.date || today()
+      if (lines) toast(`Tax rate on ${fdate(day)} is ${defaultTaxRate(CO(), day)}% – ${lines} line(s) updated`, 'ok')
+    },
   },
   {
     key: 'due',

@@ -7,7 +7,7 @@ import { tPill } from '../../core/ui/pills'
 import { CO, fdate, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
-import { editing, getD, viewing } from '../access.view'
+import { editing, getD, getFor, viewing } from '../access.view'
 import { fillFrom } from '../changes/copying'
 import { isBlank } from '../lines'
 import { editorItems } from './options.view'
@@ -24,6 +24,7 @@ function sources({ id, type, partyId }: Doc): Doc[] {
 }
 
 const doGenFrom = action('doGenFrom', viewing, async (id: string) => {
+  if (!(await getFor('copy', id))) return
   const isWritten = S.draft?.lines.some(line => !isBlank(line))
   if (isWritten && !(await askConfirm('The lines that are there now will be replaced.', 'Replace them'))) return
   fillFrom(CO(), getD(), getD(id))

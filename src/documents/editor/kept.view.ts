@@ -13,6 +13,10 @@ const writerNow = () => (signedOut() ? '' : `${ST.meta.current} ${currentUser()?
 let writer = ''
 /** His document as it was last kept. */
 let kept = ''
+let keptAt = 0
+
+/** Letters of a document that is kept less often: files are attached to it. */
+const LARGE = 1_000_000
 
 /** Keeps the document that isn't saved yet. After a page that ended without a word, its writer finds it again. */
 export async function keepDraft() {
@@ -20,9 +24,11 @@ export async function keepDraft() {
   // Somebody else may have signed in since.
   if (!writer || writerNow() !== writer) return
   const doc = unsaved()
+  if (doc && kept.length > LARGE && Date.now() - keptAt < 30_000) return
   const text = doc ? JSON.stringify({ doc, before: docForm.before() }) : ''
   if (text === kept) return
   kept = text
+  keptAt = Date.now()
   await keepUnsaved(writer, text)
 }
 

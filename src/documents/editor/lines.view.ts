@@ -1,4 +1,5 @@
 import { plain, qfmt } from '../../core/money/money'
+import { TAX_CATS } from '../../core/money/packs'
 import { byId } from '../../core/records/records'
 import { batchList, stockQty } from '../../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
@@ -13,6 +14,7 @@ import { CO, F, fdate, SET } from '../../core/ui/state'
 import { shortDay } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
@@ -61,14 +63,6 @@ const offeredBatches = (line: DocLine) =>
   )
 
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
-
-const TAX_CATS = [
-  ['S', 'Standard'],
-  ['Z', 'Zero-rated'],
-  ['E', 'Exempt'],
-  ['AE', 'Reverse charge'],
-  ['O', 'Out of scope'],
-] as const
 
 const REVERSE = {
   s: 'Reverse charge: you account for the VAT yourself (output and input) – it is not added to the bill total',
@@ -173,7 +167,7 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(getD(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, when: isPriced },
+  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, suggested: offeredRates, when: isPriced },
   {
     key: 'taxCat',
     label: 'Tax category',
@@ -181,7 +175,9 @@ export const lineFields: LineField<DocLine>[] = [
     aside: true,
     // Until somebody chooses one, it follows from the tax.
     options: ({ taxCat, tax }) =>
-      TAX_CATS.map(([key, name]) => [!taxCat && key === (num(tax) ? 'S' : 'Z') ? '' : key, name] as const),
+      Object.entries(TAX_CATS).map(
+        ([key, { short }]) => [!taxCat && key === (num(tax) ? 'S' : 'Z') ? '' : key, short] as const,
+      ),
     changed: chooseTaxCat,
     when: () => isPriced() && hasTaxCats(),
   },

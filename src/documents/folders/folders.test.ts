@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
+import { put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { baseTotal } from '../../core/trade/documents'
 import { makeDocument } from '../making'
@@ -27,6 +28,7 @@ const opened = (docFolders: string[], folders: string[] = []) => {
     docs,
     bin: docs.slice(0, 1).map(doc => ({ ...doc, deletedAt: '2026-01-01', _payments: [] })),
   })
+  put(company, 'templates', { id: 'monthly', name: 'Monthly', type: 'TI', snap: { folder: folders[0] } })
   openStore(storeWith(company))
 }
 
@@ -59,7 +61,7 @@ test('200 documents stay whole while their folders are renamed and deleted', () 
     100,
     50,
   ])
-  expect(company.bin[0]?.folder).toBe('Z')
+  expect([company.bin[0]?.folder, company.templates[0]?.snap.folder]).toEqual(['Z', 'Z'])
   // The whole list as a text, where a line was dropped by mistake.
   expect(() => listFolders(company, ['Z', 'AB'])).toThrow('Documents are in “Z / B”')
   listFolders(company, ['AB', 'Z / B', 'New / 1'])

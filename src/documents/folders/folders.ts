@@ -4,7 +4,7 @@ import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
 import { put, whole } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
-import type { Doc, DocContent } from '../../core/trade/documents'
+import type { DocContent } from '../../core/trade/documents'
 
 declare module '../../core/settings/settings' {
   interface Settings {
@@ -79,15 +79,20 @@ export function addFolder(company: Company, text: string): string {
 export const addFolderIn = (company: Company, parent: string, name: string): string =>
   cleanName(name) && addFolder(company, [parent, cleanName(name)].filter(Boolean).join(SLASH))
 
-/** Puts what lies in a folder into another one, or into none. So do deleted documents: they may come back. */
+/** Puts what lies in a folder into another one, or into none: deleted documents too, and those that are made later. */
 function refile(company: Company, from: string, to: string) {
-  const refiled = <Row extends Doc>(docs: readonly Row[]) =>
-    docs.flatMap(doc => {
-      const { folder = '' } = doc
-      return liesIn(from, folder) ? { ...doc, folder: to && to + folder.slice(from.length) } : []
-    })
-  put(company, 'docs', ...refiled(company.docs))
-  put(company, 'bin', ...refiled(company.bin))
+  const refiled = <Content extends { folder?: string }>(content: Content) => {
+    const { folder = '' } = content
+    return liesIn(from, folder) ? { ...content, folder: to && to + folder.slice(from.length) } : undefined
+  }
+  const withSnap = <Row extends { snap: object }>(row: Row) => {
+    const snap = refiled(row.snap)
+    return snap ? { ...row, snap } : []
+  }
+  put(company, 'docs', ...company.docs.flatMap(doc => refiled(doc) ?? []))
+  put(company, 'bin', ...company.bin.flatMap(doc => refiled(doc) ?? []))
+  put(company, 'templates', ...company.templates.flatMap(withSnap))
+  put(company, 'recurring', ...company.recurring.flatMap(withSnap))
 }
 
 /** Gives a folder another name. What lies in it stays there. Answers its path. */

@@ -10,7 +10,7 @@ import { icon } from '../../core/ui/icons'
 import { inPeriod } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { statusName } from '../../core/ui/pills'
-import { CO } from '../../core/ui/state'
+import { CO, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { LETTERS } from '../../shell/menu/letters.view'
@@ -36,6 +36,9 @@ const typeChoices = () =>
   [...(mayView('sales') ? SALES_TYPES : []), ...(mayView('purch') ? BUY_TYPES : [])].map(
     type => [type, typeName(CO(), type)] as const,
   )
+
+/** Stands before the company's own states. */
+const OWN = 'i:'
 
 /** States that somebody has to know of. The others are usual. */
 const TOLD = ['draft', 'cancelled', 'overdue', 'rejected']
@@ -102,10 +105,11 @@ export const allDocs = list<Doc>({
       label: 'Status',
       kind: 'code',
       value: doc => {
+        if (doc.intl?.status) return doc.intl.status
         const status = statusOf(CO(), doc)
         return TOLD.includes(status) ? status.toUpperCase() : ''
       },
-      draw: (text, doc) => html`<span class="pill st-${statusOf(CO(), doc)}">${text}</span>`,
+      draw: (text, doc) => html`<span class="pill ${!doc.intl?.status && `st-${statusOf(CO(), doc)}`}">${text}</span>`,
       extra: true,
     },
     { key: 'ref', label: 'Reference', value: ({ ref }) => ref, hidden: true, seekBy: 'By Reference' },
@@ -122,8 +126,13 @@ export const allDocs = list<Doc>({
     {
       key: 'status',
       label: 'Status',
-      options: () => [['', '-- All Status --'], ...STATUSES.map(status => [status, statusName(status)] as const)],
-      keeps: chosen => doc => statusOf(CO(), doc) === chosen,
+      options: () => [
+        ['', '-- All Status --'],
+        ...STATUSES.map(status => [status, statusName(status)] as const),
+        ...SET().privStatuses.map(status => [OWN + status, status] as const),
+      ],
+      keeps: chosen => doc =>
+        chosen.startsWith(OWN) ? doc.intl?.status === chosen.slice(2) : statusOf(CO(), doc) === chosen,
     },
     inFolder('-- All Folders --'),
     inSearch('ebdocs'),
@@ -136,6 +145,7 @@ export const allDocs = list<Doc>({
   color: docs.color,
   foot: 'Click a row to select it, double-click (or Enter) to open. Right-click a row for more. Row colours = highlight colour of the document.',
   empty: 'No documents',
+  taken: docs.taken,
   files: false,
 })
 

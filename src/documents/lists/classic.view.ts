@@ -20,6 +20,7 @@ const deleted = list<BinEntry>({
   actions: binList.actions,
   color: doc => (heldAs(doc) === 'cancelled' ? '#fca5a5' : undefined),
   empty: 'The recycle bin is empty',
+  taken: binList.taken,
 })
 
 export function install() {

@@ -10,7 +10,6 @@ import type { Doc } from '../../core/trade/documents'
 import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
-import { icon } from '../../core/ui/icons'
 import { inDates } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
@@ -22,6 +21,7 @@ import { groupBy } from '../../core/values/values'
 import { binAct } from '../../shell/bin.view'
 import { fileActs } from '../../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
+import { openDocs } from '../access.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
@@ -77,10 +77,10 @@ export const docs = list<Doc>({
   order: () => ({ by: 'date', down: true }),
   hint: 'Search number, name, reference or item  ( / )',
   columns: [
-    { ...numberColumn, badged: true },
+    numberColumn,
     { ...typeColumn, extra: true },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'party', label: 'Customer / Supplier', value: ({ partyName }) => partyName },
+    { key: 'party', label: 'Customer / Supplier', value: ({ partyName }) => partyName, badged: true },
     { key: 'ref', label: 'Reference', value: ({ ref }) => ref, hidden: true },
     { key: 'items', label: 'Items', value: ({ lines }) => lines.map(({ desc }) => desc).join('\n'), hidden: true },
     {
@@ -117,9 +117,7 @@ export const docs = list<Doc>({
       draw: status => stPill(status),
     },
   ],
-  badges: [
-    ({ priv }) => Boolean(priv) && html`<span class="muted" title="Has private note">${icon('sticky-note')}</span>`,
-  ],
+  badges: [],
   filters: [
     { key: 'type', label: 'Type', chips: true, options: typeChoices, keeps: chosen => doc => doc.type === chosen },
     { ...inFolder('All'), chips: true, named: true },
@@ -156,6 +154,7 @@ export const docs = list<Doc>({
   color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',
+  taken: openDocs,
   files: false,
 })
 
@@ -181,7 +180,7 @@ const exportDocList = action(
   'exportDocList',
   (side: Side) => ({ right: 'export', view: side }),
   async (side: Side) => {
-    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), docsOf(side))]]))
+    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), openDocs(docsOf(side)))]]))
   },
 )
 

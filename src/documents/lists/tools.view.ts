@@ -76,7 +76,6 @@ export const docTools: DocTool[] = [
     title: 'Move the selected document to the Recycle Bin',
     icon: 'x',
     on: onClick(ebDel),
-    apart: true,
   },
 ]
 

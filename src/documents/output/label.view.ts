@@ -4,11 +4,13 @@ import { CO, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
 import { colorOf } from '../../printing/render'
-import { getD, printing } from '../access.view'
+import { getFor, printing } from '../access.view'
 
 /** Where a document, or a parcel with it, goes to. */
 export const addrLabel = action('addrLabel', printing, async (id: string) => {
-  const { type, number, partyName, shipTo, partyAddr, partyPhone } = getD(id)
+  const doc = await getFor('print', id)
+  if (!doc) return
+  const { type, number, partyName, shipTo, partyAddr, partyPhone } = doc
   const { name, address } = SET()
   const label = html`
     <article class="paper label" style="--main: ${colorOf(CO(), type)}">

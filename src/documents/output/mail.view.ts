@@ -43,8 +43,9 @@ function openMail(title: string, message: Message, steps: () => Html | false, fo
   openModal(title, () => html`${mail.draw()}${steps()}`, { footer })
 }
 
-export const emailModal = action('emailModal', exporting, (id: string) => {
-  const doc = getD(id)
+export const emailModal = action('emailModal', exporting, async (id: string) => {
+  const doc = await getFor('file', id)
+  if (!doc) return
   const steps = () => html`
     <ol class="muted">
       <li>Download the PDF.</li>
@@ -74,7 +75,8 @@ const drawAccount = (doc: Doc) =>
     </p>`
 
 export const reminder = action('reminder', exporting, async (id: string) => {
-  const doc = getD(id)
+  const doc = await getFor('file', id)
+  if (!doc) return
   if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
     if (await askConfirm(`${doc.partyName} has enough on account for ${doc.number}. Use it?`, 'Use it')) useAccount(id)
     return

@@ -43,7 +43,8 @@ test('the preview offers what makes sense for the document', async () => {
   expect(texts('dialog .push')[0]).toContain('Balance AED 60.00')
   expect(texts('dialog footer button')).toEqual([
     ...['Duplicate', 'Share', 'Receipt (thermal)', 'Edit', 'Record payment', 'Convert', 'Email', 'More ▾'],
-    ...['Refund', 'Payment reminder', '2 on 1 page', 'Address label', 'Excel', 'HTML', 'Print', 'Download PDF'],
+    ...['Refund', 'Payment reminder', '2 on 1 page', 'Address label', 'PDF + password'],
+    ...['Excel', 'HTML', 'Print', 'Download PDF'],
   ])
   for (const id of ['paid', 'kept', 'bill']) {
     closeAllModals()

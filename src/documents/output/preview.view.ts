@@ -10,7 +10,7 @@ import { stPill, tPill } from '../../core/ui/pills'
 import { CO, fdate, KEPT, money } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { docPages, paperFor } from '../../printing/render'
-import { getShown, viewing } from '../access.view'
+import { getFor, getShown, viewing } from '../access.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc } from '../editor/draft.view'
 import { editorItems } from '../editor/options.view'
@@ -106,8 +106,10 @@ function drawButtons(id: string, doc: Doc): Html {
 }
 
 /** Shows a document as it will be printed, or what is in the editor when no id is given. */
-export const preview = action('preview', viewing, (id = '') => {
-  const { type, number } = getShown(id)
+export const preview = action('preview', viewing, async (id = '') => {
+  const shown = await getFor('view', id)
+  if (!shown) return
+  const { type, number } = shown
   const body = () => {
     const [company, doc] = [CO(), getShown(id)]
     const isStored = byId(company.docs, id) !== undefined

@@ -4,7 +4,6 @@ import { docOpt } from '../../core/settings/docoptions'
 import type { Doc } from '../../core/trade/documents'
 import { action } from '../../core/ui/actions'
 import { htmlFile } from '../../core/ui/output/htmlfile'
-import { htmlToPDF } from '../../core/ui/output/pdf'
 import { printHTML } from '../../core/ui/output/print'
 import { saveFile } from '../../core/ui/output/save'
 import { CO, S } from '../../core/ui/state'
@@ -14,6 +13,7 @@ import { docPages, layoutOf, paperFor } from '../../printing/render'
 import { FULL } from '../../printing/settings/layouts'
 import { exporting, getFor, printing } from '../access.view'
 import { docSheet } from './docsheet'
+import { saveDocPdf } from './pdf.view'
 
 /** The pages of a document with the chosen copies, and how they become a PDF. */
 export const papersOf = (doc: Doc, copies = S._copies) => docPages(CO(), doc, copies)
@@ -24,6 +24,9 @@ export const pdfRequest = (doc: Doc) => ({
   footLeft: doc.number,
 })
 
+/** What follows when a document was printed. */
+export const docPrinted: ((doc: Doc) => unknown)[] = []
+
 // Each takes a stored document, or what is in the editor when no id is given.
 
 export const docPrint = action('docPrint', printing, async (id = '', copies = S._copies) => {
@@ -31,11 +34,12 @@ export const docPrint = action('docPrint', printing, async (id = '', copies = S.
   if (!doc) return
   await printHTML(html`${papersOf(doc, copies)}`, doc.number, paperFor(CO(), doc.type))
   audit(CO(), 'Document printed', [doc.number, copies?.join('/')].filter(Boolean).join(' · '))
+  for (const follow of docPrinted) await follow(doc)
 })
 
 export const docPDF = action('docPDF', printing, async (id = '') => {
   const doc = await getFor('file', id)
-  if (doc) await htmlToPDF(papersOf(doc), `${safeName(doc.number)}.pdf`, pdfRequest(doc))
+  if (doc) await saveDocPdf(doc)
 })
 
 export const docHTML = action('docHTML', exporting, async (id = '') => {

@@ -2,14 +2,14 @@ import type { Doc } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { pdfBlob } from '../../core/ui/output/pdf'
 import { CO } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
 import { exporting, getD, getFor } from '../access.view'
 import { emailModal } from './mail.view'
 import { chatLink, shareText } from './messages'
-import { docPDF, papersOf, pdfRequest } from './print.view'
+import { docPdfBlob } from './pdf.view'
+import { docPDF } from './print.view'
 
 const chat = form<{ text: string }>('chat', [{ key: 'text', label: 'Message', kind: 'area', width: 'full' }])
 
@@ -30,7 +30,7 @@ export const docShare = action('docShare', exporting, async (id: string) => {
 
 const mailInstead = action('mailInstead', exporting, (id: string) => {
   closeModal()
-  emailModal(id)
+  return emailModal(id)
 })
 
 /** Some systems have a dialog of their own for it. Answers whether there is nothing left to do. */
@@ -52,7 +52,7 @@ async function fileOf(doc: Doc): Promise<File[]> {
   const name = `${safeName(doc.number)}.pdf`
   try {
     if (!navigator.canShare?.({ files: [new File([''], name, { type: 'application/pdf' })] })) return []
-    return [new File([await pdfBlob(papersOf(doc), name, pdfRequest(doc))], name, { type: 'application/pdf' })]
+    return [new File([await docPdfBlob(doc)], name, { type: 'application/pdf' })]
   } catch (error) {
     console.error(error)
     return []

@@ -63,26 +63,8 @@ const drawDeposit = () => html`
     </p>
   </section>`
 
-const lines = settingsForm('newLines', [
-  {
-    key: 'defQtyEmpty',
-    label: 'Quantity starts empty (not 1) when a line is added',
-    kind: 'checkbox',
-    width: 'full',
-  },
-])
-
-const drawLines = () => html`
-  <section class="topic">
-    <h3>New lines</h3>
-    ${lines()}
-    <p class="muted">
-      Notes can be formatted with the B / I / U / colour buttons above the Notes box. Folders: Settings menu → Folder Management.
-    </p>
-  </section>`
-
 export function install() {
-  SET_CARDS.push(...[drawNames, drawDeposit, drawLines].map(draw => ({ tab: 'docopt', draw })))
+  SET_CARDS.push(...[drawNames, drawDeposit].map(draw => ({ tab: 'docopt', draw })))
   draftDefaults.push(doc => {
     const { depositRate } = SET()
     if (num(depositRate) && ['PI', 'INV', 'TI'].includes(doc.type)) doc.deposit ||= depositRate

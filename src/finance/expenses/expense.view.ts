@@ -18,6 +18,7 @@ import { _unb64 } from '../../core/values/base64'
 import { type Html, html } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
 import { newParty } from '../../parties/parties'
+import { offeredRates } from '../../tax/rates.view'
 import { expenseItem } from '../payments/openitems'
 import { accountOptions, agrees, payForm, payItem, readPayment } from '../payments/payment.view'
 import {
@@ -160,7 +161,7 @@ const expenseLines = lines<ExpenseLine>({
     { key: 'desc', label: 'Item / service', room: 2 },
     { key: 'qty', label: 'Qty', kind: 'number', letters: 8 },
     { key: 'price', label: 'Price', kind: 'money', letters: 12 },
-    { key: 'tax', label: 'Tax %', kind: 'number', letters: 8 },
+    { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, suggested: offeredRates },
     {
       key: 'amount',
       label: 'Amount',

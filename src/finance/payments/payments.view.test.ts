@@ -124,7 +124,7 @@ test('money on account is offered first, and what is more than is open only kept
   put(CO(), 'payments', advance)
   // The first invoice needs no reminder: the money is there.
   const reminding = run('reminder', 'first')
-  expect(texts('dialog p')).toContain(`Amal has enough on account for ${number('first')}. Use it?`)
+  await expect.poll(() => texts('dialog p')).toContain(`Amal has enough on account for ${number('first')}. Use it?`)
   await run('closeModal')
   await reminding
   await run('payModal', 'first')

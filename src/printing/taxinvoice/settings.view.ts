@@ -27,13 +27,13 @@ const fields = settingsForm('invoice', [
   { key: 'ebNotesH', label: 'Notes box height (px)', kind: 'number', hint: '40' },
   { key: 'ebSignL', label: 'Left signature line' },
   { key: 'ebSignR', label: 'Right signature line' },
-  pictureField('logo2', 'Second logo (left of the name)', 'printed on these layouts only'),
   {
     key: 'lineDateRef',
     label: 'Each line has its own date and DO no. (e.g. one tax invoice for many deliveries)',
     kind: 'checkbox',
     width: 'full',
   },
+  pictureField('logo2', 'Second logo (left of the name)', 'printed on these layouts only'),
 ])
 
 const more = settingsForm('invoiceMore', [
@@ -96,6 +96,15 @@ function drawColumns() {
 const ABOUT =
   'Pick “Quarlo Tax Invoice” above (or on one document). Company name and lines in your colour, logo on the right with the invoice number in red, “Tax Invoice” on a line, Bill To / Ship To boxes, a details grid and an item table with Price, Qty, Total, Tax %, Tax Amount and Total (inc Tax).'
 
+const newLines = settingsForm('newLines', [
+  {
+    key: 'defQtyEmpty',
+    label: 'Quantity starts empty (not 1) when a line is added',
+    kind: 'checkbox',
+    width: 'full',
+  },
+])
+
 /** What only the layouts after a classic tax invoice know. */
 export const drawInvoiceLook = () => html`
   <section class="topic">
@@ -113,4 +122,10 @@ export const drawInvoiceLook = () => html`
     }
     ${more()}
   </section>
-  <section class="topic"><h3>Column order (Quarlo Tax Invoice)</h3>${drawColumns()}</section>`
+  <section class="topic">
+    <h3>Column order (Quarlo Tax Invoice)</h3>
+    ${drawColumns()} ${newLines()}
+    <p class="muted">
+      Notes can be formatted with the B / I / U / colour buttons above the Notes box. Folders: Settings menu → Folder Management.
+    </p>
+  </section>`

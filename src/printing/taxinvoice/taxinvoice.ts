@@ -1,7 +1,8 @@
+import type { Company } from '../../core/company'
 import { curDec, fmtNumber, moneyRound, qfmt } from '../../core/money/money'
 import { ebWords } from '../../core/money/words'
 import { docLook, docOpt } from '../../core/settings/docoptions'
-import { typeName } from '../../core/trade/doctypes'
+import { isSale, typeName } from '../../core/trade/doctypes'
 import { docTotals } from '../../core/trade/documents'
 import { pictureOf } from '../../core/values/html'
 import { type Figure, isColor, num } from '../../core/values/values'
@@ -65,10 +66,8 @@ const draws: Partial<Record<string, Section['draw']>> = { head: drawHead, party:
 export function toTaxInvoice(paper: Paper) {
   const { company, doc, layout, sections } = paper
   const { settings } = company
-  const colors = [settings.ebColor, docLook(company, doc.type, 'color')]
   const { totals, words } = sumsOf(paper)
   Object.assign(paper, {
-    color: colors.find(isColor) ?? (layout === FULL ? '#2b2bd9' : '#1d3fbf'),
     tones: tonesOf(paper),
     sections: sections.map(section => ({ ...section, draw: draws[section.key] ?? section.draw })),
     every: layout === FULL,
@@ -89,6 +88,10 @@ export function toTaxInvoice(paper: Paper) {
   } satisfies Partial<Paper>)
 }
 
+/** The main colour of a type's tax invoices. */
+export const invoiceColor = (company: Company, type: string, layout: number): string =>
+  [company.settings.ebColor, docLook(company, type, 'color')].find(isColor) ?? (layout === FULL ? '#2b2bd9' : '#1d3fbf')
+
 /** Those that the company chose besides the main colour, which all others follow from. */
 function tonesOf({ company: { settings } }: Paper): string {
   const tones = { ink: settings.ebInk, head: settings.ebHead, alt: settings.ebAlt, line: settings.ebLine }
@@ -96,11 +99,12 @@ function tonesOf({ company: { settings } }: Paper): string {
   return [...chosen, `--notes: ${num(settings.ebNotesH) || 40}px`].join('; ')
 }
 
-function numberOf({ company, doc, logo }: Paper): Numbered {
+function numberOf({ company, doc, logo, letterhead, free }: Paper): Numbered {
+  const isOwn = !letterhead && free === undefined
   const { ebNumLabel, labels, numBarcode } = company.settings
   const kind = typeName(company, doc.type).split(' ').at(-1)
   const label = ebNumLabel || labels.number || `${kind} No`
-  return { label, value: doc.number, logo, barcode: numBarcode === true }
+  return { label, value: doc.number, logo: isOwn ? logo : '', barcode: numBarcode === true }
 }
 
 const filled = (details: { label: string; value: string | undefined }[]) =>
@@ -139,7 +143,9 @@ function senderOf(paper: Paper): Sender {
 function factsOf({ company, doc, layout, details }: Paper): Fact[] {
   const { ebRefLabel, ebTermLabel, ebShowDue } = company.settings
   const names: Partial<Record<string, string>> = {
-    ...(doc.type !== 'CN' && { ref: doc.type === 'PO' ? 'Order No' : ebRefLabel || 'Purchase Order No' }),
+    ...(doc.type === 'PO' && { ref: 'Order No' }),
+    // A credit note names its invoice, a bill the supplier's own number.
+    ...(isSale(doc) && doc.type !== 'CN' && { ref: ebRefLabel || 'Purchase Order No' }),
     shipDate: 'Delivery Date',
     ...(layout === FULL && { payTerm: ebTermLabel || 'Payment Term', sp: 'Sales Rep.' }),
   }

@@ -1,4 +1,5 @@
 import type { Company } from '../../core/company'
+import { isIndian } from '../../tax/gst'
 import { vatFigures } from '../../tax/taxreturn'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
@@ -16,7 +17,8 @@ function taxReturn(company: Company, filter: ReportFilter): Report {
   const sum = (box: string, name: string, amount: number, tax: number, ledger: string): ReportRow => ({
     ...row(box, name, amount, tax),
     bold: true,
-    link: toLedger(ledger),
+    // India has several such ledgers.
+    link: isIndian(company) ? { rep: 'taxsum' } : toLedger(ledger),
   })
   return {
     title: `${tax} Return`,

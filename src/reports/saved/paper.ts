@@ -80,7 +80,7 @@ function drawTable(company: Company, statement: Statement, laid?: readonly Html[
 
 /** A statement as the screen shows it, or with all rows that are printed. */
 export function statementPaper(company: Company, statement: Statement, laid?: readonly Html[]): Html {
-  const { party, type, pid, from, to } = statement
+  const { party, type, pid, status, from, to } = statement
   const whose = byId(company[partyList(party)], pid)
   return html`
     <article class="statement ${!laid && 'paper'}">
@@ -95,6 +95,7 @@ export function statementPaper(company: Company, statement: Statement, laid?: re
         <dt>For Month</dt><dd>${from === to ? from : `${from} to ${to}`}</dd>
         <dt>Currency</dt><dd>${company.settings.currency}</dd>
         <dt>Document Type</dt><dd dir="auto">${type ? typeName(company, type) : 'All'}</dd>
+        <dt>Status</dt><dd dir="auto">${status || 'All'}</dd>
       </dl>
       ${drawTable(company, statement, laid)}
     </article>`

@@ -45,7 +45,7 @@ test('a statement has the documents of its months in order, and none that does n
     ({ id, number: id, type: 'TI', date: '2026-02-10', partyId: 'c1', lines: [{ qty: 1, price: 100 }], ...more }) as Doc
   const docs = [
     doc('TI-10', {}),
-    doc('TI-9', { ref: 'PO 7', partyName: 'Noor' }),
+    doc('TI-9', { ref: 'PO 7', partyName: 'Noor', intl: { status: 'DONE' } }),
     doc('CN-1', { type: 'CN', date: '2026-03-31' }),
     doc('QT-1', { type: 'QT' }),
     doc('TI-1', { date: '2026-04-01' }),
@@ -62,6 +62,7 @@ test('a statement has the documents of its months in order, and none that does n
     ['CN-1', -100],
   ])
   expect(listed({ ...spring, type: 'QT' })).toEqual([['QT-1', 100]])
+  expect(listed({ ...spring, status: 'DONE' })).toEqual([['TI-9', 100]])
   expect(listed({ ...spring, from: '2026-04' })).toEqual([])
   expect(statementTable(company, spring).heads[1]).toBe('Invoice Number - Order No.')
   expect(statementTable(company, spring).rows[0]?.[1]).toBe('TI-9 - PO 7 · Noor')

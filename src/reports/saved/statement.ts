@@ -13,6 +13,8 @@ export interface Statement {
   type: string
   /** A customer or a supplier. Without one, all. */
   pid: string
+  /** One of the company's own states of documents. Without one, all. */
+  status?: string
   /** "YYYY-MM" */
   from: string
   to: string
@@ -32,13 +34,14 @@ export const typesFor = (side: Side) => Object.keys(T).filter(key => T[key]?.par
 
 const turnoverOf = ({ type }: Doc) => T[type]?.sale || T[type]?.buy || 0
 
-export function statementRows(company: Company, { party, type, pid, from, to }: Statement): StatementRow[] {
+export function statementRows(company: Company, { party, type, pid, status, from, to }: Statement): StatementRow[] {
   const found = datedIn(company.docs, `${from}-01`, `${to}-31`).filter(
     doc =>
       live(doc) &&
       T[doc.type]?.party === party &&
       (type ? doc.type === type : turnoverOf(doc) !== 0) &&
-      (!pid || doc.partyId === pid),
+      (!pid || doc.partyId === pid) &&
+      (!status || doc.intl?.status === status),
   )
   const numbered = sortedBy(found, ({ number }) => number, false)
   return sortedBy(numbered, ({ date }) => date, false).map(doc => {

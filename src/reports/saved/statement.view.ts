@@ -9,6 +9,7 @@ import { type Side, typeName } from '../../core/trade/doctypes'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
+import { named } from '../../core/ui/forms/options'
 import type { Column } from '../../core/ui/list/columns'
 import { paperRows } from '../../core/ui/list/files'
 import { paperLooks } from '../../core/ui/output/paper'
@@ -16,7 +17,7 @@ import { htmlToPDF } from '../../core/ui/output/pdf'
 import { preview } from '../../core/ui/output/preview'
 import { printHTML } from '../../core/ui/output/print'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, fdate, S } from '../../core/ui/state'
+import { CO, fdate, S, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { go, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
@@ -47,6 +48,11 @@ const fields: Field<Choices>[] = [
   },
   { key: 'pid', label: 'Customer', of: ['customers'], hint: '-- Full List --', width: 'wide', when: isFor('c') },
   { key: 'pid', label: 'Supplier', of: ['suppliers'], hint: '-- Full List --', width: 'wide', when: isFor('s') },
+  {
+    key: 'status',
+    label: 'Status (your own)',
+    options: () => [['', '-- All Status --'], ...named(SET().privStatuses)],
+  },
   { key: 'from', label: 'From month', kind: 'month' },
   { key: 'to', label: 'To month', kind: 'month' },
   { key: 'po', label: 'Order no.', kind: 'checkbox', width: 'full' },

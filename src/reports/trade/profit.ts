@@ -8,6 +8,7 @@ import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
 import { fdate, monthEnd, monthStart } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { groupBy, num } from '../../core/values/values'
+import { TAX_LEDGERS } from '../../tax/gst'
 import type { ReportFilter } from '../filter'
 import { monthsOf, shortMonth } from '../periods'
 import { amounts, type Report, type ReportRow, type RowLink, texts, toLedger } from '../report'
@@ -105,7 +106,7 @@ function position(company: Company, { to }: ReportFilter): Report {
   const debts: Amount[] = [
     ['You owe suppliers (payable)', owed(-1, 'S:'), { rep: 'payb' }],
     ['Unpaid expenses', -balance('AP_EXP'), toLedger('AP_EXP')],
-    ['Tax payable (output − input)', -balance('VAT_OUT', 'VAT_IN', 'TAX_OTH'), { rep: 'vat' }],
+    ['Tax payable (output − input)', -balance(...TAX_LEDGERS.out, ...TAX_LEDGERS.in, 'TAX_OTH'), { rep: 'vat' }],
   ]
   const sum = (rows: Amount[]) => rows.reduce((total, [, amount]) => total + amount, 0)
   const list = (rows: Amount[]) =>

@@ -1,12 +1,14 @@
 import { coAllowed } from '../../core/access/access'
 import { addCompany, deleteCompany, demandRemovable, isSample, ownCompanies } from '../../core/companies'
+import { COUNTRIES } from '../../core/money/countries'
+import { packFor } from '../../core/money/packs'
 import { ST } from '../../core/store'
-import { action, onClick, onEnter, onInput, VALUE } from '../../core/ui/actions'
+import { action, onChange, onClick, onEnter, onInput, VALUE } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { enter } from '../../core/ui/forms/cells'
 import { mayDrop } from '../../core/ui/forms/unfinished'
 import { render } from '../../core/ui/page'
-import { CO, openCompany, S } from '../../core/ui/state'
+import { CO, openCompany, S, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { colorFor, initials } from '../../core/values/values'
 import { mayEdit, startScreen } from '../menu/menu.view'
@@ -18,6 +20,8 @@ declare module '../../core/ui/state' {
   interface ScreenState {
     /** The name of a company that isn't made yet. */
     newCo?: string
+    /** Its country, if it isn't that of the open one. */
+    newCoIn?: string
   }
 }
 
@@ -28,10 +32,14 @@ const typeCo = action('typeCo', EDIT, (name: string) => {
   S.newCo = name
 })
 
+const countryCo = action('countryCo', EDIT, (iso: string) => {
+  S.newCoIn = iso
+})
+
 const addCo = action('addCo', EDIT, async () => {
   const name = S.newCo ?? ''
   if (name.trim() && !(await mayDrop())) return
-  openCompany(addCompany(CO(), name))
+  openCompany(addCompany(CO(), name, S.newCoIn))
   openSettings('company')
   render()
   enter(document.getElementById('company-phone'))
@@ -77,6 +85,9 @@ const drawCompanies = () => html`
     mayEdit('set') &&
     html`
       <div class="row">
+        <select id="newCoIn" aria-label="Country" title="Sets currency, tax and tax-number rules – you can change them later" ${onChange(countryCo, VALUE)}>
+          ${COUNTRIES.map(({ iso, n, code }) => html`<option value="${iso}" ${iso === (S.newCoIn ?? SET().country) && 'selected'}>${n} – ${code}${!packFor(iso).full && ' (basic)'}</option>`)}
+        </select>
         <input id="newCo" aria-label="New company name" placeholder="New company name" dir="auto" value="${S.newCo}" ${onInput(typeCo, VALUE)} ${onEnter(addCo)}>
         <button class="btn pri" ${onClick(addCo)}>+ Add company</button>
       </div>`

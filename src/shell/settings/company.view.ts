@@ -1,3 +1,4 @@
+import { regCheck } from '../../core/money/taxnumbers'
 import { SET } from '../../core/ui/state'
 import { pictureField, SET_CARDS, settingsForm } from '../settings.view'
 
@@ -6,7 +7,11 @@ const details = settingsForm('company', [
   { key: 'phone', label: 'Phone' },
   { key: 'email', label: 'Email' },
   { key: 'website', label: 'Website' },
-  { key: 'taxId', label: () => `${SET().trnLabel || 'TRN'} / tax number` },
+  {
+    key: 'taxId',
+    label: () => `${SET().trnLabel || 'TRN'} / tax number`,
+    doubt: ({ taxId, country }) => regCheck(country, taxId),
+  },
   { key: 'address', label: 'Address', kind: 'area', width: 'wide' },
 ])
 

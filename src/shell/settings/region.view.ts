@@ -7,6 +7,7 @@ import { askConfirm, toast } from '../../core/ui/dialogs'
 import { named } from '../../core/ui/forms/options'
 import { CO, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
+import { num } from '../../core/values/values'
 import { SET_CARDS, settingsForm } from '../settings.view'
 
 const countries = COUNTRIES.map(({ iso, n, code, sym }) => [iso, `${n} — ${code} (${sym})`] as const)
@@ -24,15 +25,17 @@ async function mayCount(currency: string): Promise<boolean> {
   return askConfirm(question, `Change to ${currency}`)
 }
 
-async function save(changes: Partial<Settings>) {
+/** Answers whether the user agreed. */
+export async function saveRegion(changes: Partial<Settings>): Promise<boolean> {
   const company = CO()
   const country = COUNTRIES.find(({ iso }) => iso === changes.country)
   const currency = country?.code ?? changes.currency
-  if (currency && !(await mayCount(currency))) return
+  if (currency && !(await mayCount(currency))) return false
   changeSettings(company, changes)
-  if (!country) return
+  if (!country) return true
   const { taxLabel, taxRate } = company.settings
   toast(`${country.n}: ${currency}, ${taxLabel} ${taxRate}%`, 'ok')
+  return true
 }
 
 const region = settingsForm(
@@ -75,10 +78,20 @@ const region = settingsForm(
     { key: 'taxRate', label: 'Default tax %', kind: 'number' },
     { key: 'trnLabel', label: 'Tax number label (TRN, NTN, GSTIN…)' },
     { key: 'dueDays', label: 'Default days until due', kind: 'number' },
+    {
+      key: 'fyStart',
+      label: 'Financial year starts in month',
+      kind: 'number',
+      width: 'wide',
+      beside: () => html`(reports “This year” follow it)`,
+      changed: settings => {
+        settings.fyStart = Math.min(12, Math.max(1, Math.round(num(settings.fyStart))))
+      },
+    },
     { key: 'taxInclusive', label: 'Prices include tax by default', kind: 'checkbox', width: 'full' },
     { key: 'bilingual', label: 'English + Arabic document titles (UAE / GCC)', kind: 'checkbox', width: 'full' },
   ],
-  save,
+  saveRegion,
 )
 
 const drawRegion = () => html`

@@ -36,7 +36,7 @@ const firstAdmin = action('firstAdmin', ADMIN, async () => {
   toast('Admin created – login is now on', 'ok')
 })
 
-const firstAdminModal = action('firstAdminModal', ADMIN, () => {
+export const firstAdminModal = action('firstAdminModal', ADMIN, () => {
   adminForm.start({ name: '', password: '', again: '' })
   const draw = () => html`
     <div class="stack">

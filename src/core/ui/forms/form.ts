@@ -3,7 +3,7 @@ import { action, onClick, onEnter } from '../actions'
 import { wordsOf } from '../state'
 import { enter } from './cells'
 import { forgetTyped } from './choose'
-import { demandFilled, fill, type Input, inputDrawer, maySee, type Place } from './input'
+import { demandFilled, fill, type Input, inputDrawer, maySee, type Place, tellDoubt } from './input'
 import { type LinesOptions, lines } from './lines'
 
 export interface Field<Row> extends Input<Row> {
@@ -152,9 +152,20 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   }
 }
 
+/** Whether two values say the same. Whole files are in some of them: those are compared without being written anew. */
+function isLike(one: unknown, other: unknown): boolean {
+  if (one === other) return true
+  if (typeof one === 'string' && typeof other === 'string') return false
+  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other)
+    return JSON.stringify(one) === JSON.stringify(other)
+  const [left, right] = [one, other] as Record<string, unknown>[]
+  const keys = new Set([...Object.keys(one), ...Object.keys(other)])
+  return Array.isArray(one) === Array.isArray(other) && [...keys].every(key => isLike(left?.[key], right?.[key]))
+}
+
 function changed<Row extends object>(before: Row, row: Row): Partial<Row> {
   const names = Object.keys(row) as (keyof Row)[]
-  const others = names.filter(name => JSON.stringify(row[name]) !== JSON.stringify(before[name]))
+  const others = names.filter(name => !isLike(row[name], before[name]))
   return Object.fromEntries(others.map(name => [name, row[name]])) as Partial<Row>
 }
 
@@ -169,11 +180,10 @@ export function storedForm<Row extends object>(
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => {
     const row = { ...stored() }
     fill(fields, row, name, given)
-    demandFilled(
-      fields.filter(({ key }) => key === name),
-      row,
-      idOf,
-    )
+    const filled = fields.filter(({ key }) => key === name)
+    demandFilled(filled, row, idOf)
+    const [doubt] = filled.flatMap(({ doubt }) => doubt?.(row) ?? [])
+    if (doubt) tellDoubt(doubt)
     return save(changed(stored(), row))
   })
   return (part?: string) => drawFields(fields, stored(), part, idOf, { set, args: [], late: true })

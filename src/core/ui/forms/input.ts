@@ -4,7 +4,8 @@ import { targetsOf } from '../../kinds/references'
 import { curDec } from '../../money/money'
 import { type Html, html } from '../../values/html'
 import { num, readNumber } from '../../values/values'
-import { type Action, CHECKED, onChange, onInput, VALUE } from '../actions'
+import { type Action, action, CHECKED, onChange, onInput, VALUE } from '../actions'
+import { toast } from '../dialogs'
 import { CO, S, wordsOf } from '../state'
 import { enter } from './cells'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
@@ -36,10 +37,14 @@ export interface Input<Row> {
   changed?: (draft: Row, before: unknown) => void
   /** What the user is told while it has to be filled in and isn't. */
   missing?: (draft: Row) => string | undefined
+  /** What seems wrong with it. The user is told when he leaves it, and may save it all the same. */
+  doubt?: (draft: Row) => string | undefined
   /** Who may see it. Saved by anybody else, the record keeps its value. */
   access?: Access
   when?: (draft: Row) => boolean
 }
+
+export const tellDoubt = action('tellDoubt', {}, (doubt: string) => toast(`${doubt} (you can still save)`, 'bad'))
 
 export const isNumber = ({ kind }: Pick<Input<never>, 'kind'>) => kind === 'number' || kind === 'money'
 
@@ -139,7 +144,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   { set, args, late, alone, aside, more: heard }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, only, into, free, hint, label, shown, suggested } = input
+  const { key, kind = 'text', options, of, only, into, free, hint, label, shown, suggested, doubt } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   if (of) {
@@ -185,7 +190,9 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
     const list = suggested && html`list="${id}-texts" autocomplete="off"`
     const text = textIn(input, draft)
-    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${list}>`
+    const odd = doubt?.(draft)
+    const doubted = odd && html`class="doubt" title="${odd}" ${!late && onChange(tellDoubt, odd)}`
+    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${doubted} ${list}>`
     if (!suggested) return field
     const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
     return html`${field}${offered.length > 0 && html`<datalist id="${id}-texts">${offered}</datalist>`}`

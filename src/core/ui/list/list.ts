@@ -6,7 +6,7 @@ import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
 import { CO, wordsOf } from '../state'
-import { type Column, seenColumns } from './columns'
+import { type Column, seenColumns, valueIn } from './columns'
 import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, limitsOf, type OpenFilter, openFilters, seekBy } from './filters'
 import { rowFinder } from './rows'
@@ -59,6 +59,8 @@ export type ListOptions<Row extends Any> = Sight & {
   foot?: string
   /** What to do while there is nothing yet. */
   empty: string
+  /** What of it may be printed and exported, where that isn't all. */
+  taken?: (found: readonly Row[]) => readonly Row[]
   /** `false` where the screen has its own ways to print and to export. */
   files?: false
 }
@@ -92,8 +94,15 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     return { columns: seen, filters: open, ...find(seen, open, stateOf(key)) }
   }
   const view = made.view ?? (of && writing(of).edit)
-  function print() {
+  function take() {
     const found = look()
+    const rows = made.taken?.(found.rows) ?? found.rows
+    if (rows === found.rows) return found
+    const sum = (column: Column<Row>) => rows.reduce((sum, row) => sum + Number(valueIn(column, row) ?? 0), 0)
+    return { ...found, rows, sum }
+  }
+  function print() {
+    const found = take()
     return printRows(
       wordsOf(title),
       found,
@@ -109,7 +118,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const chosen = [first, all.find(({ key }) => key === 'view')].find(action => action && mayClick(action.on, id))
     return chosen && doClick(chosen.on, id)
   }
-  lists.set(key, { view, excel: () => saveSheet(wordsOf(title), look()), print, open })
+  lists.set(key, { view, excel: () => saveSheet(wordsOf(title), take()), print, open })
 
   function offered(): RowAction<Row>[] {
     const standard = of && !kindOf(of).apart ? recordActions.map(make => make(of)) : []

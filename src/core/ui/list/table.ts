@@ -56,7 +56,7 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
   const { text, more, whole } = wordsIn(columns, column, row)
   return html`
     <td ${lookOf(column)} ${isName(column) && html`dir="auto"`} title="${(isName(column) || whole.length > 30) && whole}">
-      ${(text && attempt(() => column.draw?.(text, row))) || text} ${badges} ${more && html`<bdi class="muted small">${more}</bdi>`}
+      ${(text && attempt(() => column.draw?.(text, row))) || text}${badges.map(badge => html` ${badge}`)} ${more && html`<bdi class="muted small">${more}</bdi>`}
     </td>`
 }
 

@@ -106,15 +106,13 @@ const blocksOf = (paper: Element) =>
 /** Takes off what stands above the end of the page. */
 function takePage(paper: HTMLElement, page: Page): HTMLElement | undefined {
   const blocks = blocksOf(paper)
-  const others = [...paper.children].filter(block => !blocks.includes(block))
-  const isAbove = (block: Element) =>
-    blocks[0] && block.compareDocumentPosition(blocks[0]) & Node.DOCUMENT_POSITION_FOLLOWING
-  const [above, below] = [others.filter(isAbove), others.filter(block => !isAbove(block))]
+  const all = [...paper.children]
   const upper = takeBlocks(blocks, page)
   if (!upper) return
   const full = paper.cloneNode() as HTMLElement
-  const again = (block: Element) => (block.matches('[data-every]') ? block.cloneNode(true) : block)
-  full.append(...above.map(again), ...upper, ...below.map(again))
+  for (const part of all)
+    if (blocks.includes(part)) full.append(...upper.splice(0, 1))
+    else full.append(part.matches('[data-every]') ? part.cloneNode(true) : part)
   return full
 }
 
@@ -140,10 +138,13 @@ function takeBlocks(blocks: readonly Element[], page: Page): Element[] | undefin
 }
 
 /** What stands below the last table stays together: the last page has the totals, not only a signature. */
-function keepEnd(blocks: readonly Element[], at: number, { tall }: Page): number {
+function keepEnd(blocks: readonly Element[], at: number, { end }: Page): number {
   const from = blocks.findLastIndex(isTable) + 1
-  const [first, last] = [blocks[from], blocks.at(-1)]
-  return from && at > from && first && last && bottomOf(last) - topOf(first) <= tall ? from : at
+  const [top, table, first, last] = [blocks[0], blocks[from - 1], blocks[from], blocks.at(-1)]
+  if (at <= from || !isTable(table) || !top || !first || !last) return at
+  // It comes below the head of the table and its last row.
+  const above = [table.tHead, rowsOf(table).at(-1)].reduce((sum, part) => sum + (part ? heightOf(part) : 0), 0)
+  return bottomOf(last) - topOf(first) + above <= end - topOf(top) ? from : at
 }
 
 const isTable = (block: Element | undefined): block is HTMLTableElement => block?.tagName === 'TABLE'
@@ -159,9 +160,21 @@ function partOff(block: Element, page: Page, isFirst: boolean): Element | undefi
   const others = [...block.children].filter(other => other !== flow)
   for (const other of others) other.remove()
   const part = block.cloneNode() as Element
-  part.append(partText(flow, Math.min(page.end, bottomOf(flow) - A_FEW_LINES)))
+  const text = partText(flow, Math.min(page.end, bottomOf(flow) - A_FEW_LINES))
+  leaveHeads(text, flow)
+  part.append(text)
   block.append(...others)
   return part
+}
+
+/** A head goes with the text below it. */
+function leaveHeads(text: Element, rest: Element) {
+  for (let last = text.lastElementChild; last; last = text.lastElementChild) {
+    const isHead = last.matches(NEEDS_NEXT)
+    if (!isHead && last.textContent?.trim()) return
+    last.remove()
+    if (isHead) rest.prepend(last)
+  }
 }
 
 const isParted = (block: Element, { end, tall }: Page, isFirst: boolean) =>

@@ -16,7 +16,7 @@ export function preview(id: string, papers: readonly Html[], request: PrintReque
 
 const filled = new WeakMap<Element, string>()
 const sizes = new ResizeObserver(boxes => {
-  for (const { target } of boxes) fitPreview(target)
+  for (const { target } of boxes) fitPreview(target as HTMLElement)
 })
 
 /** The box has a root of its own, where nothing of the window's looks reaches the papers. */
@@ -45,11 +45,18 @@ async function fill(box: HTMLElement) {
 
 const zoomOf = (box: HTMLElement) => box.getBoundingClientRect().width / box.offsetWidth || 1
 
-function fitPreview(box: Element) {
+/** Makes the pages smaller as a picture: laid out anew, lines would not become thinner, and rows would lose their place. */
+function fitPreview(box: HTMLElement) {
   const main = box.shadowRoot?.querySelector('main')
   if (!main) return
-  main.style.zoom = '1'
-  main.style.zoom = String(Math.min(1, roomIn(box) / main.offsetWidth))
+  const { style } = main
+  const zoom = zoomOf(box)
+  Object.assign(style, { zoom: String(1 / zoom), width: '', height: '' })
+  const { offsetWidth: width, offsetHeight: height } = main
+  const scale = zoom * Math.min(1, roomIn(box) / width)
+  style.transform = `scale(${scale})`
+  // What it no longer needs is free.
+  Object.assign(style, { width: `${width * scale}px`, height: `${height * scale}px` })
 }
 
 let waiting: ReturnType<typeof setTimeout> | undefined

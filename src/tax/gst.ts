@@ -1,0 +1,179 @@
+import type { JournalEntry, JournalLine } from '../books/entries'
+import { journalRewrites } from '../books/journal'
+import { SYS } from '../books/ledgers'
+import type { Company } from '../core/company'
+import { moneyRound } from '../core/money/money'
+import { derived, derivedFrom } from '../core/records/derived'
+import { byId } from '../core/records/records'
+import type { Doc, DocContent } from '../core/trade/documents'
+import { num } from '../core/values/values'
+import { partyOf } from '../documents/parties'
+import { taxRows } from '../printing/sums'
+
+// India's tax has parts: half of it goes to the union and half to the state, or all of it to the union where goods and
+// services cross the border of a state.
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** The company's state in India, where its tax number doesn't tell it. */
+    gstState?: string
+  }
+}
+
+declare module '../core/trade/parties' {
+  interface Party {
+    /** His state in India, where he has no tax number. */
+    gstState?: string
+  }
+}
+
+/** The states of India by the code with which tax numbers begin. */
+export const IN_STATES: ReadonlyMap<string, string> = new Map(
+  `
+01 Jammu & Kashmir
+02 Himachal Pradesh
+03 Punjab
+04 Chandigarh
+05 Uttarakhand
+06 Haryana
+07 Delhi
+08 Rajasthan
+09 Uttar Pradesh
+10 Bihar
+11 Sikkim
+12 Arunachal Pradesh
+13 Nagaland
+14 Manipur
+15 Mizoram
+16 Tripura
+17 Meghalaya
+18 Assam
+19 West Bengal
+20 Jharkhand
+21 Odisha
+22 Chhattisgarh
+23 Madhya Pradesh
+24 Gujarat
+26 Dadra & Nagar Haveli and Daman & Diu
+27 Maharashtra
+29 Karnataka
+30 Goa
+31 Lakshadweep
+32 Kerala
+33 Tamil Nadu
+34 Puducherry
+35 Andaman & Nicobar Islands
+36 Telangana
+37 Andhra Pradesh
+38 Ladakh
+97 Other Territory
+96 Outside India (export)`
+    .trim()
+    .split('\n')
+    .map(row => [row.slice(0, 2), row.slice(3)]),
+)
+
+/** "27 Maharashtra". */
+export const stateName = (state: string) => `${state} ${IN_STATES.get(state) ?? ''}`.trim()
+
+/** Union territories without a parliament of their own. */
+const UNION_TERRITORIES = ['04', '26', '31', '35', '38']
+export const isTerritory = (state: string) => UNION_TERRITORIES.includes(state)
+
+export const isIndian = ({ settings }: Company) => settings.country === 'IN'
+
+/** Numbers of other countries begin with digits, too, but no letter follows the second. */
+const stateIn = (taxNumber = '') => /^\d\d(?=[a-z])/i.exec(taxNumber.trim())?.[0]
+
+/** The state in which a company is registered; empty where nobody knows. */
+export const coState = ({ settings }: Company) => settings.gstState || stateIn(settings.taxId) || ''
+
+/** The state that a document supplies to, or that its goods come from; empty where nobody knows. */
+export const docPos = (company: Company, doc: DocContent): string =>
+  (typeof doc.pos === 'string' && doc.pos) || stateIn(doc.partyTax) || partyOf(company, doc)?.gstState || ''
+
+export type GstPart = 'CGST' | 'SGST' | 'UTGST' | 'IGST'
+export const GST_PARTS: readonly GstPart[] = ['CGST', 'SGST', 'UTGST', 'IGST']
+
+/** The parts that the tax of a document has. Where a state isn't known, it is taken for the same. */
+export function gstParts(company: Company, doc: DocContent): readonly GstPart[] {
+  const [home, pos] = [coState(company), docPos(company, doc)]
+  if (home && pos && home !== pos) return ['IGST']
+  return ['CGST', isTerritory(home) ? 'UTGST' : 'SGST']
+}
+
+/** Of expenses nobody knows where they were made. */
+export const EXPENSE_PARTS = ['CGST', 'SGST'] as const satisfies readonly GstPart[]
+
+/** What each part comes to. The second half takes what can't be halved. */
+export function gstAmounts(parts: readonly GstPart[], tax: number): [part: GstPart, amount: number][] {
+  const [first, second] = parts
+  if (!first) return []
+  const half = second ? moneyRound(tax / 2) : tax
+  return [[first, half], ...(second ? [[second, tax - half] as [GstPart, number]] : [])]
+}
+
+/** The ledgers of the usual tax: in India, those of its parts. */
+export const TAX_LEDGERS = {
+  out: ['VAT_OUT', ...GST_PARTS.map(part => `OUT_${part}`)],
+  in: ['VAT_IN', ...GST_PARTS.map(part => `IN_${part}`)],
+}
+
+const isTax = ({ a }: JournalLine) => a === 'VAT_OUT' || a === 'VAT_IN'
+
+function splitLine(line: JournalLine, parts: readonly GstPart[]): JournalLine[] {
+  const { a, dr, cr } = line
+  return gstAmounts(parts, dr || cr).map(([part, amount]) => ({
+    a: `${a === 'VAT_OUT' ? 'OUT' : 'IN'}_${part}`,
+    dr: dr ? amount : 0,
+    cr: dr ? 0 : amount,
+  }))
+}
+
+const docOf = ({ docs }: Company, { src }: JournalEntry): Doc | undefined =>
+  src?.k === 'doc' ? byId(docs, src.id) : undefined
+
+/** Entries stay the same objects as long as nothing changes that they follow from. */
+const splitEntry = derivedFrom(
+  (company, entry: JournalEntry) => {
+    const doc = docOf(company, entry)
+    return [doc, doc && partyOf(company, doc)]
+  },
+  (company, entry): JournalEntry => {
+    const doc = docOf(company, entry)
+    const parts = doc ? gstParts(company, doc) : entry.src?.k === 'exp' && EXPENSE_PARTS
+    return parts
+      ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) }
+      : entry
+  },
+)
+
+/** The ledgers that vouchers name. */
+const named = derived(({ vouchers }) => new Set(vouchers.flatMap(({ lines }) => lines.map(({ acc }) => acc))))
+
+/** The rows in which a printed document shows its tax in India. */
+function printedRows(company: Company, doc: Doc, tax: number) {
+  const rates = [...new Set(doc.lines.flatMap(line => num(line.tax) || []))]
+  const parts = gstParts(company, doc)
+  const rate = rates.length === 1 ? ` ${(rates[0] as number) / parts.length}%` : ''
+  const pos = docPos(company, doc)
+  return [
+    ...gstAmounts(parts, tax).map(([part, amount]) => ({ label: part + rate, amount })),
+    ...(pos ? [{ label: `Place of supply: ${stateName(pos)}` }] : []),
+  ]
+}
+
+export function install() {
+  const hidden = (id: string) => (company: Company) => !isIndian(company) && !named(company).has(id)
+  for (const part of GST_PARTS) {
+    SYS[`OUT_${part}`] = { name: `Output ${part}`, group: 'duties', hidden: hidden(`OUT_${part}`) }
+    SYS[`IN_${part}`] = { name: `Input ${part} (credit)`, group: 'duties', hidden: hidden(`IN_${part}`) }
+  }
+  journalRewrites.push((company, entry) =>
+    isIndian(company) && entry.lines.some(isTax) ? splitEntry(company, entry) : entry,
+  )
+  taxRows.wrap(
+    inner => (company, doc, totals, name) =>
+      isIndian(company) ? printedRows(company, doc, totals.tax) : inner(company, doc, totals, name),
+  )
+}

@@ -1,0 +1,103 @@
+import type { Company } from '../core/company'
+import { isSale, T } from '../core/trade/doctypes'
+import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../core/trade/documents'
+import { type Expense, expAmount, expTotals } from '../core/trade/expenses'
+import { lineNet } from '../core/trade/figures'
+import { turnover } from '../core/trade/turnover'
+import type { Period } from '../core/values/periods'
+import { groupBy, inOrder, num } from '../core/values/values'
+import { EXPENSE_PARTS, GST_PARTS, type GstPart, gstAmounts, gstParts, isIndian } from './gst'
+import { lineCode } from './taxcodes'
+
+/** What was sold or bought at one tax code in a period, in the company's currency. */
+export interface TaxSummaryRow {
+  side: 'Sales' | 'Purchases'
+  code: string
+  name: string
+  /** In India, whether the customer is registered. */
+  b2: 'B2B' | 'B2C' | ''
+  /** What is taxed. */
+  net: number
+  tax: number
+  /** The parts that the tax has in India. */
+  parts: Partial<Record<GstPart, number>>
+}
+
+/** The lines of a record share its tax, as it was rounded. */
+interface Shared {
+  tax: number
+  parts: [part: GstPart, amount: number][]
+}
+
+const partOf = ({ tax, parts }: Shared, share: number) => ({
+  tax: tax * share,
+  parts: Object.fromEntries(parts.map(([part, amount]) => [part, amount * share])),
+})
+
+/** The buyer owes reverse-charge tax himself. */
+const charged = ({ taxInc }: Doc, line: DocLine) => (line.taxCat === 'AE' ? 0 : lineCalc(line, taxInc).tax)
+
+/** The books split the tax on a purchase together with what the company owes itself, and take that off again. */
+function splitAsBooked(company: Company, doc: Doc, tax: number, owed: number): Shared['parts'] {
+  const names = gstParts(company, doc)
+  const own = new Map(gstAmounts(names, owed))
+  return gstAmounts(names, tax + owed).map(([part, amount]) => [part, amount - (own.get(part) ?? 0)])
+}
+
+function ofDocument(company: Company, doc: Doc): TaxSummaryRow[] {
+  const { sale, buy } = T[doc.type] ?? {}
+  const sign = sale || buy || 0
+  const { tax: all, rc, extra } = docTotals(company, doc)
+  const tax = extra.reduce((left, { amount }) => left - amount, all) * rate(company, doc)
+  const parts = isIndian(company) ? splitAsBooked(company, doc, tax, buy ? rc * rate(company, doc) : 0) : []
+  const exact = doc.lines.reduce((sum, line) => sum + charged(doc, line), 0)
+  const isRegistered = /^\d\d[a-z]{5}/i.test(doc.partyTax?.trim() ?? '')
+  return doc.lines.map(line => {
+    const code = lineCode(company, line, doc.date)
+    return {
+      side: isSale(doc) ? 'Sales' : 'Purchases',
+      code: code?.code ?? `?${num(line.tax)}`,
+      name: code?.name ?? `${num(line.tax)}% (no code)`,
+      b2: !isIndian(company) ? '' : isRegistered ? 'B2B' : 'B2C',
+      net: lineNet(company, doc, line) * sign,
+      ...partOf({ tax, parts }, exact && (charged(doc, line) / exact) * sign),
+    }
+  })
+}
+
+function ofExpense(company: Company, expense: Expense): TaxSummaryRow[] {
+  const { net, tax } = expTotals(company, expense)
+  const parts = isIndian(company) ? gstAmounts(EXPENSE_PARTS, tax) : []
+  const sum = (amount: (line: Expense['lines'][number]) => number) =>
+    expense.lines.reduce((total, line) => total + amount(line), 0)
+  const taxed = (line: Expense['lines'][number]) => expAmount(line) * num(line.tax)
+  const [allNet, allTax] = [sum(expAmount), sum(taxed)]
+  return expense.lines.map(line => {
+    const code = lineCode(company, { tax: line.tax, taxCat: num(line.tax) ? 'S' : 'Z' }, expense.date)
+    return {
+      side: 'Purchases',
+      code: code?.code ?? 'EXP',
+      name: code ? `Expenses · ${code.name}` : 'Expenses',
+      b2: '',
+      net: allNet && (expAmount(line) / allNet) * net,
+      ...partOf({ tax, parts }, allTax && taxed(line) / allTax),
+    }
+  })
+}
+
+/** By side and code. */
+export function taxSummary(company: Company, period: Period): TaxSummaryRow[] {
+  const { sales, purchases, expenses } = turnover(company, period)
+  const found = [
+    ...[...sales, ...purchases].flatMap(doc => ofDocument(company, doc)),
+    ...expenses.flatMap(expense => ofExpense(company, expense)),
+  ].filter(({ net }) => net)
+  const groups = groupBy(found, ({ side, code, name, b2 }) => [side, code, name, b2].join('|'))
+  return [...groups].sort(([one], [other]) => inOrder(one, other)).map(([, rows]) => rows.reduce(added))
+}
+
+function added(sum: TaxSummaryRow, { net, tax, parts }: TaxSummaryRow): TaxSummaryRow {
+  const all = { ...sum.parts }
+  for (const part of GST_PARTS) if (parts[part]) all[part] = (all[part] ?? 0) + parts[part]
+  return { ...sum, net: sum.net + net, tax: sum.tax + tax, parts: all }
+}
