@@ -11,7 +11,7 @@ import { CO, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { SET_CARDS, settingsForm } from '../../shell/settings.view'
-import { docFields, docForm } from '../editor/fields.view'
+import { docFields, docForm, isNew } from '../editor/fields.view'
 import { docFinishers } from '../storing'
 import {
   addFolder,
@@ -61,12 +61,13 @@ const fmAdd = action('fmAdd', EDIT, async (below: boolean) => {
   if (name) S.folder = addFolderIn(company, parent, name) || S.folder
 })
 
-/** Whoever looks into a folder still does when it has another path, or into all when it is gone. */
+/** What is on the screen follows a folder to another path, or to none: the lists, and a document that isn't stored yet. */
 function follow(path: string, now: string) {
-  for (const list of ['docs', 'ebdocs']) {
-    const { chosen } = stateOf(list)
-    if (liesIn(path, chosen.folder)) chosen.folder = now && now + chosen.folder?.slice(path.length)
-  }
+  const { draft } = S
+  const places: { folder?: string }[] = ['docs', 'ebdocs'].map(list => stateOf(list).chosen)
+  if (draft && isNew(draft)) places.push(draft)
+  for (const place of places)
+    if (liesIn(path, place.folder)) place.folder = now && now + place.folder?.slice(path.length)
 }
 
 const fmRen = action('fmRen', EDIT, async () => {

@@ -15,7 +15,7 @@ import { go, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { receiptAction } from '../expenses/expense.view'
 import { funds, needed, type PettyRow, type PettySum, pettyBook, pettySums, pettyVouchers } from './petty'
-import { pcFundModal, pcTopup, pcVoucher } from './pettydialogs.view'
+import { openFund, pcFundModal, pcTopup, pcVoucher } from './pettydialogs.view'
 import { pcPrint } from './pettypaper.view'
 
 declare module '../../core/ui/state' {
@@ -40,12 +40,6 @@ const period = () => {
 
 const setFund = action('pcFund', {}, (fund: string) => {
   S.pcFund = fund
-})
-
-/** Opens a list of a fund. */
-export const openFund = action('pcOpen', {}, (fund: string, tab = 'book') => {
-  S.pcFund = fund
-  S.listTabs = { ...S.listTabs, petty: tab }
 })
 
 const setDays = action('pcDays', {}, (key: 'from' | 'to', day: string) => {

@@ -7,7 +7,7 @@ import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core
 import { form } from '../../core/ui/forms/form'
 import { choicesOf, named } from '../../core/ui/forms/options'
 import { shrink } from '../../core/ui/output/pictures'
-import { CO, money, SET } from '../../core/ui/state'
+import { CO, money, S, SET } from '../../core/ui/state'
 import { _b64 } from '../../core/values/base64'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -24,12 +24,17 @@ import {
   topUp,
   voucherTotal,
 } from './petty'
-import { openFund } from './petty.view'
 
 interface FundDraft extends CashAccount {
   /** Where its first cash comes from. */
   source: string
 }
+
+/** Opens a list of a fund. */
+export const openFund = action('pcOpen', {}, (fund: string, tab = 'book') => {
+  S.pcFund = fund
+  S.listTabs = { ...S.listTabs, petty: tab }
+})
 
 const isNew = ({ id }: CashAccount) => !byId(CO().accounts, id)
 
