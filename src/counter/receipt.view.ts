@@ -32,17 +32,19 @@ const print = (doc: Doc, given = 0) => printHTML(receiptHTML(CO(), doc, given), 
 export const RECEIPT = 'receipt'
 
 const posReceiptPrint = action('posReceiptPrint', printingSale, async (id: string, given = 0) => {
-  await print(getD(id), given)
+  const doc = await getFor('print', id)
+  if (doc) await print(doc, given)
 })
 
 const posReceiptPDF = action('posReceiptPDF', printingSale, async (id: string, given = 0) => {
-  const doc = getD(id)
-  await htmlToPDF(receiptHTML(CO(), doc, given), `receipt-${safeName(doc.number)}.pdf`, receiptPaper(CO()))
+  const doc = await getFor('file', id)
+  if (doc) await htmlToPDF(receiptHTML(CO(), doc, given), `receipt-${safeName(doc.number)}.pdf`, receiptPaper(CO()))
 })
 
 /** Prints the receipt of a sale. A browser asks before it prints, so it shows the receipt first. */
 export const posReceipt = action('posReceipt', printingSale, async (id: string, given = 0) => {
-  const doc = getD(id)
+  const doc = await getFor('print', id)
+  if (!doc) return
   if (isDesktop()) return void (await print(doc, given))
   openModal(
     `Receipt ${doc.number}`,

@@ -59,7 +59,7 @@ test('nothing of a document with a password leaves without it, alone or together
   forgetPasswords()
   const before = CO().docs
   const keys = ['preview', 'editDoc', 'docPrint', 'docPDF', 'docHTML', 'docXLS', 'docShare', 'emailModal', 'addrLabel']
-  for (const key of [...keys, 'reminder', 'dupDoc', 'doConvert', 'doGenFrom', 'delDoc', 'batchFrom']) {
+  for (const key of [...keys, 'reminder', 'dupDoc', 'doConvert', 'doGenFrom', 'delDoc', 'batchFrom', 'posReceipt']) {
     const asked = key === 'batchFrom' ? run(key, 'd', sale) : run(key, sale, 'INV')
     expect(
       openDialogs().map(({ title }) => title),

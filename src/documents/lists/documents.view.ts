@@ -32,6 +32,7 @@ import { emailModal } from '../output/mail.view'
 import { preview } from '../output/preview.view'
 import { docPDF, docPrint } from '../output/print.view'
 import { docShare } from '../output/share.view'
+import { docPrint2 } from '../output/twocopies.view'
 import { offeredTypes } from '../settings/typenames'
 import { delDoc } from './bin.view'
 import { amountIn, numberColumn, typeColumn } from './columns.view'
@@ -136,6 +137,7 @@ export const docs = list<Doc>({
     { key: 'view', label: 'View', full: 'Preview', icon: 'eye', on: onClick(preview, ROW) },
     { key: 'print', label: 'Print', icon: 'printer', on: onClick(docPrint, ROW) },
     { key: 'pdf', label: 'PDF', icon: 'file-down', on: onClick(docPDF, ROW) },
+    { key: 'two', label: '2 on 1 page', icon: 'printer-2', on: onClick(docPrint2, ROW) },
     { key: 'email', label: 'E-mail', icon: 'mail', on: onClick(emailModal, ROW) },
     { key: 'share', label: 'Share', full: 'Share (WhatsApp / apps)', icon: 'share-2', on: onClick(docShare, ROW) },
     { key: 'copy', label: 'Copy', full: 'Duplicate', icon: 'copy', on: onClick(dupDoc, ROW) },
