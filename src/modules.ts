@@ -79,6 +79,16 @@ import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
+import * as attendanceCodes from './payroll/screens/codes.view'
+import * as salaryComponents from './payroll/screens/components.view'
+import * as dues from './payroll/screens/dues.view'
+import * as employees from './payroll/screens/employees.view'
+import * as gratuities from './payroll/screens/gratuity.view'
+import * as papers from './payroll/screens/papers.view'
+import * as payDashboard from './payroll/screens/paydash.view'
+import * as payrollSettings from './payroll/screens/settings.view'
+import * as salarySheet from './payroll/screens/sheet.view'
+import * as staff from './payroll/screens/staff.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
@@ -165,6 +175,8 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
+  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
+  ...[dues, gratuities, payrollSettings],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

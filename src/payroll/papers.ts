@@ -1,6 +1,7 @@
+import type { Company } from '../core/company'
 import { derivedFrom } from '../core/records/derived'
 import type { Employee } from '../core/staff'
-import { addDays, daysBetween } from '../core/values/dates'
+import { daysBetween } from '../core/values/dates'
 
 /** The papers that an employee needs to work here. */
 const PAPERS = [
@@ -11,6 +12,7 @@ const PAPERS = [
 ] as const
 
 export interface ExpiringPaper {
+  id: string
   employee: Employee
   paper: string
   expiry: string
@@ -18,14 +20,24 @@ export interface ExpiringPaper {
   days: number
 }
 
-/** Papers that expire within 30 days, or already have: the most urgent first. */
-export const hrAlerts = derivedFrom(
+/** The papers of all who are still here, those first that expire first. */
+export const papersOf = derivedFrom(
   ({ employees }) => [employees],
   ({ employees }, day: string): readonly ExpiringPaper[] =>
     employees
       .filter(({ status }) => status !== 'left')
-      .flatMap(employee => PAPERS.map(([paper, field]) => ({ employee, paper, expiry: employee[field] ?? '' })))
-      .filter(({ expiry }) => expiry && expiry <= addDays(day, 30))
+      .flatMap(employee =>
+        PAPERS.map(([paper, field]) => ({
+          id: `${employee.id}-${field}`,
+          employee,
+          paper,
+          expiry: employee[field] ?? '',
+        })),
+      )
+      .filter(({ expiry }) => expiry)
       .map(found => ({ ...found, days: daysBetween(day, found.expiry) }))
       .sort((a, b) => a.days - b.days),
 )
+
+/** Papers that expire within 30 days, or already have. */
+export const hrAlerts = (company: Company, day: string) => papersOf(company, day).filter(({ days }) => days <= 30)

@@ -107,8 +107,7 @@ test('alerts of single records share their places; they lead to screens that exi
     'Visa of E5 expires in 5 days',
     ...['1', '2', '3', '4'].map(number => `Cheque ${number} for KWD 5.000 due 17 Mar 2026`),
   ])
-  // What employees need has no screen yet.
-  expect(texts('button.alert')).toEqual(texts('.alert').slice(4))
+  expect(texts('button.alert')).toEqual(texts('.alert'))
 })
 
 const titles = () => [...texts('.kpi > :first-child'), ...texts('#screen-dash h3')]

@@ -1,3 +1,7 @@
+import { demand } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { choose } from '../../core/records/records'
+import type { PayrollSettings } from '../../core/settings/settings'
 import type { Figure } from '../../core/values/values'
 import type { PayHead } from './components'
 
@@ -23,3 +27,9 @@ declare module '../../core/settings/settings' {
 }
 
 export const UNIFORM = { months: 6, amount: 0, mode: 'remind' } as const
+
+/** Changes how salaries are worked out. Drafts follow when they are worked out anew. */
+export function changePayroll(company: Company, changes: Partial<PayrollSettings>) {
+  demand({ edit: ['payroll', 'set'] })
+  choose(company, { payroll: { ...company.settings.payroll, ...changes } })
+}

@@ -45,6 +45,8 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide'> {
   told?: (record: Row) => string
   /** What is asked before one is deleted, where that isn't "Delete this salesperson?". */
   question?: (record: Row) => string
+  /** Deletes one, where that isn't the recycle bin's. */
+  del?: RecordEditor['del']
 }
 
 /** Moves one record of a kind to the recycle bin, after a question: "Delete this salesperson?" if none is given. */
@@ -111,7 +113,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     })
   })
 
-  const del = deletion(name, `del${Key}`, question)
+  const del = options.del ?? deletion(name, `del${Key}`, question)
   recordEditors.set(name, { open, del, fields })
   return {
     open,

@@ -1,0 +1,84 @@
+import type { Company } from '../../core/company'
+import { plain, qfmt } from '../../core/money/money'
+import { words } from '../../core/money/words'
+import { byId } from '../../core/records/records'
+import type { Employee, PayRun, PayRunRow } from '../../core/staff'
+import { num } from '../../core/values/values'
+import { empOtPaid } from './calc'
+import { fixedPay, payHeads } from './components'
+import { salaryAt } from './salaries'
+
+export interface PayLine {
+  label: string
+  amount: number
+}
+
+/** What a payslip says: everything that was added and taken off, and what is left. */
+export interface Payslip {
+  employee?: Employee
+  month: string
+  earnings: readonly PayLine[]
+  deductions: readonly PayLine[]
+  /** An advance that comes with the salary. */
+  advPay: number
+  net: number
+  words: string
+  attendance: string
+}
+
+/** Pay for the month as it was agreed: its parts where all of it was earned. */
+function wages(company: Company, employee: Employee | undefined, month: string, row: PayRunRow): PayLine[] {
+  const gross = num(row.gross)
+  if (!employee) return [{ label: 'Salary', amount: gross }]
+  const { payType, basic, housing, transport, otherAllow, hourlyRate, ...paid } = salaryAt(employee, month)
+  if (payType === 'hourly') {
+    const { hours = 0, ot = 0 } = row.att ?? {}
+    const all = hours + (empOtPaid(company, { ...paid, payType }) ? 0 : ot)
+    return [{ label: `Wages (${qfmt(company, all)} h × ${plain(company, hourlyRate)})`, amount: gross }]
+  }
+  if (payType === 'daily') return [{ label: 'Wages', amount: gross }]
+  if (Math.abs(fixedPay({ basic, housing, transport, otherAllow }) - gross) > 0.005)
+    return [{ label: 'Salary', amount: gross }]
+  return [
+    { label: 'Basic', amount: num(basic) },
+    { label: 'Housing', amount: num(housing) },
+    { label: 'Transport', amount: num(transport) },
+    { label: 'Other allowance', amount: num(otherAllow) },
+  ]
+}
+
+export function payslip(company: Company, { month, heads }: PayRun, row: PayRunRow): Payslip {
+  const employee = byId(company.employees, row.empId)
+  const { P = 0, A = 0, H = 0, L = 0, S = 0, hours = 0, ot = 0 } = row.att ?? {}
+  // A final month keeps the components that it was paid with.
+  const own = (type: 'earn' | 'ded') =>
+    (heads ?? payHeads(company))
+      .filter(head => (head.type === 'earn') === (type === 'earn'))
+      .map(({ k, n }) => ({ label: n, amount: num(row.heads?.[k]) }))
+  const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
+  return {
+    ...{ employee, month, advPay: num(row.advPay), net: num(row.net), words: words(company, num(row.net)) },
+    earnings: shown([
+      ...wages(company, employee, month, row),
+      { label: 'Overtime', amount: num(row.otPay) },
+      { label: 'Bonus', amount: num(row.bonus) },
+      ...own('earn'),
+    ]),
+    deductions: shown([
+      { label: 'Absent / unpaid days', amount: num(row.absentDed) },
+      { label: 'Fines', amount: num(row.fine) },
+      { label: row.dedNote ? `Other: ${row.dedNote}` : 'Other', amount: num(row.ded) },
+      ...own('ded'),
+      { label: 'Advance given this month', amount: num(row.advThis) },
+      { label: 'Advance recovery', amount: num(row.advRec) },
+    ]),
+    attendance: [
+      `Present ${P}`,
+      `Absent ${A}`,
+      `Half ${H}`,
+      `Leave ${L + S}`,
+      `Hours ${qfmt(company, hours)}`,
+      `OT ${qfmt(company, ot)}`,
+    ].join(' · '),
+  }
+}

@@ -1,0 +1,79 @@
+import type { Company } from '../../core/company'
+import { curDec, moneyRound } from '../../core/money/money'
+import { byId } from '../../core/records/records'
+import type { PayRun } from '../../core/staff'
+import { monthEnd, p2, ymd } from '../../core/values/dates'
+import { num } from '../../core/values/values'
+import { monthDays } from '../attendance/days'
+
+/** The salaries of a month as banks in the UAE take them, with what they would refuse. */
+export interface WpsSalaryFile {
+  text: string
+  fname: string
+  issues: string[]
+  total: number
+  count: number
+}
+
+const digits = (text: string | undefined, count: number) => new RegExp(`^\\d{${count}}$`).test(text ?? '')
+
+/** Whether a text is an IBAN of the UAE, with the right check digits. */
+export function ibanOk(iban: string): boolean {
+  if (!/^AE\d{21}$/.test(iban)) return false
+  const turned = (iban.slice(4) + iban.slice(0, 4)).replace(/[A-Z]/g, letter => String(letter.charCodeAt(0) - 55))
+  return [...turned].reduce((rest, digit) => (rest * 10 + Number(digit)) % 97, 0) === 1
+}
+
+/** What is paid for the month itself, and what comes on top of it. */
+function partsOf(company: Company, { net, gross, absentDed }: PayRun['rows'][number]) {
+  const round = (amount: number) => Math.max(0, moneyRound(amount, curDec(company)))
+  const fixed = round(Math.min(num(net), num(gross) - num(absentDed)))
+  return { fixed, variable: round(num(net) - fixed) }
+}
+
+export function wpsBuild(
+  company: Company,
+  { month, rows }: Pick<PayRun, 'month' | 'rows'>,
+  now = new Date(),
+): WpsSalaryFile {
+  const { wpsEmployerId, wpsBankCode } = company.settings
+  const issues: string[] = []
+  if (!digits(wpsEmployerId, 13)) issues.push('Employer MOHRE ID must be 13 digits (Settings → Payroll)')
+  if (!digits(wpsBankCode, 9)) issues.push('Employer bank routing code must be 9 digits (Settings → Payroll)')
+  const [first, last] = [`${month}-01`, monthEnd(`${month}-01`)]
+  let total = 0
+  const lines = rows
+    .filter(({ net }) => num(net) > 0)
+    .map(row => {
+      const { name = '', molId = '', routing = '', iban = '' } = byId(company.employees, row.empId) ?? {}
+      if (!digits(molId, 14)) issues.push(`${name}: MOHRE person ID must be 14 digits`)
+      if (!digits(routing, 9)) issues.push(`${name}: bank routing / agent ID must be 9 digits`)
+      if (!ibanOk(iban)) issues.push(`${name}: IBAN is not a valid 23-character UAE IBAN`)
+      const { fixed, variable } = partsOf(company, row)
+      total = moneyRound(total + fixed + variable, 2)
+      const unpaid = row.att?.U ?? 0
+      return ['EDR', molId, routing, iban, first, last, monthDays(month), fixed.toFixed(2), variable.toFixed(2), unpaid]
+    })
+  const time = p2(now.getHours()) + p2(now.getMinutes())
+  const day = ymd(now)
+  const [year, number] = month.split('-')
+  const head = [
+    'SCR',
+    wpsEmployerId,
+    wpsBankCode,
+    day,
+    time,
+    `${number}${year}`,
+    lines.length,
+    total.toFixed(2),
+    'AED',
+    '',
+  ]
+  return {
+    text: [...lines, head].map(fields => `${fields.join(',')}\r\n`).join(''),
+    fname: `${wpsEmployerId || '0'.repeat(13)}${day.replaceAll('-', '').slice(2)}${time}${p2(now.getSeconds())}.SIF`,
+    issues,
+    total,
+    count: lines.length,
+  }
+}

@@ -1,0 +1,112 @@
+import { type LedgerRow, ledgerRows } from '../../books/statements'
+import { derivedFor } from '../../core/records/derived'
+import { allBy, byId } from '../../core/records/records'
+import type { StaffTransaction } from '../../core/staff'
+import { action, onClick, ROW } from '../../core/ui/actions'
+import { choose } from '../../core/ui/forms/choose'
+import { dayTool } from '../../core/ui/list/days'
+import { list } from '../../core/ui/list/list'
+import { CO, fdate, S } from '../../core/ui/state'
+import { today } from '../../core/values/dates'
+import { type Html, html } from '../../core/values/html'
+import { editRec } from '../../finance/entries.view'
+import { onReport } from '../../reports/open.view'
+import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
+import { STAFF_TABS } from './staff.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** Whose ledger is shown, and from when. */
+    empSel?: string
+    empFrom?: string
+  }
+}
+
+const chosen = () => byId(CO().employees, S.empSel) ?? CO().employees[0]
+const from = () => S.empFrom || `${today().slice(0, 4)}-01-01`
+
+const setEmp = action('empSel', {}, (id: string) => {
+  S.empSel = id
+})
+const setFrom = action('empFrom', {}, (day: string) => {
+  S.empFrom = day
+})
+/** Goes to the next one, and from the last to the first. */
+const stepEmp = action('empStep', {}, (step: 1 | -1) => {
+  const { employees } = CO()
+  const at = employees.findIndex(({ id }) => id === chosen()?.id)
+  S.empSel = employees.at((at + step) % employees.length)?.id
+})
+
+interface Row extends LedgerRow {
+  id: string
+}
+const rowsOf = derivedFor((company, id: string, from: string, to: string): readonly Row[] =>
+  ledgerRows(company, `E:${id}`, from, to).map((row, at) => ({
+    ...row,
+    id: row.src?.k === 'emp' ? row.src.id : String(at),
+  })),
+)
+
+function drawChoice(): Html {
+  const employee = chosen()
+  const report = employee && onReport('empled', { emp: employee.id, from: from(), to: today() })
+  return html`
+    <button class="btn icon" aria-label="Employee before" ${onClick(stepEmp, -1)}>◀</button>
+    ${choose({ id: 'emp-sel', of: ['employees'], chosen: employee?.id ?? '', label: 'Employee' }, setEmp)}
+    <button class="btn icon" aria-label="Next employee" ${onClick(stepEmp, 1)}>▶</button>
+    ${dayTool('From', 'emp-from', from(), setFrom)}
+    ${report && html`<button class="btn" ${report}>Report / PDF</button>`}`
+}
+
+function drawButtons(): Html | false {
+  const employee = chosen()
+  return (
+    employee !== undefined &&
+    html`
+      <div class="listline">
+        ${drawOwed(employee.id)}
+        <span class="push row">
+          ${Object.entries(ENTRIES).map(
+            ([type, label]) =>
+              html`<button class="btn low" ${onClick(empTxModal, employee.id, type as keyof typeof ENTRIES)}>${label}</button>`,
+          )}
+        </span>
+      </div>`
+  )
+}
+
+const isOwn = ({ src }: Row) => src?.k === 'emp'
+
+const ledger = list<Row>({
+  key: 'empledger',
+  title: () => `${chosen()?.name ?? 'Employees'} · from ${fdate(from())}`,
+  view: 'payroll',
+  rows: () => (chosen() ? rowsOf(CO(), chosen()?.id ?? '', from(), today()) : []),
+  columns: [
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
+    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type },
+    { key: 'details', label: 'Details', value: ({ particulars }) => particulars },
+    { key: 'cr', label: 'Credit (earned)', kind: 'money', value: ({ cr }) => cr || false, total: true },
+    { key: 'dr', label: 'Debit (paid / deducted)', kind: 'money', value: ({ dr }) => dr || false, total: true },
+    { key: 'owes', label: 'Company owes', kind: 'money', value: ({ balance }) => 0 - balance },
+  ],
+  tools: [drawChoice],
+  bars: [drawButtons],
+  actions: [
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'empTx', ROW), when: isOwn },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delEmpTx, ROW), when: isOwn },
+  ],
+  empty: 'No employees yet',
+})
+
+/** What was entered for an employee by hand. */
+export const entriesOf = (id: string): readonly StaffTransaction[] => allBy(CO().empTx, 'empId', id)
+
+export function install() {
+  STAFF_TABS.push({
+    ...{ key: 'led', title: 'Employee ledger & dues', area: 'payroll', order: 50, fill: true },
+    draw: ledger.draw,
+  })
+}

@@ -1,0 +1,250 @@
+import type { Access } from '../../core/access/access'
+import { byId } from '../../core/records/records'
+import type { Employee } from '../../core/staff'
+import { action, onInput, VALUE } from '../../core/ui/actions'
+import { askForGood } from '../../core/ui/dialogs'
+import type { Field, Form } from '../../core/ui/forms/form'
+import { orNone } from '../../core/ui/forms/options'
+import { recordDialog } from '../../core/ui/forms/records'
+import { CO, F, money, SET } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { inOrder, num, readNumber } from '../../core/values/values'
+import { canPay, deleteEmployee, newEmployee, storeEmployee } from '../employees'
+import { empOtPaid, otRateOf, ratesOf } from '../pay/calc'
+import { CHANNELS } from '../pay/channels'
+import { fixedPay, ownAmount, payHeads } from '../pay/components'
+
+declare module '../../core/staff' {
+  interface Employee {
+    /** While he is being edited: since which month another salary counts, and why. */
+    _from?: string
+    _note?: string
+  }
+}
+
+/** Who may not see what people earn has no such fields. */
+const PAY: { access: Access } = { access: { view: 'payroll' } }
+
+const isMonthly = ({ payType }: Employee) => payType !== 'daily' && payType !== 'hourly'
+const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
+
+/** What others have there already. */
+const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>
+  [...new Set(CO().employees.flatMap(employee => employee[field]?.trim() || []))]
+    .sort()
+    .map(name => [name, ''] as const)
+
+const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
+
+/** In the order of the dialog, in four parts. */
+export const employeeFields: Field<Employee>[] = [
+  { key: 'name', label: 'Full name', width: 'wide' },
+  { key: 'code', label: 'Company employee code' },
+  { key: 'designation', label: 'Designation / job title', suggested: inUse('designation') },
+  { key: 'dept', label: 'Department', suggested: inUse('dept') },
+  { key: 'site', label: 'Work site / project', suggested: inUse('site') },
+  { key: 'trade', label: 'Trade (S/C, Helper, Driver…)', suggested: inUse('trade') },
+  { key: 'sponsor', label: 'Sponsor / visa company' },
+
+  {
+    key: 'payType',
+    label: 'How is this person paid?',
+    options: () => [
+      ['monthly', 'Monthly salary'],
+      ['daily', 'Daily wage'],
+      ['hourly', 'Hourly rate'],
+    ],
+    part: 'pay',
+    ...PAY,
+  },
+  { key: 'basic', label: 'Basic salary / month', ...monthly },
+  { key: 'housing', label: 'Housing allowance', ...monthly },
+  { key: 'transport', label: 'Transport allowance', ...monthly },
+  { key: 'otherAllow', label: 'Other allowance', ...monthly },
+  { ...monthly, key: 'dailyRate', label: 'Rate per day', when: ({ payType }) => payType === 'daily' },
+  { ...monthly, key: 'hourlyRate', label: 'Rate per hour', when: ({ payType }) => payType === 'hourly' },
+  {
+    key: 'otMode',
+    label: 'Overtime',
+    options: () => [
+      ['none', 'Not paid separately (hourly staff: overtime hours count as working hours)'],
+      ['paid', 'Paid at the overtime rate'],
+    ],
+    width: 'wide',
+    part: 'pay',
+  },
+  {
+    ...{ key: 'otRate', kind: 'money', part: 'pay', ...PAY },
+    label: () => `Overtime rate per hour (blank = hour rate × ${num(SET().payroll.otMult) || 1.25})`,
+    when: ({ otMode }) => otMode === 'paid',
+  },
+  {
+    ...{ key: 'fine', kind: 'money', part: 'pay', ...PAY },
+    label: () => `Fine per absent day (blank = ${money(SET().payroll.fine)})`,
+  },
+  { key: 'h_', label: 'Own components', draw: drawOwn, part: 'pay', ...PAY },
+  {
+    ...{ key: '_from', kind: 'month', part: 'pay', ...PAY },
+    label: 'If the salary changes: new salary from',
+    when: isStored,
+  },
+  { key: '_note', label: 'Reason (increment, promotion …)', part: 'pay', when: isStored, ...PAY },
+
+  { key: 'joinDate', label: 'Joining date', kind: 'date', part: 'job' },
+  { key: 'phone', label: 'Phone', part: 'job' },
+  { key: 'phone2', label: 'WhatsApp number (for salary message)', part: 'job' },
+  { key: 'email', label: 'Email', part: 'job' },
+  { key: 'nationality', label: 'Nationality', part: 'job' },
+  {
+    key: 'status',
+    label: 'Status / remarks',
+    options: () => [
+      ['active', 'Active'],
+      ['leave', 'On leave'],
+      ['cancel', 'Visa cancelled'],
+      ['left', 'Left'],
+    ],
+    part: 'job',
+  },
+  {
+    ...{ key: 'statusDate', kind: 'date', part: 'job' },
+    label: 'Status date (leave from / cancel date)',
+    when: ({ status }) => status === 'leave' || status === 'cancel',
+  },
+  { key: 'leaveDate', label: 'Last working date (if left)', kind: 'date', part: 'job' },
+  {
+    key: 'contract',
+    label: 'Contract',
+    options: () => [
+      ['unlimited', 'Unlimited'],
+      ['limited', 'Limited'],
+    ],
+    part: 'job',
+  },
+  {
+    key: 'cc',
+    label: 'Cost centre / project',
+    options: () => orNone(SET().costCentres),
+    part: 'job',
+    when: () => F('cc'),
+  },
+  {
+    key: 'payChannel',
+    label: 'Salary paid through',
+    options: () => Object.entries(CHANNELS).map(([key, { name }]) => [key, name]),
+    part: 'job',
+    ...PAY,
+  },
+  { key: 'cardNo', label: 'C3 / Lulu card or account no.', part: 'job', ...PAY },
+  { key: 'installment', label: 'Advance recovery per month', kind: 'money', part: 'job', ...PAY },
+  { key: 'openBal', label: 'Opening balance owed to employee', kind: 'money', part: 'job', ...PAY },
+
+  { key: 'molId', label: 'MOHRE person ID (14 digits)', part: 'papers' },
+  { key: 'wpNo', label: 'Work permit / labour card no. (8 digits)', part: 'papers' },
+  { key: 'c3Id', label: 'C3 Employee Id (blank = code without spaces)', part: 'papers' },
+  { key: 'emiratesId', label: 'Emirates ID', part: 'papers' },
+  { key: 'eidExpiry', label: 'EID expiry', kind: 'date', part: 'papers' },
+  { key: 'passportNo', label: 'Passport no.', part: 'papers' },
+  { key: 'passportExpiry', label: 'Passport expiry', kind: 'date', part: 'papers' },
+  { key: 'visaExpiry', label: 'Visa expiry', kind: 'date', part: 'papers' },
+  { key: 'lcExpiry', label: 'Labour card expiry', kind: 'date', part: 'papers' },
+  { key: 'routing', label: 'Bank routing / agent ID (9 digits)', part: 'papers', ...PAY },
+  { key: 'iban', label: 'IBAN (23 characters)', part: 'papers', ...PAY },
+  { key: 'notes', label: 'Notes', kind: 'area', width: 'full', part: 'papers' },
+]
+
+const typeOwn = action('empOwn', {}, (key: string, amount: string) => {
+  employeeDialog.draft()[`h_${key}`] = readNumber(amount)
+})
+
+const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string) => {
+  const { name } = byId(CO().employees, id) ?? {}
+  const question =
+    `Delete ${name}? Timesheets and ledger entries for this employee will also be removed. ` +
+    'To keep history, set status to “Left” instead.'
+  if (await askForGood(question)) deleteEmployee(CO(), id)
+})
+
+/** What he has of components that are different for everybody. */
+function drawOwn(draft: Employee): Html {
+  const own = payHeads(CO()).filter(({ method }) => method === 'emp')
+  return html`${own.map(
+    ({ k, n, type }) => html`
+      <div class="field">
+        <label for="emp-h-${k}">${n} (${type === 'earn' ? '+' : '−'} every month)</label>
+        <input id="emp-h-${k}" class="n" inputmode="decimal" autocomplete="off" value="${ownAmount(draft, k) || ''}" ${onInput(typeOwn, k, VALUE)}>
+      </div>`,
+  )}`
+}
+
+/** What the figures above come to for a day and an hour. */
+function drawRates(draft: Employee): Html {
+  const { hour, day } = ratesOf(CO(), draft)
+  const lead =
+    draft.payType === 'hourly'
+      ? 'Pay = hours worked × rate'
+      : draft.payType === 'daily'
+        ? 'Pay = days present × rate'
+        : `Total salary ${money(fixedPay(draft))} / month`
+  const mult = num(SET().payroll.otMult) || 1.25
+  return html`
+    <p class="note">
+      ${lead} · Per day <b>${money(day)}</b> · Per hour <b>${money(hour)}</b>
+      · Overtime / hour <b>${money(otRateOf(CO(), draft))}</b> (${num(draft.otRate) ? 'your rate' : `auto × ${mult}`})
+    </p>`
+}
+
+function drawHistory({ salHist = [] }: Employee): Html | false {
+  const changes = salHist.length - 1
+  const row = ({ from, basic, housing, transport, otherAllow, by, note }: (typeof salHist)[number]) => html`
+    <tr>
+      <td>${from === '0000-00' ? 'start' : from}</td>
+      ${[basic, housing, transport, otherAllow].map(amount => html`<td class="n">${money(amount)}</td>`)}
+      <td>${by}</td><td dir="auto">${note}</td>
+    </tr>`
+  return (
+    changes > 0 &&
+    html`
+      <details>
+        <summary>Salary history (${changes} change${changes > 1 && 's'})</summary>
+        <div class="tbl"><table>
+          <thead><tr><th>From</th>${['Basic', 'Housing', 'Transport', 'Other'].map(name => html`<th class="n">${name}</th>`)}<th>By</th><th>Reason</th></tr></thead>
+          <tbody>${[...salHist].sort((a, b) => inOrder(b.from, a.from)).map(row)}</tbody>
+        </table></div>
+      </details>`
+  )
+}
+
+const drawEmployee = (form: Form<Employee>): Html => html`
+  ${!canPay() && html`<p class="muted">Salary and bank details are kept in Payroll Management.</p>`}
+  ${form.draw()}
+  <h3>${canPay() ? 'Pay' : 'Overtime'}</h3>
+  ${form.draw('pay')}
+  ${canPay() && drawRates(form.draft())}
+  ${canPay() && drawHistory(form.draft())}
+  <h3>Job</h3>
+  ${form.draw('job')}
+  <h3>${canPay() ? 'UAE documents & WPS' : 'UAE documents'}</h3>
+  ${form.draw('papers')}`
+
+export const employeeDialog = recordDialog('employees', {
+  key: 'emp',
+  wide: true,
+  fields: employeeFields,
+  blank: newEmployee,
+  title: ({ name }) => (name ? `Edit employee · ${name}` : 'New employee'),
+  // Who was there before overtime could be chosen has it as the company did.
+  begin: employee => ({
+    ...employee,
+    payChannel: employee.payChannel || 'bank',
+    otMode: employee.otMode || (empOtPaid(CO(), employee) ? 'paid' : 'none'),
+  }),
+  draw: drawEmployee,
+  store(company, { _from = '', _note = '', ...draft }, { _from: _, _note: __, ...changes }) {
+    storeEmployee(company, draft, changes, { month: _from, note: _note })
+    return undefined
+  },
+  save: 'Save employee',
+  told: ({ name }) => `Saved ${name.trim()}`,
+  del: delEmp,
+})

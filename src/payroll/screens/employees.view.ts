@@ -1,0 +1,104 @@
+import type { Employee } from '../../core/staff'
+import { onClick, ROW } from '../../core/ui/actions'
+import { list } from '../../core/ui/list/list'
+import { CO, money } from '../../core/ui/state'
+import { html } from '../../core/values/html'
+import { num } from '../../core/values/values'
+import { empBalance } from '../pay/calc'
+import { CHANNELS, chOf } from '../pay/channels'
+import { fixedPay } from '../pay/components'
+import { drawStatus, empCard } from './card.view'
+import { empTxModal } from './entry.view'
+import { STAFF_TABS } from './staff.view'
+
+const STATES = { active: 'Active', leave: 'On leave', cancel: 'Cancelled', left: 'Left' }
+
+/** "25.00/hr" */
+function payOf(employee: Employee): string {
+  const { payType, hourlyRate, dailyRate } = employee
+  if (payType === 'hourly') return `${money(hourlyRate)}/hr`
+  return payType === 'daily' ? `${money(dailyRate)}/day` : `${money(fixedPay(employee))}/mo`
+}
+
+const PAY = { access: { view: 'payroll' } }
+
+const employees = list<Employee>({
+  key: 'employees',
+  title: 'Employees',
+  of: 'employees',
+  rows: () => CO().employees,
+  order: () => ({ by: 'code', down: false }),
+  hint: 'Search employee by name, code, site, trade or phone',
+  columns: [
+    { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
+    { key: 'name', label: 'Employee', value: ({ name }) => name, draw: name => html`<b>${name}</b>`, room: 2 },
+    { key: 'designation', label: 'Designation', value: ({ designation }) => designation, behind: 'name' },
+    { key: 'site', label: 'Site · trade', value: ({ site, trade }) => [site, trade].filter(Boolean).join(' · ') },
+    { key: 'phone', label: 'Phone', value: ({ phone }) => phone, hidden: true },
+    {
+      key: 'pay',
+      label: 'Pay',
+      kind: 'money',
+      value: employee => num(employee.hourlyRate) || num(employee.dailyRate) || fixedPay(employee),
+      text: payOf,
+      ...PAY,
+    },
+    {
+      key: 'via',
+      label: 'Paid via',
+      kind: 'code',
+      value: employee => CHANNELS[chOf(employee)].name,
+      draw: (name, employee) => html`<span class="pill" style="--c: ${CHANNELS[chOf(employee)].color}">${name}</span>`,
+      ...PAY,
+      extra: true,
+    },
+    {
+      key: 'balance',
+      label: 'Balance',
+      kind: 'money',
+      value: ({ id }) => empBalance(CO(), id),
+      text: ({ id }) => {
+        const balance = empBalance(CO(), id)
+        return balance < -0.005 ? `Owes ${money(-balance)}` : money(balance)
+      },
+      draw: (text, { id }) => html`<span class="${empBalance(CO(), id) < -0.005 && 'bad'}">${text}</span>`,
+      ...PAY,
+    },
+    {
+      key: 'status',
+      label: 'Status',
+      kind: 'code',
+      value: ({ status }) => STATES[status] ?? STATES.active,
+      draw: (_, employee) => drawStatus(employee),
+    },
+  ],
+  filters: [
+    {
+      key: 'status',
+      label: 'Status',
+      chips: true,
+      options: () => [
+        ['', 'All', CO().employees.length],
+        ...Object.entries(STATES).map(
+          ([key, name]) =>
+            [key, name, CO().employees.filter(({ status }) => (status || 'active') === key).length] as const,
+        ),
+      ],
+      keeps:
+        chosen =>
+        ({ status }) =>
+          (status || 'active') === chosen,
+    },
+  ],
+  actions: [
+    { key: 'open', label: 'Open', icon: 'eye', on: onClick(empCard, ROW) },
+    { key: 'advance', label: 'Advance', icon: 'hand-coins', on: onClick(empTxModal, ROW, 'advance') },
+  ],
+  buttons: ['open', 'edit', 'advance'],
+  open: 'open',
+  empty: 'No employee found',
+})
+
+export function install() {
+  STAFF_TABS.push({ key: 'emp', title: 'Employees', area: 'hr', order: 10, draw: employees.draw, fill: true })
+}

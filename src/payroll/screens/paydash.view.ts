@@ -1,0 +1,131 @@
+import type { Company } from '../../core/company'
+import { allBy } from '../../core/records/records'
+import type { PayRun } from '../../core/staff'
+import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
+import { drawFigures } from '../../core/ui/figures'
+import { list } from '../../core/ui/list/list'
+import { CO, money, S } from '../../core/ui/state'
+import { today } from '../../core/values/dates'
+import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
+import { paymentsOf, runOf } from '../pay/runs'
+import { monthText } from './card.view'
+import { setSheetMonth } from './sheet.view'
+import { goToStaff, inCard, STAFF_TABS } from './staff.view'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The month of the payroll dashboard. */
+    pdM?: string
+  }
+}
+
+const setMonth = action('pdMonth', {}, (month: string) => {
+  S.pdM = month
+})
+
+const STATES = {
+  none: { text: 'Not started', color: '#64748b' },
+  draft: { text: 'Draft – being prepared', color: '#d97706' },
+  approved: { text: 'Approved – not paid', color: '#2563eb' },
+  paid: { text: 'Paid', color: '#15803d' },
+} as const
+
+/** What a month's salaries come to, and how much of them was paid. */
+export function payDash(company: Company, month: string) {
+  const run = runOf(company, month)
+  const rows = run?.rows ?? []
+  const sum = (amountOf: (row: PayRun['rows'][number]) => number) =>
+    rows.reduce((total, row) => total + amountOf(row), 0)
+  const net = sum(row => num(row.net))
+  const paid = run ? paymentsOf(company, run).reduce((total, { amount }) => total + num(amount), 0) : 0
+  return {
+    ...{ run, inRun: rows.length, status: run?.status ?? ('none' as const), net, paid },
+    active: company.employees.filter(({ status }) => status !== 'left').length,
+    gross: sum(row => num(row.gross)),
+    allow: sum(row => num(row.hEarn) + num(row.bonus)),
+    ded: sum(row => num(row.absentDed) + num(row.fine) + num(row.ded) + num(row.hDed) + num(row.advRec)),
+    ot: sum(row => num(row.otPay)),
+    unpaid: Math.max(0, net - paid),
+    failed: rows.filter(row => num(row.net) < 0).length,
+  }
+}
+
+/** Opens the salary sheet on a month. */
+const openMonth = action('payMonth', { view: 'payroll' }, (month: string) => {
+  setSheetMonth(month)
+  goToStaff('sheet')
+})
+
+const pickRun = action('pdRun', {}, (id: string) => {
+  S.pdM = allBy(CO().payruns, 'id', id)[0]?.month
+})
+
+const runs = list<PayRun>({
+  key: 'payruns',
+  title: 'Last pay runs',
+  view: 'payroll',
+  heading: true,
+  rows: () => CO().payruns,
+  order: () => ({ by: 'month', down: true }),
+  columns: [
+    { key: 'month', label: 'Month', kind: 'code', value: ({ month }) => month, text: ({ month }) => monthText(month) },
+    { key: 'count', label: 'Employees', kind: 'number', value: ({ rows }) => rows.length },
+    { key: 'gross', label: 'Gross', kind: 'money', value: ({ month }) => payDash(CO(), month).gross },
+    { key: 'net', label: 'Net', kind: 'money', value: ({ month }) => payDash(CO(), month).net },
+    { key: 'paid', label: 'Paid', kind: 'money', value: ({ month }) => payDash(CO(), month).paid },
+    {
+      key: 'status',
+      label: 'Status',
+      kind: 'code',
+      value: ({ status }) => STATES[status].text.split(' – ')[0],
+      draw: (text, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${text}</span>`,
+    },
+  ],
+  actions: [{ key: 'show', label: 'Show this month', icon: 'eye', on: onClick(pickRun, ROW) }],
+  files: false,
+  empty: 'No pay runs yet',
+})
+
+function drawDash(): Html {
+  const month = S.pdM || today().slice(0, 7)
+  const found = payDash(CO(), month)
+  const { text, color } = STATES[found.status]
+  const count = (label: string, value: number, bad = false) => ({
+    label,
+    value: String(value),
+    ...(bad && value && { color: '#dc2626' }),
+  })
+  const amount = (label: string, value: number, color?: string) => ({ label, value: money(value), color })
+  return html`
+    <div class="row">
+      <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setMonth, VALUE)}></label>
+      <span class="pill" style="--c: ${color}">${text}</span>
+      <button class="btn ${!found.run && 'pri'} push" ${onClick(openMonth, month)}>${found.run ? 'Open the salary sheet' : `Start payroll for ${month}`}</button>
+    </div>
+    ${drawFigures(
+      [
+        count('Employees', CO().employees.length),
+        count('Active', found.active),
+        count('In this payroll', found.inRun),
+        amount('Gross salary', found.gross),
+        amount('Allowances & bonus', found.allow),
+        amount('Deductions', found.ded),
+        amount('Overtime', found.ot),
+        amount('Net payable', found.net),
+        amount('Paid', found.paid, '#15803d'),
+        amount('Not paid yet', found.unpaid, found.unpaid > 0.005 ? '#d97706' : undefined),
+        count('Waiting for approval', found.status === 'draft' ? 1 : 0),
+        count('Rows with errors', found.failed, true),
+      ],
+      '',
+    )}
+    <p class="muted">All figures come from the saved pay run of the month. Allowances here = pay-head earnings and bonuses; the fixed allowances are inside gross.</p>`
+}
+
+export function install() {
+  STAFF_TABS.push({
+    ...{ key: 'pdash', title: 'Dashboard', area: 'payroll', order: 10 },
+    draw: tabs => html`${inCard(tabs, drawDash())}${runs.draw()}`,
+  })
+}
