@@ -66,7 +66,7 @@ collection('items', {
   one: 'Item',
   many: 'Items',
   modules: 'items stock purch sales pos',
-  refs: ['itemId'],
+  refs: ['itemId', 'variantOf'],
   tell: ['code', 'sku', 'spec', 'category'],
   labels: { weight: 'Weight per unit (kg)' },
   dates: [],
