@@ -18,6 +18,7 @@ import { fileActs } from '../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { ebDef } from '../shell/sorting.view'
 import { itemDialog } from './itemdialog.view'
+import { barcodeModal } from './itemlabels.view'
 import { itemCategories } from './items'
 import { mayVary } from './variants'
 import { varModal } from './variants.view'
@@ -169,6 +170,7 @@ export function install() {
       { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
       binAct('items'),
+      F('barcode') && { label: 'Barcode labels', on: onClick(barcodeModal) },
     ],
     html: items.draw(),
   })
