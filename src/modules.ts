@@ -89,6 +89,7 @@ import * as payDashboard from './payroll/screens/paydash.view'
 import * as payrollSettings from './payroll/screens/settings.view'
 import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
+import * as statutory from './payroll/screens/statutory.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
@@ -176,7 +177,7 @@ const modules: { install(): void }[] = [
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
-  ...[dues, gratuities, payrollSettings],
+  ...[dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

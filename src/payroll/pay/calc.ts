@@ -7,6 +7,7 @@ import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
+import { statutory, statutorySums } from '../statutory/statutory'
 import { allHeads, fixedPay, headDefault, payHeads } from './components'
 import { salaryAt } from './salaries'
 import { uniformCharge } from './uniforms'
@@ -158,6 +159,16 @@ function advances(company: Company, employee: Employee, month: string, typed: Pa
   return { prevBal, advGiven, advThis, advRec }
 }
 
+/** Social insurance and salary tax. Components that aren't taxed don't count for them. */
+function byLaw(company: Company, employee: Employee, month: string, earned: number, heads: PayFigures['heads'] = {}) {
+  const untaxed = payHeads(company).reduce(
+    (sum, { k, type, taxable }) => sum + (type === 'earn' && !taxable ? (heads[k] ?? 0) : 0),
+    0,
+  )
+  const taxed = moneyRound(earned - untaxed, curDec(company))
+  return { taxed, ...statutorySums(statutory(company, employee, month, taxed)) }
+}
+
 /** Works out the salary of one employee for one month. `typed` is what somebody decided otherwise. */
 export function calcPay(company: Company, person: Employee, month: string, typed: PayOverride = {}): PayRunRow {
   const round = (amount: number | undefined) => moneyRound(num(amount), curDec(company))
@@ -180,13 +191,15 @@ export function calcPay(company: Company, person: Employee, month: string, typed
   const [advThis, advRec] = [round(taken.advThis), round(taken.advRec)]
 
   const earned = round(gross - absentDed + otPay + bonus + hEarn)
-  const afterDed = round(earned - fine - ded - hDed)
+  const law = byLaw(company, employee, month, earned, heads)
+  const afterDed = round(earned - fine - ded - hDed - law.statEmp)
   return {
     ...{ empId: person.id, att, absDays, otHrs, gross, absentDed, otPay, bonus, fine, fineSug, ded },
     ...{ dedNote: typed.dedNote ?? '', heads, hEarn, hDed, advThis, advRec, advPay, earned, afterDed },
     net: round(afterDed - advRec - advThis + advPay),
     ...{ advGiven: round(taken.advGiven), prevBal: round(taken.prevBal), dRate: round(dRate) },
     ...{ fixed: fixedPay(employee), ed: typed._ed ?? {} },
+    ...law,
   }
 }
 

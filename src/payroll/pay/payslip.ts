@@ -55,6 +55,9 @@ export function payslip(company: Company, { month, heads }: PayRun, row: PayRunR
     (heads ?? payHeads(company))
       .filter(head => (head.type === 'earn') === (type === 'earn'))
       .map(({ k, n }) => ({ label: n, amount: num(row.heads?.[k]) }))
+  const { stat = [] } = row
+  const share = stat.flatMap(({ name, emp }) => (emp ? { label: name || 'Statutory deduction', amount: emp } : []))
+  const law = share.length ? share : [{ label: 'Social security / salary tax', amount: num(row.statEmp) }]
   const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
   return {
     ...{ employee, month, advPay: num(row.advPay), net: num(row.net), words: words(company, num(row.net)) },
@@ -63,12 +66,15 @@ export function payslip(company: Company, { month, heads }: PayRun, row: PayRunR
       { label: 'Overtime', amount: num(row.otPay) },
       { label: 'Bonus', amount: num(row.bonus) },
       ...own('earn'),
+      // Tax that he gets back.
+      ...law.flatMap(({ label, amount }) => (amount < 0 ? { label, amount: -amount } : [])),
     ]),
     deductions: shown([
       { label: 'Absent / unpaid days', amount: num(row.absentDed) },
       { label: 'Fines', amount: num(row.fine) },
       { label: row.dedNote ? `Other: ${row.dedNote}` : 'Other', amount: num(row.ded) },
       ...own('ded'),
+      ...law.filter(({ amount }) => amount > 0),
       { label: 'Advance given this month', amount: num(row.advThis) },
       { label: 'Advance recovery', amount: num(row.advRec) },
     ]),
