@@ -69,8 +69,8 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
     before = type
   }
   await find('Walk-in Tax Invoice')
-  await row('TI-2026').getByText('840.00').first().waitFor()
-  await row('TI-2026').getByRole('button', { name: 'View' }).click()
+  await row('Walk-in Builder').getByText('840.00').first().waitFor()
+  await row('Walk-in Builder').getByRole('button', { name: 'View' }).click()
   await button('Download PDF').click()
   await page.getByText(/^Saved TI-.*\.pdf/).waitFor()
   expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^TI-.*\.pdf$/))

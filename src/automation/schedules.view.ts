@@ -17,6 +17,7 @@ import { finished, openDraft, saveDraft, saving } from '../documents/editor/draf
 import { editorItems } from '../documents/editor/options.view'
 import { makeDocument } from '../documents/making'
 import { go } from '../shell/menu/menu.view'
+import { offeredRates } from '../tax/rates.view'
 import {
   documentIn,
   entryOf,
@@ -51,7 +52,7 @@ const fields: Field<ScheduleEntry>[] = [
   { key: 'category', label: 'Category', options: () => named(SET().expCats), ...forExpenses },
   { key: 'payee', label: 'Paid to', ...forExpenses },
   { key: 'amount', label: 'Amount', kind: 'money', ...forExpenses },
-  { key: 'tax', label: 'Tax %', kind: 'number', ...forExpenses },
+  { key: 'tax', label: 'Tax %', kind: 'number', suggested: offeredRates, ...forExpenses },
   { key: 'accountId', label: 'Account', options: () => choicesOf(CO().accounts), ...forExpenses },
   { key: 'paid', label: 'Mark as paid automatically', kind: 'checkbox', ...forExpenses },
 ]

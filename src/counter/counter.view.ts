@@ -160,7 +160,7 @@ function drawTile(item: Item, wh: string): Html {
   const picture = SET().pos.photos && photo && pictureOf(photo)
   const qty = track && !kitOf(item) && stockQty(CO(), id, undefined, F('wh') ? wh : undefined)
   return html`
-    <button class="good" id="good-${id}" title="${name}" ${onClick(posAdd, id)}>
+    <button class="ware" id="good-${id}" title="${name}" ${onClick(posAdd, id)}>
       ${picture ? html`<img src="${picture}" alt="">` : html`<i style="--c: ${colorFor(item.category || name)}">${initials(name)}</i>`}
       <span dir="auto">${name}</span>
       <b>${money(price)}</b>

@@ -104,9 +104,11 @@ test('the last page has the totals, also below rows for what is written by hand;
   frame.remove()
 })
 
-test('the user sees the pages that will be printed, however large the window is drawn', async () => {
+test('the user sees the pages that will be printed, however large the window is drawn and while its dialog opens', async () => {
   document.body.style.zoom = '1.25'
-  document.body.innerHTML = `<div style="width: 500px">${preview('pv', papers, request).text}</div>`
+  document.body.innerHTML = `
+    <style>@keyframes swing { from { transform: perspective(900px) rotateX(12deg) scale(0.97); } }</style>
+    <dialog open style="width: 500px; padding: 0; border: 0; animation: swing 0.3s">${preview('pv', papers, request).text}</dialog>`
   showPreviews()
   const box = document.querySelector('.pv') as HTMLElement
   await expect.poll(() => box.shadowRoot?.querySelectorAll('.paper').length, { timeout: 10_000 }).toBeGreaterThan(3)

@@ -2,7 +2,7 @@ import type { JournalEntry, JournalLine } from '../books/entries'
 import { journalRewrites } from '../books/journal'
 import { SYS } from '../books/ledgers'
 import type { Company } from '../core/company'
-import { moneyRound } from '../core/money/money'
+import { curDec, moneyRound } from '../core/money/money'
 import { derived, derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import type { Doc, DocContent } from '../core/trade/documents'
@@ -106,10 +106,10 @@ export function gstParts(company: Company, doc: DocContent): readonly GstPart[] 
 export const EXPENSE_PARTS = ['CGST', 'SGST'] as const satisfies readonly GstPart[]
 
 /** What each part comes to. The second half takes what can't be halved. */
-export function gstAmounts(parts: readonly GstPart[], tax: number): [part: GstPart, amount: number][] {
+export function gstAmounts(parts: readonly GstPart[], tax: number, decimals = 2): [part: GstPart, amount: number][] {
   const [first, second] = parts
   if (!first) return []
-  const half = second ? moneyRound(tax / 2) : tax
+  const half = second ? moneyRound(tax / 2, decimals) : tax
   return [[first, half], ...(second ? [[second, tax - half] as [GstPart, number]] : [])]
 }
 
@@ -158,7 +158,7 @@ function printedRows(company: Company, doc: Doc, tax: number) {
   const rate = rates.length === 1 ? ` ${(rates[0] as number) / parts.length}%` : ''
   const pos = docPos(company, doc)
   return [
-    ...gstAmounts(parts, tax).map(([part, amount]) => ({ label: part + rate, amount })),
+    ...gstAmounts(parts, tax, curDec(company, doc.cur)).map(([part, amount]) => ({ label: part + rate, amount })),
     ...(pos ? [{ label: `Place of supply: ${stateName(pos)}` }] : []),
   ]
 }

@@ -166,7 +166,9 @@ export function deleteTaxCode(company: Company, code: string) {
 export function endTaxCode(company: Company, code: string, to: string) {
   demand({ edit: 'set' })
   const own = company.settings.taxCodes ?? []
-  if (!own.some(other => other.code === code)) return
+  const stored = own.find(other => other.code === code)
+  if (!stored) return
+  if (stored.from && to && to < stored.from) throw new Refusal('“Until” is before “from”')
   const ended = own.map(other => (other.code === code ? { ...other, to } : other))
   store(company, ended, 'Tax code end date', `${code} ${to}`)
 }

@@ -1,7 +1,7 @@
 import { curDec } from '../core/money/money'
 import { TAX_CATS, type TaxCat } from '../core/money/packs'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, finish, mainButton, openModal } from '../core/ui/dialogs'
+import { finish, mainButton, openModal } from '../core/ui/dialogs'
 import { dayField } from '../core/ui/forms/day'
 import { form } from '../core/ui/forms/form'
 import { drawButton } from '../core/ui/list/table'
@@ -49,10 +49,7 @@ const taxCodeModal = action('taxCodeModal', EDIT, () => {
   openModal('New tax code', () => newCode.draw(), { footer: mainButton('Add tax code', onClick(taxCodeAdd)) })
 })
 
-const taxCodeDel = action('taxCodeDel', EDIT, async (code: string) => {
-  const company = CO()
-  if (await askConfirm(`Delete tax code “${code}”?`)) deleteTaxCode(company, code)
-})
+const taxCodeDel = action('taxCodeDel', EDIT, (code: string) => deleteTaxCode(CO(), code))
 
 const taxCodeEnd = action('taxCodeEnd', EDIT, (code: string, day: string) => endTaxCode(CO(), code, day))
 

@@ -5,6 +5,7 @@ import { list } from '../../core/ui/list/list'
 import { CO } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { offeredRates } from '../../tax/rates.view'
 import {
   couponEntry,
   cpText,
@@ -32,7 +33,7 @@ export const planDialog = recordDialog('subPlans', {
     { key: 'name', label: 'Name', width: 'full' },
     { key: 'price', label: 'Price per period', kind: 'money' },
     { key: 'period', label: 'Billing', options: () => PERIODS },
-    { key: 'tax', label: 'VAT %', kind: 'number' },
+    { key: 'tax', label: 'VAT %', kind: 'number', suggested: offeredRates },
     { key: 'trialDays', label: 'Free trial (days)', kind: 'number' },
     {
       key: 'itemId',

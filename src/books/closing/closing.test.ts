@@ -13,6 +13,7 @@ import { chooseMeta, openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { addMonths, monthEnd, monthStart, today } from '../../core/values/dates'
 import { storeItem } from '../../inventory/items'
+import { install as stateTaxes } from '../../tax/gst'
 import { ledgerBal } from '../balances'
 import { install as keepClosed } from './closed'
 import { askToReopen, closeDrift, closeItems, closeMonth, install, setCloseItems } from './closing'
@@ -20,6 +21,7 @@ import { askToReopen, closeDrift, closeItems, closeMonth, install, setCloseItems
 beforeAll(() => {
   install()
   keepClosed()
+  stateTaxes()
 })
 
 const monthAgo = (months: number) => addMonths(monthStart(today()), -months).slice(0, 7)
@@ -105,6 +107,15 @@ test('a closed month refuses what has no date but changes it; the lock date leav
     choose(company, { closedTo: '', lockDate: monthEnd(FIRST) })
     change(company)
   }
+})
+
+test('the books of India follow the state: it stays while a month with it is closed', () => {
+  const company = shop(sale(FIRST))
+  choose(company, { country: 'IN', gstState: '27' })
+  put(company, 'customers', { id: 'amal', name: 'Amal', gstState: '27' })
+  close(company, FIRST)
+  expect(() => changeSettings(company, { gstState: '29' })).toThrow('This would change closed months')
+  expect(ledgerBal(company, 'OUT_SGST', monthEnd(FIRST))).toBeLessThan(0)
 })
 
 test('an item may cost something else from now on, and closed months keep the old cost', () => {

@@ -11,6 +11,7 @@ import { CO, money, S, SET } from '../../core/ui/state'
 import { _b64 } from '../../core/values/base64'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
+import { offeredRates } from '../../tax/rates.view'
 import {
   doubtsAboutPetty,
   funds,
@@ -95,7 +96,14 @@ const voucherForm = form<PettyVoucher>('pcv', [
   { key: 'category', label: 'Category', options: () => named(SET().expCats) },
   { key: 'desc', label: 'For (details)', width: 'wide', hint: 'e.g. Nails and glue for workshop', next: 'amount' },
   { key: 'amount', label: 'Amount (before VAT)', kind: 'money', next: 'tax' },
-  { key: 'tax', label: 'VAT %', kind: 'number', hint: 'Only with a tax invoice from the shop', next: 'recNo' },
+  {
+    key: 'tax',
+    label: 'VAT %',
+    kind: 'number',
+    suggested: offeredRates,
+    hint: 'Only with a tax invoice from the shop',
+    next: 'recNo',
+  },
   { key: 'recNo', label: 'Shop receipt no.' },
   { key: 'signed', label: 'Received by (signature name)' },
   {

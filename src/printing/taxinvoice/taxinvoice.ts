@@ -212,12 +212,12 @@ function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'to
     const { key, amount, cur = '' } = total
     if (amount === undefined) return total
     const decimals = curDec(company, cur)
-    const figure = fmtNumber(company, Math.abs(moneyRound(amount, decimals)), decimals)
+    const coins = moneyRound(amount, decimals)
     const label = own?.[key] ?? total.label
     return {
       ...total,
       label: label.includes(cur) ? label : `${label} (${cur})`,
-      value: (amount < 0 ? '− ' : '') + figure,
+      value: (coins < 0 ? '− ' : '') + fmtNumber(company, Math.abs(coins), decimals),
     }
   }
   const isHidden = ({ key }: Total) => layout === FULL && !ebShowPaid && (key === 'paid' || key === 'balance')

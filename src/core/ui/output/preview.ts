@@ -33,24 +33,25 @@ async function fill(box: HTMLElement) {
   const { fonts } = document
   // Measuring the papers asks for the fonts they need.
   await fonts.ready
+  // In a dialog that still swings in, everything has another size.
+  const moves = box.closest('dialog')?.getAnimations() ?? []
+  await Promise.allSettled(moves.map(({ finished }) => finished))
   const main = root.querySelector('main')
   if (main && filled.get(box) === markup) {
     // However large the user has the window, pages are measured as they will be printed.
-    main.style.zoom = String(1 / zoomOf(box))
+    main.style.zoom = String(1 / box.currentCSSZoom)
     breakPapers(root, Number(main.dataset.height))
   }
   fitPreview(box)
   sizes.observe(box)
 }
 
-const zoomOf = (box: HTMLElement) => box.getBoundingClientRect().width / box.offsetWidth || 1
-
 /** Makes the pages smaller as a picture: laid out anew, lines would not become thinner, and rows would lose their place. */
 function fitPreview(box: HTMLElement) {
   const main = box.shadowRoot?.querySelector('main')
   if (!main) return
   const { style } = main
-  const zoom = zoomOf(box)
+  const zoom = box.currentCSSZoom
   Object.assign(style, { zoom: String(1 / zoom), width: '', height: '' })
   const { offsetWidth: width, offsetHeight: height } = main
   const scale = zoom * Math.min(1, roomIn(box) / width)
