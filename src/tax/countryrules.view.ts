@@ -70,7 +70,7 @@ function drawRules(): Html {
         ${taxRateManual && html`<button class="btn" ${onClick(autoRate)}>Use automatic rate by date</button>`}
         <button class="btn" ${onClick(applyPack)}>${isOld ? 'Apply updated rules' : 'Apply country defaults again'}</button>
       </div>
-      <dl class="details">${factsOf(pack).map(([name, fact]) => fact && html`<dt>${name}</dt><dd>${fact}</dd>`)}</dl>
+      <dl class="details">${factsOf(pack).map(([name, fact]) => fact && html`<dt>${name}</dt><dd dir="auto">${fact}</dd>`)}</dl>
       <p class="muted">These are software settings, not tax advice. Check rates and deadlines with your tax adviser.</p>
     </section>`
 }

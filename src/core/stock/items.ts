@@ -8,6 +8,8 @@ export interface Item {
   id: string
   code?: string
   sku?: string
+  /** From older files: a barcode besides, which counts first. */
+  barcode?: string
   name: string
   category?: string
   /** The base unit: stock and costs count in it. */
@@ -36,8 +38,12 @@ export interface Item {
   openExp?: string
   /** The quantity at which to order again. */
   reorder?: Figure
+  /** How much to order then, at least. */
+  reorderQty?: Figure
   /** The quantity that should always be there. */
   safety?: Figure
+  /** Its shelf. */
+  bin?: string
   /** Goods, service, or both. */
   kind?: 'G' | 'S' | 'B'
   batchTrack?: boolean
@@ -48,6 +54,11 @@ export interface Item {
   kit?: ItemPart[]
   /** Other units that it is bought and sold in. */
   uoms?: ItemUnit[]
+  /** The item that this is a size or a colour of, and which: "Size" is "M". */
+  variantOf?: string
+  attrs?: Record<string, string>
+  /** Whether there are such of this one. */
+  hasVariants?: boolean
 }
 
 collection('items', {
@@ -82,6 +93,8 @@ export interface ItemUnit {
   u: string
   /** Base units in one of this unit. */
   f: number
+  /** The barcode on a carton, which isn't that of what is in it. */
+  sku?: string
 }
 
 /** Base units in one unit of a document line. */

@@ -5,7 +5,8 @@ import { byId } from '../../core/records/records'
 import type { Employee, PayRun, PayRunRow } from '../../core/staff'
 import { num } from '../../core/values/values'
 import { empOtPaid } from './calc'
-import { fixedPay, payHeads } from './components'
+import { fixedPay } from './components'
+import { headsOf, msSgn, type Sign } from './formula'
 import { salaryAt } from './salaries'
 
 export interface PayLine {
@@ -47,14 +48,19 @@ function wages(company: Company, employee: Employee | undefined, month: string, 
   ]
 }
 
-export function payslip(company: Company, { month, heads }: PayRun, row: PayRunRow): Payslip {
+export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip {
+  const { month } = run
   const employee = byId(company.employees, row.empId)
   const { P = 0, A = 0, H = 0, L = 0, S = 0, hours = 0, ot = 0 } = row.att ?? {}
-  // A final month keeps the components that it was paid with.
-  const own = (type: 'earn' | 'ded') =>
-    (heads ?? payHeads(company))
-      .filter(head => (head.type === 'earn') === (type === 'earn'))
-      .map(({ k, n }) => ({ label: n, amount: num(row.heads?.[k]) }))
+  const items: [key: string, label: string, amount: number][] = [
+    ['ot', 'Overtime', num(row.otPay)],
+    ['bonus', 'Bonus', num(row.bonus)],
+    ['fine', 'Fines', num(row.fine)],
+    ['ded', row.dedNote ? `Other: ${row.dedNote}` : 'Other', num(row.ded)],
+    ...headsOf(company, run).map(({ k, n }): [string, string, number] => [`h:${k}`, n, num(row.heads?.[k])]),
+  ]
+  const signed = (sign: Sign) =>
+    items.flatMap(([key, label, amount]) => (msSgn(company, key, run) === sign ? { label, amount } : []))
   const { stat = [] } = row
   const share = stat.flatMap(({ name, emp }) => (emp ? { label: name || 'Statutory deduction', amount: emp } : []))
   const law = share.length ? share : [{ label: 'Social security / salary tax', amount: num(row.statEmp) }]
@@ -63,17 +69,13 @@ export function payslip(company: Company, { month, heads }: PayRun, row: PayRunR
     ...{ employee, month, advPay: num(row.advPay), net: num(row.net), words: words(company, num(row.net)) },
     earnings: shown([
       ...wages(company, employee, month, row),
-      { label: 'Overtime', amount: num(row.otPay) },
-      { label: 'Bonus', amount: num(row.bonus) },
-      ...own('earn'),
+      ...signed('+'),
       // Tax that he gets back.
       ...law.flatMap(({ label, amount }) => (amount < 0 ? { label, amount: -amount } : [])),
     ]),
     deductions: shown([
       { label: 'Absent / unpaid days', amount: num(row.absentDed) },
-      { label: 'Fines', amount: num(row.fine) },
-      { label: row.dedNote ? `Other: ${row.dedNote}` : 'Other', amount: num(row.ded) },
-      ...own('ded'),
+      ...signed('-'),
       ...law.filter(({ amount }) => amount > 0),
       { label: 'Advance given this month', amount: num(row.advThis) },
       { label: 'Advance recovery', amount: num(row.advRec) },

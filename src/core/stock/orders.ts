@@ -1,0 +1,56 @@
+import type { Company } from '../company'
+import { allBy } from '../records/records'
+import type { Doc, DocLine } from '../trade/documents'
+import { num } from '../values/values'
+import { uomF } from './items'
+import { TINY } from './stock'
+
+/** A line of an order, and what became of it. In base units: a carton is ordered, and pieces arrive. */
+export interface OrderLine {
+  line: DocLine
+  /** Its place on the order. */
+  at: number
+  ordered: number
+  /** Of several lines with one item, the first are filled first. What is too much counts on the last. */
+  done: number
+  open: number
+}
+
+const unitsOf = (line: DocLine) => num(line.qty) * uomF(line)
+
+/** The same goods: what has no item is known by its description. */
+const goodsOf = ({ itemId, desc }: DocLine) => itemId || `:${desc ?? ''}`
+
+/**
+ * How much of each line of an order is done. `counts` says by which documents: deliveries, bills, call-offs. They may be
+ * made from others on the way; what is made from one that counts is no further delivery.
+ */
+export function orderLines(company: Company, order: Doc, counts: (doc: Doc) => boolean): OrderLine[] {
+  const left = new Map<string, number>()
+  for (const { lines } of madeFor(company, order, counts))
+    for (const line of lines) left.set(goodsOf(line), (left.get(goodsOf(line)) ?? 0) + unitsOf(line))
+
+  const last = new Map(order.lines.map((line, at) => [goodsOf(line), at]))
+  return order.lines.map((line, at) => {
+    const goods = goodsOf(line)
+    const [ordered, came] = [unitsOf(line), left.get(goods) ?? 0]
+    const done = last.get(goods) === at ? came : Math.min(came, Math.max(ordered, 0))
+    left.set(goods, came - done)
+    const open = ordered - done
+    return { line, at, ordered, done, open: open > TINY ? open : 0 }
+  })
+}
+
+function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
+  const found: Doc[] = []
+  // A document that was filled from its own successor would lead round and round.
+  const ways = new Set([order])
+  for (const source of ways)
+    for (const doc of allBy(docs, 'from', source.id)) {
+      if (ways.has(doc)) continue
+      if (counts(doc)) found.push(doc)
+      // Another order has deliveries of its own.
+      else if (doc.type !== order.type) ways.add(doc)
+    }
+  return found
+}
