@@ -110,6 +110,8 @@ import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as attendanceReports from './reports/staff/attendance'
+import * as payrollReports from './reports/staff/payroll'
 import * as godownReports from './reports/stock/godowns'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
@@ -185,7 +187,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
-  ...[retailReports],
+  ...[retailReports, attendanceReports, payrollReports],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
