@@ -61,7 +61,6 @@ import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
-import * as entries from './finance/entries.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
@@ -83,6 +82,7 @@ import * as attendanceCodes from './payroll/screens/codes.view'
 import * as salaryComponents from './payroll/screens/components.view'
 import * as dues from './payroll/screens/dues.view'
 import * as employees from './payroll/screens/employees.view'
+import * as staffEntries from './payroll/screens/entry.view'
 import * as gratuities from './payroll/screens/gratuity.view'
 import * as papers from './payroll/screens/papers.view'
 import * as payDashboard from './payroll/screens/paydash.view'
@@ -169,7 +169,7 @@ const modules: { install(): void }[] = [
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
-  ...[payments, expenses, accounts, entries, petty],
+  ...[payments, expenses, accounts, petty],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
@@ -179,7 +179,7 @@ const modules: { install(): void }[] = [
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
-  ...[dues, gratuities, payrollSettings, statutory],
+  ...[staffEntries, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

@@ -136,7 +136,7 @@ export interface PayRun {
 collection('payruns', {
   one: 'Pay run',
   many: 'Pay runs',
-  modules: 'hr',
+  modules: 'payroll',
   apart: true,
   binds: true,
   lacking: { rows: [] },
@@ -173,7 +173,7 @@ export interface StaffTransaction {
 collection('empTx', {
   one: 'Employee entry',
   many: 'Employee entries',
-  modules: 'hr acc',
+  modules: 'payroll',
   apart: true,
   binds: true,
   dates: ['date'],
