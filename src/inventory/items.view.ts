@@ -169,8 +169,8 @@ export function install() {
       { label: '+ Add item', look: 'pri', on: onClick(itemDialog.open) },
       { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
-      binAct('items'),
       F('barcode') && { label: 'Barcode labels', on: onClick(barcodeModal) },
+      binAct('items'),
     ],
     html: items.draw(),
   })
