@@ -114,6 +114,7 @@ import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
 import * as dayBook from './reports/trade/daybook'
+import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
 import * as itemReports from './reports/trade/items'
 import * as paymentReports from './reports/trade/payments'
@@ -150,6 +151,9 @@ import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
 import * as countryRules from './tax/countryrules.view'
+import * as einvoices from './tax/einvoices/einvoices.view'
+import * as einvoiceFiles from './tax/einvoices/file.view'
+import * as einvoiceSettings from './tax/einvoices/settings.view'
 import * as extraTaxes from './tax/extrataxes'
 import * as extraTaxCards from './tax/extrataxes.view'
 import * as gst from './tax/gst'
@@ -172,6 +176,7 @@ const modules: { install(): void }[] = [
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[einvoices, einvoiceFiles, einvoiceSettings],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
@@ -184,7 +189,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
-  ...[retailReports],
+  ...[retailReports, einvoiceReport],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
