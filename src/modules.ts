@@ -89,7 +89,9 @@ import * as payDashboard from './payroll/screens/paydash.view'
 import * as payrollSettings from './payroll/screens/settings.view'
 import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
+import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
+import * as bilingualCard from './printing/settings/bilingual.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
@@ -165,7 +167,7 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, paperMarks, payQR, texts],
+  ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],

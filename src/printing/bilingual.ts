@@ -63,7 +63,7 @@ const ARABIC: Record<string, string> = {
   weight: 'الوزن',
   qty: 'الكمية',
   quantity: 'الكمية',
-  rate: 'السعر',
+  rate: 'النسبة',
   price: 'السعر',
   'price inc tax': 'السعر شامل الضريبة',
   'unit price': 'سعر الوحدة',
@@ -142,7 +142,7 @@ function addArabic(paper: Paper) {
   paper.title = { ...title, ar: title.ar || (T[doc.type]?.ar ?? '') }
   paper.caption = text => {
     const arabic = inArabic(text)
-    return arabic ? html`${caption(text)}<span class="also" lang="ar" dir="rtl">${arabic}</span>` : caption(text)
+    return arabic ? html`${caption(text)} <span class="also" lang="ar" dir="rtl">${arabic}</span>` : caption(text)
   }
 }
 

@@ -164,6 +164,7 @@ const PICTURES: Record<string, IconName> = {
   '📞': 'phone',
   '🛒': 'shopping-cart',
   '🎁': 'gift',
+  '🧾': 'file-code',
   '🔁': 'repeat',
   '📋': 'clipboard-list',
   '💸': 'receipt',

@@ -3,6 +3,7 @@ import { writeXML, type Xml, xml } from '../../core/output/xml'
 import { byId, put } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
+import { fillTokens } from '../../printing/tokens'
 import { type InvoiceLine, invoiceFigures, type TaxGroup, toDirhams } from './figures'
 import { type EinvoiceParty, peppolParties } from './parties'
 
@@ -158,7 +159,7 @@ function invoice(company: Company, doc: Doc): Xml {
       text('IssueDate', doc.date),
       !isCredit && given('DueDate', doc.due),
       text(`${root}TypeCode`, code),
-      given('Note', (isCredit && doc.cnReason) || doc.notes),
+      given('Note', (isCredit && doc.cnReason) || fillTokens(company, doc.notes ?? '', doc)),
       text('DocumentCurrencyCode', cur),
       cur !== 'AED' && text('TaxCurrencyCode', 'AED'),
       Boolean(doc.ref) && reference,

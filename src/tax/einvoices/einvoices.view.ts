@@ -12,6 +12,7 @@ import { list } from '../../core/ui/list/list'
 import { drawListTabs } from '../../core/ui/list/tabs'
 import { CO, companyOpened, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
+import { getFor, openDocs } from '../../documents/access.view'
 import { amountIn } from '../../documents/lists/columns.view'
 import { docNews } from '../../documents/news'
 import { preview } from '../../documents/output/preview.view'
@@ -53,6 +54,7 @@ const STATES = {
 } as const
 
 const einvSend = action('einvSend', EDIT, async (id: string) => {
+  if (!(await getFor('file', id))) return
   const sent = await sendInvoice(CO(), id, await connection('asp'), allSaved)
   if (!sent) return
   const { label, kind } = STATES[sent.status]
@@ -113,15 +115,17 @@ const COUNTED = [
   ['error', 'Fix first'],
 ] as const
 
-const drawAbout = () => html`
-  <div class="in stack">
-    <p class="muted">From <b>1 January 2027</b> (companies with sales of AED 50 million or more) and <b>1 July 2027</b> (all others) tax invoices and credit notes go as structured e-invoices (PINT AE) through a Ministry-accredited service provider (ASP). Quarlo checks every required field, makes the XML and sends it to your ASP; the answer (accepted / rejected) shows here.</p>
-    <label class="tick"><input id="einv-check" type="checkbox" ${SET().einvCheck && 'checked'} ${refusal(EDIT) && 'disabled'} ${onChange(einvOn, CHECKED)}> Warn me when I save an invoice that is missing an e-invoice field</label>
-  </div>`
+/** Who hasn't chosen a provider yet may not know of all this. */
+const drawAbout = () =>
+  !CONN().asp?.url &&
+  html`<p class="in muted">From <b>1 January 2027</b> (companies with sales of AED 50 million or more) and <b>1 July 2027</b> (all others) tax invoices and credit notes go as structured e-invoices (PINT AE) through a Ministry-accredited service provider (ASP). Quarlo checks every required field, makes the XML and sends it to your ASP; the answer (accepted / rejected) shows here.</p>`
+
+const drawWarning = () => html`
+  <label class="tick"><input id="einv-check" type="checkbox" ${SET().einvCheck && 'checked'} ${refusal(EDIT) && 'disabled'} ${onChange(einvOn, CHECKED)}> Warn me when I save an invoice that is missing an e-invoice field</label>`
 
 const common = {
   customer: (label: string) => ({ key: 'party', label, value: ({ partyName }: Doc) => partyName }),
-  date: { key: 'date', label: 'Date', kind: 'date' as const, value: ({ date }: Doc) => date },
+  date: { key: 'date', label: 'Date', kind: 'date' as const, value: ({ date }: Doc) => date, extra: true as const },
   total: {
     key: 'total',
     label: 'Total',
@@ -183,6 +187,7 @@ const sent = list<Doc>({
       keeps: chosen => doc => (stateOf(doc) || 'none') === chosen,
     },
   ],
+  tools: [drawWarning],
   bars: [drawAbout],
   actions: [
     { key: 'send', label: 'Send', icon: 'send', on: onClick(einvSend, ROW), when: doc => !isWithProvider(doc) },
@@ -191,6 +196,7 @@ const sent = list<Doc>({
   ],
   open: 'xml',
   empty: 'No invoices',
+  taken: openDocs,
 })
 
 const MOST_RECEIVED = 30
@@ -221,6 +227,7 @@ const received = list<Doc>({
   ],
   actions: [{ key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) }],
   empty: 'None yet – use “Receive supplier e-invoices” or “Load supplier XML”.',
+  taken: openDocs,
 })
 
 interface Provider extends AspSettings {
@@ -269,7 +276,7 @@ const aspSave = action('aspSave', EDIT, async () => {
   if (from) choose(company, { einvFrom: from })
   begin()
   toast('Service provider saved on this computer', 'ok')
-  if (!isKept) toast('Nothing here can protect the key: type it again when the program was closed', 'bad')
+  if (!isKept) toast('This computer can’t protect the key: type it again after each start', 'bad')
 })
 
 const drawProvider = (head: Html): Html => html`

@@ -37,7 +37,7 @@ function drawInvoice(doc: Doc) {
   return html`
     ${problems.length ? drawProblems(problems) : READY}
     <p class="muted small">Format: UBL 2.1 · CustomizationID ${PINT_CUST} · type ${peppolType(doc).code} · transaction flags ${doc.ptx || '00000000'} · UUID ${doc.uuid}</p>
-    <pre class="file" tabindex="0" dir="ltr">${peppolXML(CO(), doc)}</pre>`
+    <pre tabindex="0" dir="ltr">${peppolXML(CO(), doc)}</pre>`
 }
 
 export const peppolModal = action('peppolModal', viewing, async (id: string) => {

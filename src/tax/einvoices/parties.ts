@@ -3,15 +3,6 @@ import type { Doc } from '../../core/trade/documents'
 import { partyOf } from '../../documents/parties'
 import { EXPORT, isMarked } from '../../documents/settings/marks'
 
-declare module '../../core/trade/parties' {
-  interface Party {
-    /** Two-letter code; the Emirates where there is none. */
-    country?: string
-    /** Who issued the trade licence. */
-    licenceAuthority?: string
-  }
-}
-
 /** Seller or buyer, as an e-invoice names them. */
 export interface EinvoiceParty {
   /** Where the network delivers to. */
