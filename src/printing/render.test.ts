@@ -67,13 +67,7 @@ test.each<[what: string, doc: Partial<Doc>, settings: Partial<Settings>, shows: 
     ['|TAX INVOICE فاتورة ضريبية|', '|No. الرقم|Date|Date التاريخ|05 Mar 2026|', '|Total الإجمالي|AED 210.00|'],
     [],
   ],
-  [
-    'its title and total alone',
-    {},
-    { bilingualFull: true },
-    ['|TAX INVOICE فاتورة ضريبية|', '|Total / الإجمالي|'],
-    [],
-  ],
+  ['its title and total alone', {}, { bilingualFull: true }, ['|TAX INVOICE فاتورة ضريبية|', '|Total / الإجمالي|'], []],
   ['nothing sold yet', { lines: [{ qty: 1 }] }, {}, ['|Total / الإجمالي|AED 0.00|'], ['Subtotal', 'words']],
 ])('%s', (_, doc, settings, shows, hides) => {
   const text = printed(doc, settings)

@@ -79,7 +79,7 @@ const APART: Partial<Record<keyof Settings, 0>> = {
   ...{ lockDate: 0, closedTo: 0, closeItems: 0, costCentres: 0, budgets: 0, pcNext: 0, fxRates: 0, apprRules: 0 },
   ...{ address: 0, phone: 0, email: 0, website: 0, logo: 0, signature: 0, chop: 0 },
   ...{ einvCheck: 0, einvFrom: 0, bilingualFull: 0 },
-  ...{ docFolders: 0, typeOff: 0, depositRate: 0, binDays: 0, lblCfg: 0 },
+  ...{ docFolders: 0, typeOff: 0, depositRate: 0, binDays: 0, lblCfg: 0, reserveWarn: 0 },
 }
 
 /** Whether the same figures follow from two versions of settings. */
