@@ -94,6 +94,13 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
+import * as blanket from './purchasing/blanket'
+import * as blanketOrders from './purchasing/blanket.view'
+import * as buying from './purchasing/buying'
+import * as landing from './purchasing/landing'
+import * as matching from './purchasing/matching'
+import * as procurement from './purchasing/procurement.view'
+import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
@@ -167,6 +174,7 @@ const modules: { install(): void }[] = [
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, entries, petty],
+  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],

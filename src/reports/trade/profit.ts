@@ -71,7 +71,9 @@ function profit(company: Company, filter: ReportFilter): Report {
         .sort(([a], [b]) => a.localeCompare(b))
         .map(([name, sums]) => row(`  ${name}`, minus(sums), { link: toLedger(`X:${name}`) })),
       row('  Non-stock purchases', minus(nonStock)),
-      ...(landed.some(Boolean) ? [row('  Added to the cost of stock', minus(landed), { link: { rep: 'landrep' } })] : []),
+      ...(landed.some(Boolean)
+        ? [row('  Added to the cost of stock', minus(landed), { link: { rep: 'landrep' } })]
+        : []),
       row('  Stock write-offs', minus(losses)),
       row('Total expenses', minus(spent), { bold }),
       row('NET PROFIT / (LOSS)', left, { bold }),
