@@ -6,7 +6,7 @@ import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
 import { L } from '../core/settings/settings'
 import { T } from '../core/trade/doctypes'
-import { type Doc, type DocumentTotals, docTotals } from '../core/trade/documents'
+import { type Doc, type DocumentTotals, docTotals, usualTax } from '../core/trade/documents'
 import { paidFor } from '../core/trade/payments'
 import { num } from '../core/values/values'
 import { wrappable } from '../core/wrappable'
@@ -77,9 +77,6 @@ function quantities(company: Company, doc: Doc): Total[] {
     totals.push({ key: 'weight', label: L(company, 'totalWeight') ?? '', value: `${qfmt(company, wt)} kg` })
   return totals
 }
-
-/** The usual tax, without those that stand beside it. */
-const usualTax = ({ tax, extra }: DocumentTotals) => extra.reduce((left, { amount }) => left - amount, tax)
 
 const taxName = (company: Company) => company.settings.taxLabel || (L(company, 'taxTotal') ?? '')
 

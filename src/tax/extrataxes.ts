@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
-import { type DocContent, type DocumentTotals, type ExtraCharge, extraTaxes } from '../core/trade/documents'
+import { type DocContent, type DocumentTotals, type ExtraCharge, extraTaxes, usualTax } from '../core/trade/documents'
 import { type Figure, num } from '../core/values/values'
 
 /** What a tax is a percentage of: the amount before tax, or the total with VAT. */
@@ -41,19 +41,13 @@ export function install() {
   for (const n of [2, 3] as const) extraTaxes.push((company, doc, totals) => charge(company, doc, totals, n))
 }
 
-function charge(
-  company: Company,
-  doc: DocContent,
-  { net, tax, extra }: DocumentTotals,
-  n: 2 | 3,
-): ExtraCharge | undefined {
+function charge(company: Company, doc: DocContent, totals: DocumentTotals, n: 2 | 3): ExtraCharge | undefined {
   const { settings } = company
   const rate = num(doc[`tax${n}r`])
   if (!doc[`tax${n}on`] || rate <= 0) return
   const base = doc[`tax${n}base`] || settings[`tax${n}base`] || 'total'
   // One extra tax isn't charged on another.
-  const vat = extra.reduce((left, { amount }) => left - amount, tax)
-  const amount = ((net + (base === 'total' ? vat : 0)) * rate) / 100
+  const amount = ((totals.net + (base === 'total' ? usualTax(totals) : 0)) * rate) / 100
   const name = doc[`tax${n}n`] || settings[`tax${n}n`] || `Tax ${n}`
   return { key: `T${n}`, name, rate, amount: moneyRound(amount, curDec(company, doc.cur)) }
 }

@@ -78,7 +78,10 @@ function formatter(locale: string, least: number, most: number): Intl.NumberForm
 /** What a figure shows: halves upwards, and no minus before a zero. */
 function shown(x: unknown, decimals: number): number {
   const unit = 10 ** decimals
-  return Math.round(num(x) * unit) / unit || 0
+  const size = num(x) * unit
+  // What binary fractions take from a half must not lower it.
+  const up = Math.abs(size - Math.floor(size) - 0.5) < 1e-6 ? Math.ceil(size) : Math.round(size)
+  return up / unit || 0
 }
 
 const format = ({ settings }: Company, value: number, least: number, most = least) =>

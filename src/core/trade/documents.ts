@@ -272,6 +272,9 @@ export function lineAmount({ taxInc }: DocContent, line: DocLine): number {
   return taxInc ? gross : net
 }
 
+/** The usual tax of a document, without those that stand beside it. */
+export const usualTax = ({ tax, extra }: DocumentTotals) => extra.reduce((left, { amount }) => left - amount, tax)
+
 /** What every screen, printout and ledger takes a document's amounts from. */
 export function docTotals(company: Company, doc: DocContent): DocumentTotals {
   const totals = ownTotals(company, doc)

@@ -3,7 +3,7 @@ import { isForeign, money as moneyIn, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { L } from '../../core/settings/settings'
 import { hasPrices, isSale, T, typeName } from '../../core/trade/doctypes'
-import { type Doc, docTotals, rate } from '../../core/trade/documents'
+import { type Doc, docTotals, rate, usualTax } from '../../core/trade/documents'
 import { partyBalance } from '../../core/trade/parties'
 import { onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
@@ -73,7 +73,8 @@ function drawTotals(doc: Doc): Html {
       <dt>${word('subtotal')}${doc.taxInc && ' (excl. tax)'}</dt><dd>${amount(totals.sub)}</dd>
       ${totals.ldisc !== 0 && html`<dt>Line discounts</dt><dd>− ${amount(totals.ldisc)}</dd>`}
       <dt>${word('discount')} (amount)</dt><dd>${docForm.drawInput('discount')}</dd>
-      <dt>${SET().taxLabel || word('taxTotal')}</dt><dd>${amount(totals.tax)}</dd>
+      <dt>${SET().taxLabel || word('taxTotal')}</dt><dd>${amount(usualTax(totals))}</dd>
+      ${totals.extra.map(extra => html`<dt>${extra.name}</dt><dd>${amount(extra.amount)}</dd>`)}
       <dt>${word('shipping')}</dt><dd>${docForm.drawInput('shipping')}</dd>
       ${totals.round !== 0 && html`<dt>${word('rounding')}</dt><dd>${amount(totals.round)}</dd>`}
       <dt class="total">${word('total')}</dt><dd class="total">${amount(totals.total)}</dd>

@@ -8,6 +8,7 @@ import { num } from '../../core/values/values'
 import { hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
 import { allHeads, fixedPay, headDefault, payHeads } from './components'
+import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
 import { uniformCharge } from './uniforms'
 
@@ -129,20 +130,15 @@ function suggestedFine(company: Company, { fine }: Employee, { A }: AttendanceSu
 /** The amounts of all components: typed ones, or what each comes to by itself. */
 function components(company: Company, employee: Employee, month: string, typed: PayOverride['heads'] = {}) {
   const round = (amount: number) => moneyRound(amount, curDec(company))
-  const heads = Object.fromEntries(
+  return Object.fromEntries(
     payHeads(company).map(head => {
       const charge = () => (head.k === 'uniform' ? uniformCharge(company, employee, month) : 0)
       // Whatever its column is called, a uniform lowers the salary.
-      const usual = () => headDefault(company, head, employee, month) ?? (head.type === 'earn' ? -charge() : charge())
+      const isAdded = () => msSgn(company, `h:${head.k}`) === '+'
+      const usual = () => headDefault(company, head, employee, month) ?? (isAdded() ? -charge() : charge())
       return [head.k, round(typed[head.k] ?? usual())]
     }),
   )
-  const sum = (type: string) =>
-    payHeads(company).reduce(
-      (sum, head) => sum + ((head.type === 'earn') === (type === 'earn') ? (heads[head.k] ?? 0) : 0),
-      0,
-    )
-  return { heads, hEarn: round(sum('earn')), hDed: round(sum('ded')) }
 }
 
 /** What is taken back of advances: those of this month at once, older ones in instalments. */
@@ -175,16 +171,15 @@ export function calcPay(company: Company, person: Employee, month: string, typed
   const isFined = payroll.fineMode === 'auto' || payroll.fineMode === 'ladder'
   const fine = round(typed.fine ?? (isFined ? fineSug : 0))
   const [bonus, ded, advPay] = [round(typed.bonus), round(typed.ded), round(typed.advPay)]
-  const { heads, hEarn, hDed } = components(company, employee, month, typed.heads)
+  const heads = components(company, employee, month, typed.heads)
   const taken = advances(company, employee, month, typed)
   const [advThis, advRec] = [round(taken.advThis), round(taken.advRec)]
 
-  const earned = round(gross - absentDed + otPay + bonus + hEarn)
-  const afterDed = round(earned - fine - ded - hDed)
+  const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay }
   return {
-    ...{ empId: person.id, att, absDays, otHrs, gross, absentDed, otPay, bonus, fine, fineSug, ded },
-    ...{ dedNote: typed.dedNote ?? '', heads, hEarn, hDed, advThis, advRec, advPay, earned, afterDed },
-    net: round(afterDed - advRec - advThis + advPay),
+    ...{ empId: person.id, att, absDays, otHrs, fineSug, dedNote: typed.dedNote ?? '' },
+    ...amounts,
+    ...addUp(company, amounts),
     ...{ advGiven: round(taken.advGiven), prevBal: round(taken.prevBal), dRate: round(dRate) },
     ...{ fixed: fixedPay(employee), ed: typed._ed ?? {} },
   }

@@ -90,6 +90,7 @@ export function headKey(heads: readonly Pick<PayHead, 'k'>[], name: string): str
     name
       .toLowerCase()
       .replace(/[^a-z0-9]+/g, '_')
+      .replace(/^_|_$/g, '')
       .slice(0, 20) || 'h'
   while (heads.some(({ k }) => k === key)) key += '_'
   return key

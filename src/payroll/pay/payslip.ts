@@ -5,7 +5,8 @@ import { byId } from '../../core/records/records'
 import type { Employee, PayRun, PayRunRow } from '../../core/staff'
 import { num } from '../../core/values/values'
 import { empOtPaid } from './calc'
-import { fixedPay, payHeads } from './components'
+import { fixedPay } from './components'
+import { headsOf, msSgn, type Sign } from './formula'
 import { salaryAt } from './salaries'
 
 export interface PayLine {
@@ -47,28 +48,26 @@ function wages(company: Company, employee: Employee | undefined, month: string, 
   ]
 }
 
-export function payslip(company: Company, { month, heads }: PayRun, row: PayRunRow): Payslip {
+export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip {
+  const { month } = run
   const employee = byId(company.employees, row.empId)
   const { P = 0, A = 0, H = 0, L = 0, S = 0, hours = 0, ot = 0 } = row.att ?? {}
-  // A final month keeps the components that it was paid with.
-  const own = (type: 'earn' | 'ded') =>
-    (heads ?? payHeads(company))
-      .filter(head => (head.type === 'earn') === (type === 'earn'))
-      .map(({ k, n }) => ({ label: n, amount: num(row.heads?.[k]) }))
+  const items: [key: string, label: string, amount: number][] = [
+    ['ot', 'Overtime', num(row.otPay)],
+    ['bonus', 'Bonus', num(row.bonus)],
+    ['fine', 'Fines', num(row.fine)],
+    ['ded', row.dedNote ? `Other: ${row.dedNote}` : 'Other', num(row.ded)],
+    ...headsOf(company, run).map(({ k, n }): [string, string, number] => [`h:${k}`, n, num(row.heads?.[k])]),
+  ]
+  const signed = (sign: Sign) =>
+    items.flatMap(([key, label, amount]) => (msSgn(company, key, run) === sign ? { label, amount } : []))
   const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
   return {
     ...{ employee, month, advPay: num(row.advPay), net: num(row.net), words: words(company, num(row.net)) },
-    earnings: shown([
-      ...wages(company, employee, month, row),
-      { label: 'Overtime', amount: num(row.otPay) },
-      { label: 'Bonus', amount: num(row.bonus) },
-      ...own('earn'),
-    ]),
+    earnings: shown([...wages(company, employee, month, row), ...signed('+')]),
     deductions: shown([
       { label: 'Absent / unpaid days', amount: num(row.absentDed) },
-      { label: 'Fines', amount: num(row.fine) },
-      { label: row.dedNote ? `Other: ${row.dedNote}` : 'Other', amount: num(row.ded) },
-      ...own('ded'),
+      ...signed('-'),
       { label: 'Advance given this month', amount: num(row.advThis) },
       { label: 'Advance recovery', amount: num(row.advRec) },
     ]),

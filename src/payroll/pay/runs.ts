@@ -72,6 +72,13 @@ export function renewRows(company: Company, months: Iterable<string>, empIds: Re
 
 const near = (month: string) => [-1, 0, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7))
 
+/** Works out all drafts anew, when something changed that all salaries follow from. */
+export function renewDrafts(company: Company) {
+  const drafts = company.payruns.filter(({ status }) => status === 'draft')
+  const renew = ({ month, rows }: PayRun) => rows.flatMap(row => renewed(company, month, row))
+  put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
+}
+
 /** Late days may be paid with the next month, so both follow a change. */
 function followDays(company: Company, changes: readonly DayChange[]) {
   const months = changes.flatMap(({ date }) => near(date.slice(0, 7)).slice(1))
@@ -131,7 +138,7 @@ export function approveRun(company: Company, month: string) {
     throw new Refusal('A net pay is below zero. Lower the deductions first.')
   whole(company, () => {
     const heads = payHeads(company).map(({ k, n, type }) => ({ k, n, type }))
-    put(company, 'payruns', { ...run, status: 'approved', heads })
+    put(company, 'payruns', { ...run, status: 'approved', heads, signs: company.settings.payroll.msSign })
     if (hasDays(company, month) && tsPer(company, month).status === 'approved') tsStatus(company, month, 'locked')
     renewNear(company, run)
     audit(company, 'Payroll approved', month)
@@ -151,7 +158,7 @@ export function reopenRun(company: Company, month: string) {
   if (!run || run.status === 'draft') return
   const payments = paymentsOf(company, run)
   demandBooks(company, monthEnd(`${month}-01`), ...payments.map(({ date }) => date))
-  const { paidDate, heads, ...draft } = run
+  const { paidDate, heads, signs, ...draft } = run
   whole(company, () => {
     remove(company, 'empTx', ...payments.map(({ id }) => id))
     put(company, 'payruns', { ...draft, status: 'draft' })

@@ -1,0 +1,65 @@
+import { Refusal } from '../../core/access/access'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { choose, put, whole } from '../../core/records/records'
+import type { PayRunRow } from '../../core/staff'
+import { num } from '../../core/values/values'
+import { allHeads, headKey, newHead, type PayHead } from './components'
+import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
+import { renewDrafts } from './runs'
+
+/** Changes what salaries are added up from. Drafts follow at once; final months stay as they were paid. */
+export function saveFormula(company: Company, signs: Signs) {
+  const msSign = ownSigns(allHeads(company), signs)
+  whole(company, () => {
+    choose(company, { payroll: { ...company.settings.payroll, msSign } })
+    renewDrafts(company)
+    if (Object.keys(msSign).length) audit(company, 'Salary sheet formula saved', msfText(msfItems(company)))
+    else audit(company, 'Salary sheet formula reset', 'standard')
+  })
+}
+
+/** A new column that is typed each month. */
+export function msfNewHead(heads: readonly PayHead[], name: string, sign: Sign): PayHead {
+  return { ...newHead(sign === '+' ? 'earn' : 'ded'), k: headKey(heads, name), n: name }
+}
+
+export function addColumn(company: Company, typed: string, sign: Sign) {
+  const name = typed.trim()
+  const heads = allHeads(company)
+  if (!name) throw new Refusal('Give the column name')
+  if (heads.some(({ n }) => n.toLowerCase() === name.toLowerCase())) throw new Refusal('This name is already used')
+  const head = msfNewHead(heads, name, sign)
+  const { payroll } = company.settings
+  const msSign = ownSigns([...heads, head], { ...payroll.msSign, [`h:${head.k}`]: sign })
+  whole(company, () => {
+    choose(company, { payroll: { ...payroll, heads: [...heads, head], msSign } })
+    renewDrafts(company)
+    audit(company, 'Salary column added', name)
+  })
+}
+
+/** Whether a final month was paid with amounts in a column. */
+export const isPaidWith = ({ payruns }: Company, key: string) =>
+  payruns.some(({ status, rows }) => status !== 'draft' && rows.some(({ heads }) => num(heads?.[key]) !== 0))
+
+/** Deletes a column, with what was typed into it in drafts. Final months keep it. */
+export function deleteColumn(company: Company, key: string) {
+  const head = allHeads(company).find(({ k }) => k === key)
+  if (!head) return
+  const { payroll } = company.settings
+  const { [`h:${key}`]: _, ...msSign } = payroll.msSign ?? {}
+  whole(company, () => {
+    choose(company, { payroll: { ...payroll, heads: allHeads(company).filter(({ k }) => k !== key), msSign } })
+    const drafts = company.payruns.filter(({ status }) => status === 'draft')
+    put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: run.rows.map(row => withoutHead(row, key)) })))
+    renewDrafts(company)
+    audit(company, 'Salary column deleted', head.n)
+  })
+}
+
+function withoutHead(row: PayRunRow, key: string): PayRunRow {
+  const { [key]: _, ...heads } = row.heads ?? {}
+  const { [`h:${key}`]: __, ...ed } = row.ed ?? {}
+  return { ...row, heads, ed }
+}
