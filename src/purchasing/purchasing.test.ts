@@ -1,26 +1,30 @@
 import { beforeEach, expect, test } from 'vitest'
+import * as holding from '../approvals/holding'
+import '../approvals/requests'
 import { ledgerBal } from '../books/balances'
 import { type Company, newCompany } from '../core/company'
 import { byId, choose, put } from '../core/records/records'
 import { avgCost, stockSummary } from '../core/stock/costing'
-import { stockQty } from '../core/stock/stock'
+import { openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
-import { turnover } from '../core/trade/turnover'
 import { addDays, today } from '../core/values/dates'
 import { convert, duplicate } from '../documents/changes/copying'
 import { makeDocument } from '../documents/making'
 import { opsDoc } from '../documents/once'
 import { partySnap } from '../documents/parties'
 import { doubtsAbout, storeDocument } from '../documents/storing'
-import { install } from '../modules'
+import * as blankets from './blanket'
 import { blanketOpen, callOff } from './blanket'
+import * as buying from './buying'
+import * as landing from './landing'
 import { landable, landDel, landSave } from './landing'
+import * as matching from './matching'
 import { billMatchIssues, matchRows } from './matching'
-import { rfqAward, rfqBest, rfqFromReq, rfqQuote, rfqSave } from './quotations'
+import { rfqAward, rfqBest, rfqFromReq, rfqQuote } from './quotations'
 import { grnSave, waitingOrders } from './receipts'
 import { newReq, reqDecide, reqSave, reqToPO } from './requisitions'
 
-install()
+for (const module of [holding, buying, matching, landing, blankets]) module.install()
 
 const day = today()
 const [helmet, gloves] = [
@@ -32,6 +36,7 @@ const suppliers = ['Alfa', 'Beta', 'Gama'].map((name, at) => ({ id: `su${at}`, n
 let company: Company
 beforeEach(() => {
   company = newCompany({ items: [helmet, gloves], suppliers, settings: { taxRate: 5, dueDays: 30 } })
+  openStore(storeWith(company))
 })
 
 const wanted = (desc: string, qty: number, price = 0, itemId = '') => ({ itemId, desc, qty, price })
@@ -67,7 +72,10 @@ test('a requisition is decided once and ordered once', () => {
   expect(() => reqSave(company, req)).toThrow('This requisition is already approved')
   const made = reqToPO(company, req.id, 'su0')
   expect(made).toMatchObject({ type: 'PO', due: req.needBy, partyName: 'Alfa', reqId: req.id, status: 'sent' })
-  expect(made.lines).toMatchObject([{ qty: 4, tax: 5 }, { itemId: 'it1', unit: 'pcs', price: 10 }])
+  expect(made.lines).toMatchObject([
+    { qty: 4, tax: 5 },
+    { itemId: 'it1', unit: 'pcs', price: 10 },
+  ])
   expect(() => reqToPO(company, req.id, 'su1')).toThrow('already made')
 })
 
@@ -138,7 +146,10 @@ test('each bill is checked together with those before it, and its note goes when
   const lines = [5, 6].map(price => ({ itemId: 'it1', desc: 'Helmet', qty: 5, price }))
   const made = order({ lines })
   receive(made.id, 0, 8, true)
-  const first = storeDocument(company, bill(made, ({ lines }) => lines.pop()))
+  const first = storeDocument(
+    company,
+    bill(made, ({ lines }) => lines.pop()),
+  )
   expect(first.matchNote).toBeUndefined()
   // The second line has a price of its own: it isn't compared with the first.
   const second = bill(made, ({ lines }) => lines.shift())
