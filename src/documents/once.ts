@@ -29,7 +29,7 @@ export function opsDoc(
     due: addDays(date, num(party?.terms) || DUE_DAYS),
     ...{ notes: '', terms: '', taxInc: false, round: false },
     ...content,
-    lines: lines.map(line => ({ unit: '', disc: 0, ...line })),
+    lines: lines.map(line => ({ unit: '', mode: 'qty', disc: 0, ...line })),
   })
   const made = { ...doc, id }
   return storeMade(company, made, made)

@@ -37,12 +37,13 @@ const calling = form<{ lines: CallLine[] }>('call', [
     label: 'Goods',
     table: tableOf<CallLine, { lines: CallLine[] }>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<span dir="auto">${desc}</span>` },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
         {
           key: 'left',
           label: 'Still open',
+          kind: 'number',
           letters: 14,
-          draw: ({ left, unit }) => html`${qfmt(CO(), left)} <bdi class="muted small">${unit}</bdi>`,
+          draw: ({ left, unit }) => html`<bdi>${qfmt(CO(), left)} <span class="muted small">${unit}</span></bdi>`,
         },
         { key: 'qty', label: 'Call off now', kind: 'number', letters: 12 },
       ],

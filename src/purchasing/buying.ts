@@ -1,8 +1,9 @@
 import type { Company } from '../core/company'
-import { moneyRound } from '../core/money/money'
+import { moneyRound, qfmt } from '../core/money/money'
 import { defaultTaxRate } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { uomF } from '../core/stock/items'
 import type { DocLine } from '../core/trade/documents'
 import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { today } from '../core/values/dates'
@@ -38,9 +39,13 @@ export const toOrder = (company: Company, lines: readonly WantedLine[], date: st
     tax: defaultTaxRate(company, date),
   }))
 
-/** "4 × Helmet, 2 × Gloves" */
-export const told = (lines: readonly { qty: Figure; desc: string }[], qty: (value: Figure) => string) =>
-  lines.map(line => `${qty(line.qty)} × ${line.desc}`).join(', ')
+/** "4 × Helmet, 2 carton × Gloves" */
+export const told = (company: Company, lines: readonly Pick<DocLine, 'desc' | 'qty' | 'unit' | 'uf'>[]) =>
+  lines
+    .map(({ desc, qty, unit, uf }) =>
+      [qfmt(company, qty), uomF({ uf }) !== 1 && unit, '×', desc].filter(Boolean).join(' '),
+    )
+    .join(', ')
 
 type Series = 'REQ' | 'RFQ' | 'GRN'
 

@@ -4,6 +4,7 @@ import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { curDec, moneyRound, plain } from '../core/money/money'
+import { derived } from '../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import type { LandedCost, LandedCostShare } from '../core/stock/landed'
 import { stockSign } from '../core/stock/stock'
@@ -22,10 +23,11 @@ const stocked = (company: Company, bill: Doc) =>
     : []
 
 /** Bills that can carry more cost, the newest first. */
-export const landable = (company: Company): Doc[] =>
+export const landable = derived((company: Company): readonly Doc[] =>
   allBy(company.docs, 'type', 'PB')
     .filter(bill => stocked(company, bill).length)
-    .reverse()
+    .reverse(),
+)
 
 /** Parts an amount among the goods of a bill: what rounding leaves over goes to the last. */
 function shares(company: Company, bill: Doc, amount: number, basis: LandedCost['basis']): LandedCostShare[] {

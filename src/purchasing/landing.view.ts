@@ -13,6 +13,9 @@ import { html } from '../core/values/html'
 import { BUYING } from './buying'
 import { CHARGES, type LandedEntry, landable, landDel, landSave } from './landing'
 
+/** Bills that are offered: freight comes soon after the goods. */
+const MOST = 200
+
 const BASES = [
   ['value', 'Value of each line'],
   ['qty', 'Quantity'],
@@ -24,9 +27,9 @@ const fields = form<LandedEntry>('land', [
     label: 'Purchase bill for the goods',
     width: 'full',
     options: () =>
-      landable(CO()).map(
-        ({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const,
-      ),
+      landable(CO())
+        .slice(0, MOST)
+        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const),
   },
   { key: 'amount', label: 'Amount to add to the stock cost', kind: 'money' },
   { key: 'basis', label: 'Spread by', options: () => BASES },

@@ -70,7 +70,7 @@ const quoting = form<QuoteDraft>('rfqQuote', [
     part: 'quote',
     table: tableOf<QuoteLine, QuoteDraft>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<span dir="auto">${desc}</span>` },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
         { key: 'price', label: 'Unit price', kind: 'money', letters: 14 },
       ],
     })),
@@ -131,7 +131,9 @@ function drawQuotes(rfq: QuoteRequest): Html {
               })}
             </tr>`,
         )}</tbody>
-        <tfoot>
+        ${
+          quotes.length > 0 &&
+          html`<tfoot>
           <tr>
             <td>Total</td><td></td>
             ${sums.map(({ total, missing }) => html`<td class="n">${plain(CO(), total)}${missing > 0 && ` (${missing} not quoted)`}</td>`)}
@@ -142,14 +144,14 @@ function drawQuotes(rfq: QuoteRequest): Html {
           </tr>
           ${
             status === 'open' &&
-            quotes.length > 0 &&
             html`
               <tr>
                 <td></td><td></td>
                 ${quotes.map(({ supplierId }) => html`<td class="n"><button class="btn low" ${onClick(award, id, supplierId)}>Order from this one</button></td>`)}
               </tr>`
           }
-        </tfoot>
+        </tfoot>`
+        }
       </table>
     </div>`
 }

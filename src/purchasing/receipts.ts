@@ -3,6 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
 import { qfmt } from '../core/money/money'
+import { derived } from '../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { type Doc, live } from '../core/trade/documents'
 import { fdate, today } from '../core/values/dates'
@@ -30,6 +31,7 @@ export interface GoodsReceiptLine extends Arrived {
   /** The place of the line on the order. */
   line: number
   desc: string
+  unit?: string
   qty: number
 }
 
@@ -62,10 +64,11 @@ export const stillOnOrder = (company: Company, order: Doc): number[] => {
 }
 
 /** Orders for which goods may still come, the newest first. */
-export const waitingOrders = (company: Company): Doc[] =>
+export const waitingOrders = derived((company: Company): readonly Doc[] =>
   allBy(company.docs, 'type', 'PO')
     .filter(order => isOrder(order) && stillOnOrder(company, order).some(Boolean))
-    .reverse()
+    .reverse(),
+)
 
 export interface ReceiptEntry {
   poId: string
@@ -84,8 +87,8 @@ export function grnSave(company: Company, { poId, date, dn, more, lines: given }
   const day = date || today()
   if (day < order.date) throw new Refusal('The receipt date is before the order date')
   const lines = given.flatMap(({ line, qty }): GoodsReceiptLine[] => {
-    const { itemId, desc = '', uf } = order.lines[line] ?? {}
-    return order.lines[line] && num(qty) > 0 ? [{ line, itemId, desc, qty: num(qty), ...(uf && { uf }) }] : []
+    const { itemId, desc = '', unit, uf } = order.lines[line] ?? {}
+    return order.lines[line] && num(qty) > 0 ? [{ line, itemId, desc, qty: num(qty), unit, ...(uf && { uf }) }] : []
   })
   if (!lines.length) throw new Refusal('Enter the quantity received')
   const left = stillOnOrder(company, order)

@@ -22,6 +22,9 @@ import {
   waitingOrders,
 } from './receipts'
 
+/** Orders that are offered: what is older hardly comes any more. */
+const MOST = 200
+
 interface Awaited {
   /** The place of the line on the order. */
   line: number
@@ -34,20 +37,18 @@ interface Awaited {
 
 type ReceiptDraft = ReceiptEntry & { lines: Awaited[] }
 
-const amount = (qty: number, unit: string) => html`${qfmt(CO(), qty)} <bdi class="muted small">${unit}</bdi>`
+const amount = (qty: number, unit: string) =>
+  html`<bdi>${qfmt(CO(), qty)} <span class="muted small">${unit}</span></bdi>`
 
 const fields = form<ReceiptDraft>('grn', [
   {
     key: 'poId',
     label: 'Purchase order',
     width: 'full',
-    options: ({ poId }) => {
-      const waiting = waitingOrders(CO())
-      const order = byId(CO().docs, poId)
-      const offered = order && !waiting.includes(order) ? [order, ...waiting] : waiting
-      return offered.map(
-        ({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const,
-      )
+    options: () => {
+      return waitingOrders(CO())
+        .slice(0, MOST)
+        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const)
     },
     changed(draft) {
       draft.lines = awaited(draft.poId)
@@ -60,9 +61,21 @@ const fields = form<ReceiptDraft>('grn', [
     label: 'Goods',
     table: tableOf<Awaited, ReceiptDraft>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<span dir="auto">${desc}</span>` },
-        { key: 'ordered', label: 'Ordered', letters: 12, draw: ({ ordered, unit }) => amount(ordered, unit) },
-        { key: 'before', label: 'Received before', letters: 14, draw: ({ before, unit }) => amount(before, unit) },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        {
+          key: 'ordered',
+          label: 'Ordered',
+          kind: 'number',
+          letters: 12,
+          draw: ({ ordered, unit }) => amount(ordered, unit),
+        },
+        {
+          key: 'before',
+          label: 'Received before',
+          kind: 'number',
+          letters: 14,
+          draw: ({ before, unit }) => amount(before, unit),
+        },
         { key: 'qty', label: 'Received now', kind: 'number', letters: 12 },
       ],
     })),
@@ -88,10 +101,10 @@ const save = action('grnSave', BUYING, () => {
   toast(`${number} saved`, 'ok')
 })
 
-export const grnModal = action('grnModal', BUYING, (orderId = '') => {
-  const poId = orderId || waitingOrders(CO())[0]?.id
-  if (!poId) throw new Refusal('No purchase order is waiting for goods')
-  fields.start({ poId, date: today(), dn: '', more: false, lines: awaited(poId) })
+export const grnModal = action('grnModal', BUYING, () => {
+  const [order] = waitingOrders(CO())
+  if (!order) throw new Refusal('No purchase order is waiting for goods')
+  fields.start({ poId: order.id, date: today(), dn: '', more: false, lines: awaited(order.id) })
   openModal('Goods received note', fields.draw, { wide: true, footer: mainButton('Save', onClick(save)) })
 })
 
@@ -112,7 +125,7 @@ export const receipts = list<GoodsReceipt>({
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'order', label: 'Order', kind: 'code', value: ({ poNo }) => poNo },
     { key: 'supplier', label: 'Supplier', value: ({ supplierId }) => supplierName(supplierId) },
-    { key: 'lines', label: 'Received', value: ({ lines }) => told(lines, qty => qfmt(CO(), qty)), room: 3 },
+    { key: 'lines', label: 'Received', value: ({ lines }) => told(CO(), lines), room: 3 },
     { key: 'dn', label: 'Delivery note', kind: 'code', value: ({ dn }) => dn },
     { key: 'by', label: 'By', value: ({ by }) => by, extra: true },
   ],

@@ -137,7 +137,7 @@ export const requisitions = list<Req>({
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'by', label: 'Asked by', value: ({ by }) => by },
     { key: 'dept', label: 'Department', value: ({ dept }) => dept, behind: 'by' },
-    { key: 'for', label: 'For', value: ({ lines }) => told(lines, qty => qfmt(CO(), qty)), room: 3 },
+    { key: 'for', label: 'For', value: ({ lines }) => told(CO(), lines), room: 3 },
     { key: 'total', label: 'Estimate', kind: 'money', value: ({ total }) => total, total: true },
     {
       key: 'status',
@@ -172,7 +172,7 @@ export const requisitions = list<Req>({
     },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(reqDialog.del, ROW) },
   ],
-  buttons: ['ok', 'no', 'order', 'quotes', 'made'],
+  buttons: ['ok', 'no', 'order', 'quotes'],
   open: 'view',
   empty:
     'No requisitions yet. Staff ask here for what they need; the Admin approves; then it becomes a purchase order.',
