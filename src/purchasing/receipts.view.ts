@@ -45,11 +45,10 @@ const fields = form<ReceiptDraft>('grn', [
     key: 'poId',
     label: 'Purchase order',
     width: 'full',
-    options: () => {
-      return waitingOrders(CO())
+    options: () =>
+      waitingOrders(CO())
         .slice(0, MOST)
-        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const)
-    },
+        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const),
     changed(draft) {
       draft.lines = awaited(draft.poId)
     },
