@@ -94,6 +94,7 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
+import * as privacy from './privacy/privacy.view'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
@@ -185,7 +186,7 @@ const modules: { install(): void }[] = [
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[retailReports],
-  ...[screenLooks, letters, sorting],
+  ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
