@@ -1,4 +1,5 @@
 import type { Company } from '../core/company'
+import { inText } from '../core/kinds/collections'
 import { CLOUD } from '../core/serverlink'
 import { ST } from '../core/store'
 import { dsrDays, leadYears, retentionYears } from './settings'
@@ -102,8 +103,8 @@ export function privacyNotice(company: Company): string {
   return [
     `Privacy notice – ${name}`,
     '',
-    `Why we use personal data: ${distinct(records.map(({ purpose }) => purpose.toLowerCase()))}.`,
-    `Legal basis: ${distinct(records.map(({ basis }) => basis))}.`,
+    `Why we use personal data: ${distinct(records.map(({ purpose }) => inText(purpose)))}.`,
+    `Legal basis: ${distinct(records.flatMap(({ basis }) => basis.split('; ')))}.`,
     `How long we keep it: business records for ${retentionYears(company)} years.`,
     `Who receives it: ${distinct(records.map(({ to }) => to).filter(to => to !== NOBODY))}.`,
     ...(others.length ? [`Service providers: ${others.join('; ')}.`] : []),

@@ -18,7 +18,7 @@ const COLUMNS: readonly (readonly [key: keyof ProcessingRecord, title: string])[
   ['transfer', 'Outside the country'],
 ]
 
-const ropaExport = action('ropaExport', { view: 'set', right: 'export' }, async () => {
+const ropaExport = action('ropaExport', { edit: 'set', right: 'export' }, async () => {
   const rows = ropaDefault(CO()).map(record => COLUMNS.map(([key]) => record[key]))
   await saveFile('records-of-processing.csv', csvOf([COLUMNS.map(([, title]) => title), ...rows]), 'text/csv')
 })

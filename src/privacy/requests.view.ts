@@ -22,6 +22,7 @@ import {
   noteOn,
   type PrivacyRequest,
 } from './requests'
+import { prvSettings } from './retention.view'
 import { dsrDays } from './settings'
 
 const seenKinds = () => Object.values(DSR_KIND).filter(({ view }) => !refusal({ view }))
@@ -35,7 +36,7 @@ export const requestDialog = recordDialog('dsr', {
       label: 'Person / company',
       of: () => seenKinds().map(({ list }) => list),
       hint: 'Someone not in Quarlo',
-      width: 'wide',
+      width: 'full',
       changed: draft => {
         draft.name = subjOf(CO(), kindOfPerson(CO(), draft.subjectId), draft.subjectId)?.name ?? draft.name
       },
@@ -46,14 +47,14 @@ export const requestDialog = recordDialog('dsr', {
       width: 'wide',
       missing: ({ name, subjectId }) => (name.trim() || subjectId ? undefined : 'Type the name of the person'),
     },
-    { key: 'type', label: 'Request', options: () => Object.entries(DSR_T), width: 'wide' },
     { key: 'received', label: 'Received', kind: 'date' },
-    { key: 'verify', label: 'Identity checked how?', hint: 'e.g. e-mail on file, ID seen', width: 'wide' },
+    { key: 'type', label: 'Request', options: () => Object.entries(DSR_T), width: 'full' },
+    { key: 'verify', label: 'Identity checked how?', hint: 'e.g. e-mail on file, ID seen', width: 'full' },
     { key: 'details', label: 'Details', kind: 'area', width: 'full' },
   ],
   draw: form => html`
     ${form.draw()}
-    <p class="muted small">The answer is due within ${dsrDays(CO())} days (change in Settings → Privacy). Check the law of the person's country.</p>`,
+    <p class="muted small">The answer is due within ${dsrDays(CO())} days (change in <button class="link" ${onClick(prvSettings)}>Privacy settings</button>). Check the law of the person's country.</p>`,
   store: (company, draft) => {
     dsrNew(company, draft)
     return undefined
@@ -101,7 +102,10 @@ const dsrClose = action('dsrClose', { edit: 'set' }, (id: string) => close(CO(),
 const isDone = ({ status }: PrivacyRequest) => status === 'done'
 
 /** Open ones first, the most urgent on top. */
-const inTurn = () => CO().dsr.toSorted((a, b) => Number(isDone(a)) - Number(isDone(b)) || a.due.localeCompare(b.due))
+const inTurn = () =>
+  CO()
+    .dsr.filter(({ kind }) => !refusal({ view: DSR_KIND[kind]?.view }))
+    .sort((a, b) => Number(isDone(a)) - Number(isDone(b)) || a.due.localeCompare(b.due))
 
 export const requests = list<PrivacyRequest>({
   key: 'dsr',

@@ -87,7 +87,7 @@ const timeText = (t: string) => {
 
 function drawAlerts() {
   const alerts = secAlerts(CO(), 30)
-  if (!alerts.length) return html`<p class="listline good">No security alerts.</p>`
+  if (!alerts.length) return html`<p class="listline"><span class="good">No security alerts.</span></p>`
   return html`
     <div class="note warn stack">
       <b>${alerts.length} security alert${alerts.length > 1 && 's'}</b>
