@@ -4,6 +4,7 @@ import { listenToArrows } from '../../core/ui/arrows'
 import { openDialogs } from '../../core/ui/dialogs'
 import { keepFocus } from '../../core/ui/focus'
 import { enter } from '../../core/ui/forms/cells'
+import { listenToGrids } from '../../core/ui/grid/keys'
 import { gateCard, leaveFront, perform, trigger } from '../../core/ui/page'
 
 /** A key that works wherever the user is. A field with `onEnter` has an Enter of its own. */
@@ -82,6 +83,7 @@ function press(keys: string, target: Element): boolean {
 }
 
 export function install() {
+  listenToGrids()
   listenToArrows()
   document.addEventListener('keydown', event => {
     const { target, defaultPrevented, isComposing, repeat } = event

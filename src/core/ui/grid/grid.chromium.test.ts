@@ -1,0 +1,116 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '../looks/base.css'
+import { Refusal } from '../../access/access'
+import { newCompany } from '../../company'
+import { openStore, storeWith } from '../../store'
+import { html } from '../../values/html'
+import { frame, listen, render } from '../page'
+import { S } from '../state'
+import { said, texts } from '../testing'
+import { grid } from './grid'
+import { listenToGrids } from './keys'
+
+interface Line {
+  id: string
+  cells: string[]
+}
+let lines: Line[]
+let filled: string[]
+
+const DAYS = Array.from({ length: 60 }, (_, day) => day)
+const sheet = grid<Line>({
+  key: 'sheet',
+  name: 'Hours',
+  rows: () => lines,
+  columns: () => [
+    { key: 'name', label: 'Name', letters: 12, fixed: true, text: ({ id }) => id },
+    ...DAYS.map(day => ({
+      key: `d${day}`,
+      label: String(day + 1),
+      letters: 4,
+      text: ({ cells }: Line) => cells[day] ?? '',
+      check(typed: string) {
+        if (Number(typed) > 24) throw new Refusal('A day has 24 hours')
+        return typed.trim()
+      },
+      set(line: Line, text: string) {
+        line.cells[day] = text
+      },
+      locked: ({ id }: Line) => id === 'r3' && 'Closed',
+    })),
+  ],
+  empty: 'Nobody',
+  block: {
+    fill: text => filled.push(`${text}:${sheet.picked().rows.length}x${sheet.picked().columns.length}`),
+    paste: text => filled.push(text),
+    keys: { 'Ctrl+D': () => filled.push('down') },
+  },
+})
+
+beforeAll(() => {
+  openStore(storeWith(newCompany({})))
+  frame.draw = () => [
+    html`<aside class="side"></aside><main class="main" id="main"><div class="body fill"><section class="card">${sheet.draw()}</section></div></main>`,
+  ]
+  listenToGrids()
+  listen()
+})
+beforeEach(async () => {
+  await page.viewport(900, 600)
+  lines = Array.from({ length: 300 }, (_, i) => ({ id: `r${i}`, cells: [] }))
+  filled = []
+  S.grids = {}
+  render()
+  const box = document.querySelector('.grid') as HTMLElement
+  box.scrollTo(0, 0)
+  document.querySelector('table')?.focus()
+})
+
+const at = () => document.querySelector('#sheet-at') as HTMLElement
+const place = () => `${at().closest('tr')?.dataset.rid} ${S.grids?.sheet?.at.column}`
+
+test('a sheet is typed with the keys alone, and what is refused stays out', async () => {
+  await userEvent.keyboard('8{Enter}10{Enter}30{Enter}')
+  expect([lines.slice(0, 3).map(({ cells }) => cells[0]), said(), place()]).toEqual([
+    ['8', '10', undefined],
+    'A day has 24 hours',
+    'r3 1',
+  ])
+  // A closed cell says why it is, and the next keys do nothing there.
+  await userEvent.keyboard('7{Enter}')
+  expect([lines[3]?.cells[0], said(), place()]).toEqual([undefined, 'Closed', 'r4 1'])
+  // What was typed is corrected, or dropped; the space bar writes, too.
+  await userEvent.keyboard(
+    '{Control>}{Home}{/Control}{ArrowRight}{F2}5{Escape}{Tab}1{Tab}{Shift>}{Tab}{/Shift}{F2}{End}2{Tab}',
+  )
+  expect([lines[0]?.cells.slice(0, 2), place()]).toEqual([['8', '12'], 'r0 3'])
+})
+
+test('only what is in sight is on the page, wherever the keys lead', async () => {
+  const drawn = () => document.querySelectorAll('.grid td').length
+  expect(drawn()).toBeLessThan(2000)
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  expect([place(), drawn() < 2000]).toEqual(['r299 60', true])
+  const [cell, box] = [at().getBoundingClientRect(), document.querySelector('.grid')?.getBoundingClientRect()]
+  expect(cell.right <= (box?.right ?? 0) && cell.bottom <= (box?.bottom ?? 0)).toBe(true)
+  // Names stay in sight beside it.
+  expect(texts('tbody tr:has(#sheet-at) .pin')).toEqual(['r299'])
+  await userEvent.keyboard('{PageUp}{Home}')
+  expect(place()).toMatch(/^r2[78]\d 0$/)
+  const start = performance.now()
+  for (let i = 0; i < 40; i++) document.querySelector('.grid')?.scrollBy(0, -180)
+  await expect.poll(() => texts('tbody .pin').includes('r50')).toBe(true)
+  expect(performance.now() - start).toBeLessThan(2000)
+})
+
+test('many cells are chosen with Shift or the pointer, and changed at once', async () => {
+  await userEvent.keyboard(
+    '{Shift>}{ArrowDown}{ArrowDown}{ArrowRight}{/Shift}7{Control>}{Enter}{/Control}{Delete}{Control>}d{/Control}',
+  )
+  expect(filled).toEqual(['7:3x2', ':3x2', 'down'])
+  const cell = (row: number, column: number) =>
+    document.querySelector(`[data-rid="r${row}"] td:nth-child(${column + 2})`) as HTMLElement
+  await userEvent.dragAndDrop(cell(1, 1), cell(4, 3))
+  expect([sheet.picked().rows.length, sheet.picked().columns.length]).toEqual([4, 3])
+})

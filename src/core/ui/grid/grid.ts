@@ -1,0 +1,189 @@
+import { type Html, html } from '../../values/html'
+import { action, onLeft } from '../actions'
+import { toast } from '../dialogs'
+import { drawnSteps } from '../page'
+import { redraw } from '../redraw'
+import { S } from '../state'
+import {
+  type Chosen,
+  drawGrid,
+  type GridColumn,
+  isSameSight,
+  reveal,
+  type Sight,
+  type Spot,
+  sightOf,
+  spotOf,
+} from './table'
+
+export type { GridColumn } from './table'
+
+declare module '../state' {
+  interface ScreenState {
+    /** What is chosen in each grid. */
+    grids?: Record<string, Chosen>
+  }
+}
+
+/** For grids in which many cells are chosen and changed at once. */
+export interface GridBlock {
+  /** Takes one text for all chosen cells; an empty one clears them. */
+  fill: (text: string) => void
+  /** Takes what was copied elsewhere: cells parted by tabs, in lines. */
+  paste: (text: string) => void
+  /** What other keys do, as `keysOf` names them. */
+  keys: Readonly<Record<string, () => void>>
+}
+
+export interface GridOptions<Row> {
+  /** Begins the ids of all that is in it. */
+  key: string
+  name: string
+  rows: () => readonly Row[]
+  columns: () => readonly GridColumn<Row>[]
+  /** Tints a whole row. */
+  color?: (row: Row) => string | undefined
+  empty: string
+  block?: GridBlock
+}
+
+/** What keys and the pointer do in a grid. */
+export interface Grid {
+  block?: GridBlock
+  /** How many rows are in sight. */
+  page: () => number
+  scrolled: () => void
+  cellAt: (element: Element) => Spot | undefined
+  /** Chooses a cell, or all from where the choice began to it. */
+  go: (to: Spot, extend?: boolean) => void
+  move: (down: number, on: number, extend?: boolean) => void
+  /** Opens the cell that has the keys. Without a text, what is typed next takes the place of what it says. */
+  open: (text?: string) => void
+  close: () => void
+  /** Gives the keys to the whole grid. An open cell is left by that. */
+  focus: () => void
+  type: (text: string) => void
+  copied: () => string
+}
+
+/** By their keys, which the page tells. */
+export const grids = new Map<string, Grid>()
+
+/** A sheet of thousands of cells that is typed into. Only those in sight are on the page. */
+export function grid<Row extends { readonly id: string }>(options: GridOptions<Row>) {
+  const { key, block } = options
+  let rows: readonly Row[] = []
+  let columns: readonly GridColumn<Row>[] = []
+  let sight: Sight | undefined
+
+  const box = () => document.getElementById(`${key}-grid`)
+  const within = ({ row, column }: Spot): Spot => ({
+    row: Math.max(0, Math.min(row, rows.length - 1)),
+    column: Math.max(0, Math.min(column, columns.length - 1)),
+  })
+  /** Begins with the first cell that can be typed into. Some rows may have gone since. */
+  function chosen(): Chosen {
+    const first = { row: 0, column: columns.findIndex(({ set }) => set) }
+    const { from, at, ...more } = S.grids?.[key] ?? { from: first, at: first }
+    return { ...more, from: within(from), at: within(at) }
+  }
+  function choose(state: Chosen) {
+    S.grids = { ...S.grids, [key]: state }
+  }
+
+  function show() {
+    const element = box()
+    if (!element) return
+    sight = sightOf(element, rows.length, columns)
+    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, left: text => onLeft(left, text) }, sight))
+  }
+  drawnSteps.push(show)
+
+  function type(typed: string) {
+    const { at } = chosen()
+    const [row, column] = [rows[at.row], columns[at.column]]
+    if (!row || !column?.set || typed === column.text(row)) return
+    try {
+      column.set(row, column.check?.(typed, row) ?? typed)
+    } catch (error) {
+      choose({ from: at, at, refused: at })
+      throw error
+    }
+  }
+  /** However an open cell is left, it keeps what was typed. */
+  const left = action(`${key}Left`, {}, (typed: string) => {
+    const state = chosen()
+    if (state.typing === undefined) return
+    choose({ ...state, typing: undefined })
+    type(typed)
+  })
+
+  function go(to: Spot, extend = false) {
+    const at = within(to)
+    const { from, refused } = chosen()
+    choose({ from: extend && block ? from : at, at, refused })
+    const element = box()
+    if (element && sight) reveal(element, sight, at)
+    show()
+  }
+
+  /** The chosen cells. */
+  function picked() {
+    const { from, at } = chosen()
+    const part = <Item>(items: readonly Item[], one: number, other: number) =>
+      items.slice(Math.min(one, other), Math.max(one, other) + 1)
+    return { rows: part(rows, from.row, at.row), columns: part(columns, from.column, at.column) }
+  }
+
+  const self: Grid = {
+    block,
+    type,
+    go,
+    page: () => Math.max(1, Math.floor((box()?.clientHeight ?? 0) / (sight?.height ?? 30)) - 3),
+    scrolled() {
+      const element = box()
+      if (!element || !sight || isSameSight(sight, sightOf(element, rows.length, columns))) return
+      // An open cell that goes out of sight would be left in the middle of drawing.
+      if (chosen().typing !== undefined) self.focus()
+      show()
+    },
+    cellAt: element => sight && spotOf(element, sight),
+    move(down, on, extend) {
+      const { row, column } = chosen().at
+      go({ row: row + down, column: column + on }, extend)
+    },
+    open(text) {
+      const state = chosen()
+      const [row, column] = [rows[state.at.row], columns[state.at.column]]
+      if (!row || !column?.set) return
+      const why = column.locked?.(row)
+      if (why) return toast(why, 'bad')
+      choose({ ...state, typing: text ?? column.text(row), refused: undefined })
+      const element = box()
+      if (element && sight) reveal(element, sight, state.at)
+      show()
+      const field = document.getElementById(`${key}-open`) as HTMLInputElement | null
+      field?.focus({ preventScroll: true })
+      if (text === undefined) field?.select()
+    },
+    close() {
+      choose({ ...chosen(), typing: undefined })
+    },
+    focus: () => box()?.querySelector('table')?.focus({ preventScroll: true }),
+    copied() {
+      const { rows, columns } = picked()
+      return rows.map(row => columns.map(column => column.text(row)).join('\t')).join('\n')
+    },
+  }
+  grids.set(key, self)
+
+  return {
+    picked,
+    /** Stands in a card that fills the window. */
+    draw(): Html {
+      rows = options.rows()
+      columns = options.columns()
+      return html`<div class="tbl grid" id="${key}-grid" data-grid="${key}" data-own></div>`
+    },
+  }
+}

@@ -1,0 +1,217 @@
+import { type Html, html } from '../../values/html'
+import { VALUE } from '../actions'
+import { digitWidth } from '../list/letters'
+
+/** A column of cells. What has `set` can be typed into. */
+export interface GridColumn<Row> {
+  key: string
+  label: string | Html
+  /** Below the label, in small letters. */
+  note?: string
+  title?: string
+  /** How many letters it has room for. */
+  letters: number
+  /** Stays in sight while the others scroll. These come first. */
+  fixed?: boolean
+  /** Figures stand at the end of their cell, short codes in its middle. */
+  stands?: 'end' | 'middle'
+  /** Steps back: a day off, say. */
+  dim?: boolean
+  text: (row: Row) => string
+  /** Where a cell shows more than its text: a link, a box to tick. The space bar presses it. */
+  draw?: (text: string, row: Row) => Html
+  /** Tints the cell and its text. */
+  color?: (row: Row) => string | false | undefined
+  /** More about a cell, for the pointer. */
+  tell?: (row: Row) => string
+  /** Answers what was typed as `set` takes it, or refuses it. */
+  check?: (typed: string, row: Row) => string
+  set?: (row: Row, text: string) => void
+  /** Why nothing can be typed in a cell now. */
+  locked?: (row: Row) => string | false | undefined
+  /** Below all rows. */
+  total?: string
+}
+
+export interface Spot {
+  row: number
+  column: number
+}
+
+/** What is chosen in a grid: all cells from the one where that began to the one that has the keys. */
+export interface Chosen {
+  from: Spot
+  at: Spot
+  /** What the cell with the keys began with when it was opened. */
+  typing?: string
+  /** Where something was typed that means nothing. */
+  refused?: Spot
+}
+
+/** What a grid is drawn from. */
+export interface GridTable<Row> extends Chosen {
+  key: string
+  name: string
+  rows: readonly Row[]
+  columns: readonly GridColumn<Row>[]
+  color?: (row: Row) => string | undefined
+  empty: string
+  /** Runs when the open cell is left. */
+  left: (value: string) => Html
+}
+
+/** What is drawn of a grid, in rows and columns, and how large they are. */
+export interface Sight {
+  height: number
+  widths: readonly number[]
+  fixed: number
+  rows: readonly [first: number, end: number]
+  columns: readonly [first: number, end: number]
+}
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
+
+/** A part that is seldom left by scrolling: it begins and ends at a multiple of some cells beside those in sight. */
+const around = (first: number, end: number, most: number, step: number): [number, number] => [
+  Math.max(0, Math.floor(first / step - 0.5) * step),
+  Math.min(most, Math.ceil(end / step + 0.5) * step),
+]
+
+/** Which cells the box of a grid shows. A page that isn't laid out has room for some. */
+export function sightOf(box: HTMLElement, rows: number, columns: readonly GridColumn<never>[]): Sight {
+  const { scrollTop, clientHeight: high = 0, clientWidth: wide = 0 } = box
+  const height = Number.parseFloat(getComputedStyle(box).getPropertyValue('--control')) || 30
+  const digit = digitWidth()
+  const widths = columns.map(({ letters }) => Math.ceil(letters * digit) + 13)
+  const room = wide || 1200
+  // In a narrow window they would leave no room for the others.
+  let fixed = columns.findIndex(({ fixed }) => !fixed)
+  while (fixed > 0 && sum(widths.slice(0, fixed)) > room / 2) fixed--
+  const start = Math.abs(box.scrollLeft) + sum(widths.slice(0, fixed))
+  const end = Math.abs(box.scrollLeft) + room
+  let edge = 0
+  const edges = widths.map(width => (edge += width))
+  const first = edges.findIndex(edge => edge > start)
+  const last = edges.findIndex(edge => edge >= end)
+  const [from, to] = around(first < 0 ? columns.length : first, last < 0 ? columns.length : last + 1, columns.length, 4)
+  return {
+    ...{ height, widths, fixed: Math.max(0, fixed) },
+    rows: around(scrollTop / height, (scrollTop + (high || 600)) / height, rows, 8),
+    columns: [Math.max(fixed, from), to],
+  }
+}
+
+export const isSameSight = (one: Sight, other: Sight) =>
+  one.rows.join() === other.rows.join() && one.columns.join() === other.columns.join() && one.height === other.height
+
+/** Scrolls as little as it takes to see a cell whole. */
+export function reveal(box: HTMLElement, { height, widths, fixed }: Sight, { row, column }: Spot) {
+  const [head = 0, foot = 0] = ['thead', 'tfoot'].map(part => box.querySelector<HTMLElement>(part)?.offsetHeight ?? 0)
+  const top = row * height
+  box.scrollTop = Math.max(top + height + head + foot - box.clientHeight, Math.min(box.scrollTop, top))
+  if (column < fixed) return
+  const before = sum(widths.slice(0, column))
+  const pinned = sum(widths.slice(0, fixed))
+  const side = Math.max(
+    before + (widths[column] ?? 0) - box.clientWidth,
+    Math.min(Math.abs(box.scrollLeft), before - pinned),
+  )
+  box.scrollLeft = document.dir === 'rtl' ? -side : side
+}
+
+/** The cell that an element on the page belongs to. */
+export function spotOf(element: Element, { fixed, rows, columns }: Sight): Spot | undefined {
+  const cell = element.closest<HTMLTableCellElement>('.grid td')
+  const row = cell?.closest<HTMLTableRowElement>('tbody tr[data-rid]')
+  if (!cell || !row || cell.matches('.gap')) return
+  const { cellIndex: at } = cell
+  // Gaps stand for the rows and columns that aren't drawn.
+  return { row: row.sectionRowIndex - 1 + rows[0], column: at < fixed ? at : at - fixed - 1 + columns[0] }
+}
+
+const isBetween = (at: number, one: number, other: number) => at >= Math.min(one, other) && at <= Math.max(one, other)
+
+const GAP = html`<td class="gap"></td>`
+
+export function drawGrid<Row extends { readonly id: string }>(table: GridTable<Row>, sight: Sight): Html {
+  const { key, name, rows, columns, from, at, typing, refused } = table
+  const { widths, fixed, height } = sight
+  const [first, end] = sight.columns
+  const places = columns.map((_, place) => place).filter(place => place < fixed || (place >= first && place < end))
+  const pins = places.map(place =>
+    place < fixed ? html`inset-inline-start: ${sum(widths.slice(0, place))}px` : undefined,
+  )
+  const isChosen = (row: number, column: number) =>
+    isBetween(row, from.row, at.row) && isBetween(column, from.column, at.column)
+
+  /** What belongs to each column, with gaps where columns aren't drawn. */
+  const across = (draw: (column: GridColumn<Row>, place: number, pin: Html | undefined) => Html, gap = GAP) => {
+    const drawn = places.map((place, i) => draw(columns[place] as GridColumn<Row>, place, pins[i]))
+    return [...drawn.slice(0, fixed), gap, ...drawn.slice(fixed), gap]
+  }
+
+  function drawCell(row: Row, line: number, column: GridColumn<Row>, place: number, pin: Html | undefined): Html {
+    const text = column.text(row)
+    const color = column.color?.(row)
+    const isAt = at.row === line && at.column === place
+    const isTyped = column.set && !column.locked?.(row)
+    const look = [
+      column.stands,
+      pin && 'pin',
+      column.dim && 'dim',
+      !isTyped && 'told',
+      isChosen(line, place) && 'on',
+      refused?.row === line && refused.column === place && 'refused',
+      color && 'tint',
+    ]
+    const isOpen = isAt && typing !== undefined
+    return html`
+      <td class="${look.filter(Boolean).join(' ')}" ${isAt && html`id="${key}-at"`} ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
+        title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
+        ${isOpen ? html`<input id="${key}-open" aria-label="${typeof column.label === 'string' && column.label}" value="${typing}" autocomplete="off" ${table.left(VALUE)}>` : (column.draw?.(text, row) ?? text)}
+      </td>`
+  }
+
+  const drawRow = (row: Row, line: number) => {
+    const color = table.color?.(row)
+    return html`
+      <tr id="${key}-${row.id}" data-rid="${row.id}" aria-rowindex="${line + 1}" ${color && html`style="--hl: ${color}"`}>
+        ${across((column, place, pin) => drawCell(row, line, column, place, pin))}
+      </tr>`
+  }
+  const drawGap = (count: number) => html`<tr class="gap" style="height: ${count * height}px"></tr>`
+  const [top, bottom] = sight.rows
+  const hidden = [sum(widths.slice(fixed, first)), sum(widths.slice(end))]
+  const cols = [
+    ...places.slice(0, fixed).map(place => widths[place]),
+    hidden[0],
+    ...places.slice(fixed).map(place => widths[place]),
+  ]
+  return html`
+    <table role="grid" tabindex="0" aria-label="${name}" aria-rowcount="${rows.length}" aria-colcount="${columns.length}"
+      aria-activedescendant="${key}-at" style="min-width: ${sum(widths)}px">
+      <colgroup>${cols.map(width => html`<col style="width: ${width}px">`)}<col></colgroup>
+      <thead>
+        <tr>${across(
+          ({ label, note, title, stands, dim }, _, pin) => html`
+            <th class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
+              ${label}${note && html`<small>${note}</small>`}
+            </th>`,
+          html`<th class="gap"></th>`,
+        )}</tr>
+      </thead>
+      <tbody>
+        ${drawGap(top)}
+        ${rows.slice(top, bottom).map((row, i) => drawRow(row, top + i))}
+        ${drawGap(rows.length - bottom)}
+      </tbody>
+      ${
+        columns.some(({ total }) => total !== undefined) &&
+        html`
+          <tfoot>
+            <tr>${across(({ total, stands }, _, pin) => html`<td class="${stands}${pin && ' pin'}" style="${pin}">${total}</td>`)}</tr>
+          </tfoot>`
+      }
+    </table>
+    ${!rows.length && html`<p class="empty">${table.empty}</p>`}`
+}
