@@ -69,7 +69,21 @@ export const deletion = <N extends Name>(name: N, key: string, question?: (recor
 /** The dialog in which records of a kind are added, changed and deleted, from whatever list. */
 export function recordDialog<N extends Name>(name: N, options: RecordDialogOptions<Collections[N]>) {
   type Row = Collections[N]
-  const { key, fields, blank, title, start, begin, draw, added, save: label = 'Save', told, question, wide, color } = options
+  const {
+    key,
+    fields,
+    blank,
+    title,
+    start,
+    begin,
+    draw,
+    added,
+    save: label = 'Save',
+    told,
+    question,
+    wide,
+    color,
+  } = options
   const store = options.store ?? ((company, draft, changes) => storeRecord(company, name, draft, changes))
   const called = () => kindOf(name).one
   const access = () => writing(name)
