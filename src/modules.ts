@@ -86,6 +86,7 @@ import * as staffEntries from './payroll/screens/entry.view'
 import * as gratuities from './payroll/screens/gratuity.view'
 import * as papers from './payroll/screens/papers.view'
 import * as payDashboard from './payroll/screens/paydash.view'
+import * as payslips from './payroll/screens/payslips.view'
 import * as payrollSettings from './payroll/screens/settings.view'
 import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
@@ -97,6 +98,14 @@ import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
+import * as privacy from './privacy/privacy.view'
+import * as blanket from './purchasing/blanket'
+import * as blanketOrders from './purchasing/blanket.view'
+import * as buying from './purchasing/buying'
+import * as landing from './purchasing/landing'
+import * as matching from './purchasing/matching'
+import * as procurement from './purchasing/procurement.view'
+import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
@@ -176,6 +185,7 @@ const modules: { install(): void }[] = [
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, petty],
+  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
@@ -186,7 +196,7 @@ const modules: { install(): void }[] = [
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
-  ...[staffEntries, dues, gratuities, payrollSettings, statutory],
+  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
@@ -195,7 +205,7 @@ const modules: { install(): void }[] = [
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports],
-  ...[screenLooks, letters, sorting],
+  ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
