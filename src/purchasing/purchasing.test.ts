@@ -199,6 +199,10 @@ test('landed cost follows its goods, and stays an expense where none are left', 
   check(0)
   storeDocument(company, bought)
   check(-80)
+  // More gloves were sold than came.
+  const sold = { partyName: 'Shop', lines: [{ itemId: 'it2', desc: 'Gloves', qty: 20, price: 20 }] }
+  storeDocument(company, makeDocument(company, 'TI', { ...sold, date: addDays(day, -1) }))
+  check(-20)
 })
 
 test('a blanket order is called off piece by piece, and no copy is one', () => {
