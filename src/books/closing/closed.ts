@@ -48,7 +48,18 @@ function remember(company: Company) {
 }
 
 /** Nothing in the books follows from these. */
-const ASIDE: readonly string[] = ['audit', 'bin', 'binRec', 'templates', 'recurring', 'apprQueue', 'apprDeleg']
+const ASIDE: readonly string[] = [
+  'audit',
+  'bin',
+  'binRec',
+  'templates',
+  'recurring',
+  'apprQueue',
+  'apprDeleg',
+  'purchReqs',
+  'rfqs',
+  'grns',
+]
 
 /** Whether a change could have touched closed months. To look at them takes long in a large company. */
 function reachesBack(company: Company, before: Company): boolean {
