@@ -33,6 +33,7 @@ import { snapOf } from './templates'
 
 /** Whoever may write the templates may also say when they are used. */
 const EDIT = { edit: 'auto' }
+const REVISE = { right: 'editSaved', ...EDIT } as const
 
 const UNITS = { monthly: 'month', weekly: 'week', daily: 'day' } as const
 
@@ -94,7 +95,7 @@ export const recurExpModal = action('recurExpModal', EDIT, () => {
   openModal('Repeating expense', schedule.draw, { footer: mainButton('Save schedule', onClick(saveRecurExp)) })
 })
 
-const saveRecurEdit = action('saveRecurEdit', EDIT, saveEntry('Schedule updated'))
+const saveRecurEdit = action('saveRecurEdit', REVISE, saveEntry('Schedule updated'))
 
 function rule(id: string): RecurringRule {
   const found = byId(CO().recurring, id)
@@ -102,7 +103,7 @@ function rule(id: string): RecurringRule {
   return found
 }
 
-const editRecurDoc = action('editRecurDoc', EDIT, async (id: string) => {
+const editRecurDoc = action('editRecurDoc', REVISE, async (id: string) => {
   const found = rule(id)
   if (isForExpenses(found)) return recurEdit(id)
   const snap = documentIn(found)
@@ -110,7 +111,7 @@ const editRecurDoc = action('editRecurDoc', EDIT, async (id: string) => {
     toast('Editing the document this schedule makes – press Save when done', 'ok')
 })
 
-export const recurEdit = action('recurEdit', EDIT, (id = '') => {
+export const recurEdit = action('recurEdit', REVISE, (id = '') => {
   const found = rule(id)
   schedule.start(entryOf(CO(), found))
   const body = () => html`

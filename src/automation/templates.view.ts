@@ -89,7 +89,9 @@ const loadTemplateModal = action(
 
 const useTemplate = action('useTemplate', using, (id: string) => openDraft(() => fromTemplate(CO(), template(id))))
 
-const editTemplate = action('editTemplate', using, async (id = '') => {
+const revising = (id = ''): Access => ({ right: 'editSaved', ...using(id) })
+
+const editTemplate = action('editTemplate', revising, async (id = '') => {
   const { name, type, snap } = template(id)
   if (await openDraft(() => ({ ...makeDocument(CO(), type, snap), _tpl: id })))
     toast(`Editing template “${name}” – press Save when done`, 'ok')

@@ -25,7 +25,7 @@ export type Cell = string | number | undefined
 export interface ReportColumn {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
-  kind?: 'code' | 'money' | 'number' | 'date' | 'state'
+  kind?: 'code' | 'money' | 'number' | 'rate' | 'date' | 'state'
   /** Others don't get to know what stands there. */
   right?: Right
 }
@@ -54,6 +54,8 @@ export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */
 export const numbers = columns('number')
+/** What a currency is worth, with all of its decimals. */
+export const rates = columns('rate')
 export const states = columns('state')
 /** What things cost the company, and what it earns by them: only for those who may know. */
 export const costs = columns('money', 'cost')

@@ -249,11 +249,14 @@ export function subChange(company: Company, sub: Subscription, planId = '', qty:
     if (plan.period !== old.period)
       throw new Refusal('Change between plans with the same billing period, or at renewal')
     const [total, left] = [daysIn(subPeriodStart(sub), billedTo), daysIn(date, billedTo)]
-    const difference = moneyRound(((next - amount) * left) / total, curDec(company))
+    const more = ((next - amount) * left) / total
+    // A coupon, or a cancelled invoice, leaves less to give back.
+    const less = Math.min(-more, paidPart(company, sub, left) * (1 - next / amount))
+    const price = moneyRound(more > 0 ? more : less, curDec(company))
     const what = isOther ? `${old.name} → ${plan.name}` : `Quantity ${before} → ${after}`
-    const line = { desc: `${what} (for ${left} of ${total} days)`, price: Math.abs(difference) }
-    const type = difference > 0 ? 'TI' : 'CN'
-    if (difference)
+    const line = { desc: `${what} (for ${left} of ${total} days)`, price }
+    const type = more > 0 ? 'TI' : 'CN'
+    if (price > 0)
       made = subDoc(
         company,
         sub,
@@ -335,6 +338,6 @@ export function subResume(company: Company, sub: Subscription, date = today()) {
 
 export function subReactivate(company: Company, sub: Subscription) {
   if (sub.status !== 'cancelling') throw new Refusal('Only a subscription that ends at period end can be kept')
-  Object.assign(sub, { status: 'active', cancelAt: '' })
+  Object.assign(sub, { status: sub.pauseAt ? 'pausing' : 'active', cancelAt: '' })
   note(company, sub, today(), 'Kept (cancellation withdrawn)')
 }
