@@ -67,6 +67,7 @@ test('a trial is free, a closed period waits, and so does whatever has no plan',
   expect([sub(id).status, sub(id).trialEnd, sub(id).next]).toEqual(['trial', '2026-04-23', '2026-04-24'])
   choose(company, { lockDate: '2026-04-25' })
   expect(subBill(company)).toEqual({ made: [], skipped: [id] })
+  expect(() => start('Basic', '2026-04-25')).toThrow('locked up to 25 Apr 2026')
   choose(company, { lockDate: '' })
   const plan = byId(company.subPlans, 'Basic')
   remove(company, 'subPlans', 'Basic')

@@ -220,11 +220,14 @@ export function subStart(
   if (!byId(company.customers, customerId)) throw new Refusal('Choose a customer')
   const from = start || today()
   const days = Math.max(0, Math.floor(num(trial === undefined || trial === '' ? plan.trialDays : trial)))
+  const next = addDays(from, days)
+  // Nothing would ever be invoiced: each period waits for the one before.
+  demandOpen(company, next)
   const sub: Subscription = {
     ...{ id: `sb${gid()}`, customerId, planId, qty: num(qty) || 1, start: from, hist: [], mh: [], docs: [] },
     ...(price !== undefined && price !== '' && { price }),
     status: days ? 'trial' : 'active',
-    next: addDays(from, days),
+    next,
     trialEnd: days ? addDays(from, days - 1) : '',
   }
   note(company, sub, from, days ? `Trial started (${days} days)` : 'Started', 'anew')

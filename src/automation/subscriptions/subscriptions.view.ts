@@ -79,13 +79,10 @@ const subSave = action('subSave', EDIT, () => {
   })
   closeModal(true)
   const trial = sub.status === 'trial' && byId(company.subs, sub.id)?.status === 'trial'
-  const waits = run.skipped.includes(sub.id)
-  const news = [
-    run.made.length > 0 && 'first invoice made',
-    trial && `trial until ${fdate(sub.trialEnd)}`,
-    waits && 'its first period is closed: reopen it, or start later',
-  ]
-  toast(['Started', ...news.filter(Boolean)].join(' – '), waits ? 'bad' : 'ok')
+  toast(
+    `${run.made.length ? 'Started – first invoice made' : 'Started'}${trial ? ` – trial until ${fdate(sub.trialEnd)}` : ''}`,
+    'ok',
+  )
 })
 
 const subNew = action('subNew', EDIT, () => {
