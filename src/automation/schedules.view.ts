@@ -16,6 +16,7 @@ import { getD } from '../documents/access.view'
 import { finished, openDraft, saveDraft, saving } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
 import { makeDocument } from '../documents/making'
+import { showPaper } from '../documents/output/preview.view'
 import { go } from '../shell/menu/menu.view'
 import { offeredRates } from '../tax/rates.view'
 import {
@@ -29,7 +30,7 @@ import {
   type ScheduleEntry,
   storeSchedule,
 } from './schedules'
-import { snapOf } from './templates'
+import { makeFrom, snapOf } from './templates'
 
 /** Whoever may write the templates may also say when they are used. */
 const EDIT = { edit: 'auto' }
@@ -131,6 +132,12 @@ const recurToggle = action('recurToggle', EDIT, (id: string, active: boolean) =>
 
 const delRecur = deletion('recurring', 'delRecur', () => 'Delete this schedule? Items already created stay.')
 
+const recurView = action('recurView', { view: ['auto', 'sales', 'purch'] }, (id: string) => {
+  const found = rule(id)
+  const { type, ...content } = documentIn(found)
+  showPaper(found.name, makeFrom(CO(), type, content, found.next))
+})
+
 const recurNow = action('recurNow', EDIT, (id: string) => {
   const { number } = genFromRecur(CO(), rule(id), today())
   toast(`${number} created`, 'ok')
@@ -197,8 +204,11 @@ export const schedules = list<RecurringRule>({
           ${onChange(recurToggle, id, CHECKED)}>`,
     },
   ],
-  actions: [{ key: 'now', label: 'Create one now', icon: 'file-plus', on: onClick(recurNow, ROW) }],
-  buttons: ['now', 'edit', 'del'],
+  actions: [
+    { key: 'now', label: 'Create one now', icon: 'file-plus', on: onClick(recurNow, ROW) },
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(recurView, ROW), when: found => !isForExpenses(found) },
+  ],
+  buttons: ['now', 'view', 'edit', 'del'],
   open: 'edit',
   foot: 'Created by themselves when the date arrives (checked every time you open the app)',
   empty: 'No schedules yet',
