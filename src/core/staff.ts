@@ -147,6 +147,10 @@ export interface PayRunRow {
   fine?: number
   ded?: number
   hDed?: number
+  /** What the law takes: the employee's share, the tax in it, and the employer's share. */
+  statEmp?: number
+  statTax?: number
+  statEr?: number
 }
 
 /** An advance, a salary or another amount between the company and an employee. */

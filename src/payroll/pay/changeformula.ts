@@ -4,7 +4,7 @@ import type { Company } from '../../core/company'
 import { choose, put, whole } from '../../core/records/records'
 import type { PayRunRow } from '../../core/staff'
 import { num } from '../../core/values/values'
-import { allHeads, headKey, newHead, type PayHead } from './components'
+import { allHeads, headKey, newHead, type PayHead, payHeads } from './components'
 import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
 import { renewDrafts } from './runs'
 
@@ -14,7 +14,8 @@ export function saveFormula(company: Company, signs: Signs) {
   whole(company, () => {
     choose(company, { payroll: { ...company.settings.payroll, msSign } })
     renewDrafts(company)
-    if (Object.keys(msSign).length) audit(company, 'Salary sheet formula saved', msfText(msfItems(company)))
+    if (Object.keys(msSign).length)
+      audit(company, 'Salary sheet formula saved', msfText(msfItems(payHeads(company), msSign)))
     else audit(company, 'Salary sheet formula reset', 'standard')
   })
 }

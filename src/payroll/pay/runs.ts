@@ -72,6 +72,14 @@ export function renewRows(company: Company, months: Iterable<string>, empIds: Re
 
 const near = (month: string) => [-1, 0, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7))
 
+/** Works out the drafts of a month and all later ones anew, for somebody who is paid otherwise from then on. */
+export const renewFrom = (company: Company, from: string, empId: string) =>
+  renewRows(
+    company,
+    company.payruns.flatMap(({ month }) => (month >= from ? month : [])),
+    new Set([empId]),
+  )
+
 /** Works out all drafts anew, when something changed that all salaries follow from. */
 export function renewDrafts(company: Company) {
   const drafts = company.payruns.filter(({ status }) => status === 'draft')
@@ -100,6 +108,18 @@ export function typeFigure(company: Company, month: string, empId: string, key: 
       : [...run.rows, typed]
     put(company, 'payruns', { ...run, rows })
   })
+}
+
+/** Lets a figure that somebody typed follow from the rest again. */
+export function untype(company: Company, month: string, empId: string, key: string) {
+  const run = runOf(company, month)
+  if (run?.status !== 'draft') return
+  const free = (row: PayRunRow) => {
+    const { [key]: _, ...ed } = row.ed ?? {}
+    return { ...row, ed }
+  }
+  put(company, 'payruns', { ...run, rows: run.rows.map(row => (row.empId === empId ? free(row) : row)) })
+  renewRows(company, [month], new Set([empId]))
 }
 
 /** A month of closed books stays as it is, whoever approves or reopens it. */
