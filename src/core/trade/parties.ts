@@ -53,7 +53,7 @@ collection('customers', {
   many: 'Customers',
   modules: 'cust sales pos',
   saved: 'Saved customer',
-  refs: ['customerId', 'partyId'],
+  refs: ['customerId', 'partyId', 'consign'],
   ledger: 'C:',
 })
 
