@@ -87,8 +87,9 @@ import * as gratuities from './payroll/screens/gratuity.view'
 import * as papers from './payroll/screens/papers.view'
 import * as payDashboard from './payroll/screens/paydash.view'
 import * as payrollSettings from './payroll/screens/settings.view'
-import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
+import * as salarySheet from './payroll/sheet/sheet.view'
+import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
@@ -175,7 +176,7 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
-  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
+  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salarySheetPaper, salaryComponents],
   ...[dues, gratuities, payrollSettings],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,

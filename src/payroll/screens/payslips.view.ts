@@ -3,10 +3,10 @@ import { plain } from '../../core/money/money'
 import { action } from '../../core/ui/actions'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, money, SET } from '../../core/ui/state'
+import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { type PayLine, type Payslip, payslip } from '../pay/payslip'
 import { runOf } from '../pay/runs'
-import { monthText } from './card.view'
 
 const drawLines = (title: string, lines: readonly PayLine[], sign = '') => html`
   <section>

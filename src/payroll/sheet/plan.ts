@@ -83,12 +83,13 @@ export function figureIn(row: PayRunRow | undefined, key: string): number {
 export function joinRows(rows: readonly PlanRow[]): PlanRow[] {
   const person = ({ empId, code, name }: PlanRow) => empId ?? `${codeKey(code)} ${name.toUpperCase()}`
   return [...groupBy(rows, person).values()].map(same =>
-    same.reduce((one, other) => ({
-      ...one,
-      fields: { ...other.fields, ...one.fields },
-      days: { ...other.days, ...one.days },
-      amounts: { ...other.amounts, ...one.amounts },
-    })),
+    // What comes first counts.
+    ({
+      ...(same[0] as PlanRow),
+      fields: Object.assign({}, ...same.map(({ fields }) => fields).reverse()),
+      days: Object.assign({}, ...same.map(({ days }) => days).reverse()),
+      amounts: Object.assign({}, ...same.map(({ amounts }) => amounts).reverse()),
+    }),
   )
 }
 

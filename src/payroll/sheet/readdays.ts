@@ -2,7 +2,7 @@ import { refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { inText } from '../../core/kinds/collections'
 import type { Employee } from '../../core/staff'
-import { nameOfMonth } from '../../core/values/dates'
+import { monthText, nameOfMonth } from '../../core/values/dates'
 import { numberIn } from '../../imports/importing'
 import { monthDays, tsDay } from '../attendance/days'
 import { TS_ST, tsEditable, tsPer } from '../attendance/months'
@@ -11,8 +11,6 @@ import { isSame } from './plan'
 import { typedDay } from './typing'
 
 const MOST_TOLD = 8
-
-const monthText = (month: string) => `${nameOfMonth(`${month}-01`)} ${month.slice(0, 4)}`
 
 /** Reads the days of people out of a sheet, and remembers what can't be loaded or looks wrong. */
 export function dayReader(company: Company) {

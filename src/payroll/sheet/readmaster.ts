@@ -3,7 +3,7 @@ import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
 import type { ReadSheet } from '../../core/output/sheets'
 import type { Employee, PayRunRow } from '../../core/staff'
-import { addMonths, nameOfMonth } from '../../core/values/dates'
+import { addMonths, monthText, nameOfMonth } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { numberIn } from '../../imports/importing'
 import { calcPay } from '../pay/calc'
@@ -187,8 +187,6 @@ export function readMaster(
     ],
   }
 }
-
-export const monthText = (month: string) => `${nameOfMonth(`${month}-01`)} ${month.slice(0, 4)}`
 
 const tailNote = (month: string, from: number) =>
   `This sheet adds the hours of ${from} – 31 ${nameOfMonth(addMonths(`${month}-01`, -1))} to the salary. When you apply, “Working hours of hourly staff are counted” is set to “from the ${from}th of the previous month”, as in the sheet.`
