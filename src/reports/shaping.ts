@@ -5,7 +5,7 @@ import type { ReportOptions } from '../core/settings/docoptions'
 import { fdate } from '../core/values/dates'
 import type { Cell, Report, ReportColumn, ReportRow } from './report'
 
-export const maySee = ({ right }: ReportColumn) => !refusal({ right })
+export const maySee = ({ right, view }: ReportColumn) => !refusal({ right, view })
 
 /** Less than that isn't seen in any currency. */
 const hasAmount = ({ cells, bold }: ReportRow) => {

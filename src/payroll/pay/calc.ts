@@ -7,6 +7,7 @@ import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
+import { statutory, statutorySums } from '../statutory/statutory'
 import { allHeads, fixedPay, headDefault, payHeads } from './components'
 import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
@@ -156,6 +157,19 @@ function advances(company: Company, employee: Employee, month: string, typed: Pa
   return { prevBal, advGiven, advThis, advRec }
 }
 
+type Earnings = Pick<PayFigures, 'gross' | 'absentDed' | 'otPay' | 'bonus' | 'heads'>
+
+/** Social insurance and salary tax. They look at all that was earned, however the company adds it up. */
+function byLaw(company: Company, employee: Employee, month: string, earnings: Earnings) {
+  const { gross, absentDed, otPay, bonus, heads } = earnings
+  const own = payHeads(company).reduce(
+    (sum, { k, type, taxable }) => sum + (type === 'earn' && taxable ? num(heads?.[k]) : 0),
+    0,
+  )
+  const taxed = moneyRound(num(gross) - num(absentDed) + num(otPay) + num(bonus) + own, curDec(company))
+  return { taxed, ...statutorySums(statutory(company, employee, month, taxed)) }
+}
+
 /** Works out the salary of one employee for one month. `typed` is what somebody decided otherwise. */
 export function calcPay(company: Company, person: Employee, month: string, typed: PayOverride = {}): PayRunRow {
   const round = (amount: number | undefined) => moneyRound(num(amount), curDec(company))
@@ -177,7 +191,8 @@ export function calcPay(company: Company, person: Employee, month: string, typed
   const taken = advances(company, employee, month, typed)
   const [advThis, advRec] = [round(taken.advThis), round(taken.advRec)]
 
-  const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay }
+  const law = byLaw(company, employee, month, { gross, absentDed, otPay, bonus, heads })
+  const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay, ...law }
   return {
     ...{ empId: person.id, att, absDays, otHrs, fineSug, dedNote: typed.dedNote ?? '' },
     ...amounts,

@@ -60,25 +60,16 @@ export function recalculate(company: Company, month: string) {
   put(company, 'payruns', { ...run, rows })
 }
 
-/** Works out the rows of some employees anew, in the drafts of these months. */
-export function renewRows(company: Company, months: Iterable<string>, empIds: ReadonlySet<string>) {
-  for (const month of new Set(months)) {
-    const run = runOf(company, month)
-    if (run?.status !== 'draft' || !run.rows.some(({ empId }) => empIds.has(empId))) continue
-    const rows = run.rows.flatMap(row => (empIds.has(row.empId) ? renewed(company, month, row) : row))
-    put(company, 'payruns', { ...run, rows })
-  }
-}
-
-const near = (month: string) => [-1, 0, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7))
-
-/** Works out the drafts of a month and all later ones anew, for somebody who is paid otherwise from then on. */
-export const renewFrom = (company: Company, from: string, empId: string) =>
-  renewRows(
-    company,
-    company.payruns.flatMap(({ month }) => (month >= from ? month : [])),
-    new Set([empId]),
+/** Works out the rows of some employees anew, in all drafts from a day's month on: each follows from those before. */
+export function renewRows(company: Company, date: string, empIds: ReadonlySet<string>) {
+  const drafts = company.payruns.filter(
+    ({ month, status, rows }) =>
+      status === 'draft' && month >= date.slice(0, 7) && rows.some(({ empId }) => empIds.has(empId)),
   )
+  const renew = ({ month, rows }: PayRun) =>
+    rows.flatMap(row => (empIds.has(row.empId) ? renewed(company, month, row) : row))
+  if (drafts.length) put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
+}
 
 /** Works out all drafts anew, when something changed that all salaries follow from. */
 export function renewDrafts(company: Company) {
@@ -87,10 +78,9 @@ export function renewDrafts(company: Company) {
   put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
 }
 
-/** Late days may be paid with the next month, so both follow a change. */
 function followDays(company: Company, changes: readonly DayChange[]) {
-  const months = changes.flatMap(({ date }) => near(date.slice(0, 7)).slice(1))
-  renewRows(company, months, new Set(changes.map(({ empId }) => empId)))
+  const [first = ''] = changes.map(({ date }) => date).sort()
+  renewRows(company, first, new Set(changes.map(({ empId }) => empId)))
 }
 daysChanged.push(followDays)
 
@@ -119,7 +109,7 @@ export function untype(company: Company, month: string, empId: string, key: stri
     return { ...row, ed }
   }
   put(company, 'payruns', { ...run, rows: run.rows.map(row => (row.empId === empId ? free(row) : row)) })
-  renewRows(company, [month], new Set([empId]))
+  renewRows(company, month, new Set([empId]))
 }
 
 /** A month of closed books stays as it is, whoever approves or reopens it. */
@@ -160,14 +150,14 @@ export function approveRun(company: Company, month: string) {
     const heads = payHeads(company).map(({ k, n, type }) => ({ k, n, type }))
     put(company, 'payruns', { ...run, status: 'approved', heads, signs: company.settings.payroll.msSign })
     if (hasDays(company, month) && tsPer(company, month).status === 'approved') tsStatus(company, month, 'locked')
-    renewNear(company, run)
+    renewOthers(company, run)
     audit(company, 'Payroll approved', month)
   })
 }
 
-/** The drafts beside a month that was approved or reopened: days and advances count in only one of them. */
-const renewNear = (company: Company, { month, rows }: PayRun) =>
-  renewRows(company, near(month), new Set(rows.map(({ empId }) => empId)))
+/** What follows in drafts when a month is approved or reopened: late days of the month before count in only one. */
+const renewOthers = (company: Company, { month, rows }: PayRun) =>
+  renewRows(company, addMonths(`${month}-01`, -1), new Set(rows.map(({ empId }) => empId)))
 
 export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
   allBy(empTx, 'payrunId', id)
@@ -183,7 +173,7 @@ export function reopenRun(company: Company, month: string) {
     remove(company, 'empTx', ...payments.map(({ id }) => id))
     put(company, 'payruns', { ...draft, status: 'draft' })
     if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
-    renewNear(company, run)
+    renewOthers(company, run)
     audit(company, 'Payroll reopened', month)
   })
 }
@@ -209,6 +199,7 @@ export function payRun(
   whole(company, () => {
     put(company, 'empTx', ...entries)
     put(company, 'payruns', { ...run, status: 'paid', paidDate: date })
+    renewRows(company, date, new Set(entries.map(({ empId }) => empId)))
     audit(company, 'Payroll paid', month)
   })
   return entries.length

@@ -43,7 +43,9 @@ export function payDash(company: Company, month: string) {
     active: company.employees.filter(({ status }) => status !== 'left').length,
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),
-    ded: sum(row => num(row.absentDed) + num(row.fine) + num(row.ded) + num(row.hDed) + num(row.advRec)),
+    ded: sum(
+      row => num(row.absentDed) + num(row.fine) + num(row.ded) + num(row.hDed) + num(row.advRec) + num(row.statEmp),
+    ),
     ot: sum(row => num(row.otPay)),
     unpaid: Math.max(0, net - paid),
     failed: rows.filter(row => num(row.net) < 0).length,

@@ -8,7 +8,7 @@ import { attCode, attCodes } from '../attendance/codes'
 import { coded, hoursPerDay } from '../attendance/days'
 import { storeEmployee } from '../employees'
 import { calcPay } from '../pay/calc'
-import { renewFrom, runOf, typeFigure, untype } from '../pay/runs'
+import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
 import { openFrom, salaryAt } from '../pay/salaries'
 
 // What is typed into the cells of the salary sheet, or comes with a workbook.
@@ -42,7 +42,7 @@ export function typeRate(company: Company, month: string, empId: string, rate: n
     storeEmployee(company, employee, change, { month: from, note: '' })
     // An amount that was typed for the month would hide the new one.
     untype(company, from, empId, 'gross')
-    renewFrom(company, from, empId)
+    renewRows(company, from, new Set([empId]))
   })
   return { from, isNew }
 }
@@ -51,7 +51,7 @@ export function typeRate(company: Company, month: string, empId: string, rate: n
 export function typeInstallment(company: Company, month: string, empId: string, installment: number) {
   whole(company, () => {
     storeEmployee(company, employeeOf(company, empId), { installment })
-    renewFrom(company, month, empId)
+    renewRows(company, month, new Set([empId]))
   })
 }
 
@@ -99,6 +99,6 @@ export function typeText(company: Company, empId: string, key: SheetText, typed:
   const isBack = employee.status === 'left' && change.status && change.status !== 'left'
   whole(company, () => {
     storeEmployee(company, employee, { ...change, ...(isBack && { leaveDate: '' }) })
-    if (key === 'rem') renewFrom(company, employee.joinDate.slice(0, 7), empId)
+    if (key === 'rem') renewRows(company, employee.joinDate, new Set([empId]))
   })
 }
