@@ -113,6 +113,7 @@ import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
+import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
@@ -188,7 +189,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
-  ...[retailReports, attendanceReports, payrollReports],
+  ...[retailReports, attendanceReports, payrollReports, staffRegisters],
   ...[screenLooks, letters, sorting],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

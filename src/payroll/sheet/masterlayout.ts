@@ -46,10 +46,6 @@ export const placesOf = (titles: readonly string[], marks: Readonly<Record<strin
     }),
   )
 
-/** The row that heads the columns: it names the employees and their codes. */
-const headOf = (rows: ReadSheet[1]) =>
-  rows.findIndex(row => [NAME, CODE].every(mark => row.some(cell => mark.test(textIn(cell)))))
-
 /** "2026-06", where cells name a month and a year. */
 function monthIn(rows: readonly SheetCells[]): string | undefined {
   const texts = rows.flat().map(cell => textIn(cell).toUpperCase())
@@ -78,6 +74,15 @@ function daysIn(rows: ReadSheet[1], head: number, name: number) {
   )
   return found.find(({ length }) => length >= FEWEST_DAYS) ?? found[0] ?? []
 }
+
+/** The row that heads the columns: it names the employees and their sponsors, or their codes with a day each. */
+const headOf = (rows: ReadSheet[1]) =>
+  rows.findIndex((row, at) => {
+    const titles = row.map(textIn)
+    const name = titles.findIndex(title => NAME.test(title))
+    const code = titles.find(title => CODE.test(title))
+    return name >= 0 && code && (!/^code$/i.test(code) || daysIn(rows, at, name).length >= FEWEST_DAYS)
+  })
 
 /** Finds a filled salary sheet among others, and the place that it has. `chosen` is the month if it names none. */
 export function findMaster(sheets: readonly ReadSheet[], chosen: string): (MasterLayout & { at: number }) | undefined {
