@@ -86,6 +86,7 @@ import * as staffEntries from './payroll/screens/entry.view'
 import * as gratuities from './payroll/screens/gratuity.view'
 import * as papers from './payroll/screens/papers.view'
 import * as payDashboard from './payroll/screens/paydash.view'
+import * as payslips from './payroll/screens/payslips.view'
 import * as payrollSettings from './payroll/screens/settings.view'
 import * as staff from './payroll/screens/staff.view'
 import * as statutory from './payroll/screens/statutory.view'
@@ -181,7 +182,7 @@ const modules: { install(): void }[] = [
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salarySheetPaper, salaryComponents],
-  ...[staffEntries, dues, gratuities, payrollSettings, statutory],
+  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

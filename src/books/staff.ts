@@ -12,8 +12,7 @@ const nameOf = (company: Company, empId: string) => ledgerInfo(company, `E:${emp
 
 /** A month's salaries don't change once they are approved: neither do their entries, while others are worked on. */
 const entriesOf = derivedFrom(
-  (company, { rows }: PayRun) =>
-    rows.flatMap(({ empId }) => [nameOf(company, empId), byId(company.employees, empId)?.cc]),
+  ({ employees }, _run: PayRun) => [employees],
   (company, { id, month, rows }: PayRun) => rows.flatMap(row => rowEntries(company, id, month, row)),
 )
 

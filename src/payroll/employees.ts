@@ -47,6 +47,9 @@ export interface SalaryFrom {
   note: string
 }
 
+/** Hear of an employee who was stored, in the same step: drafts of pay runs follow what he earns. */
+export const employeeStored: ((company: Company, employee: Employee) => void)[] = []
+
 /** Stores an employee. Another salary counts from a month on, and goes into his history; so do his own amounts. */
 export function storeEmployee(
   company: Company,
@@ -80,6 +83,7 @@ export function storeEmployee(
       }
     }
     put(company, 'employees', saved)
+    for (const hear of employeeStored) hear(company, saved)
     audit(company, 'Employee saved', name)
     return saved
   })

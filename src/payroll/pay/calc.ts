@@ -1,6 +1,6 @@
 import { ledgerBal } from '../../books/balances'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { curDec, exactly, moneyRound } from '../../core/money/money'
 import { allBy } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { daysBetween, monthEnd } from '../../core/values/dates'
@@ -92,7 +92,7 @@ export const otRateOf = (company: Company, employee: Employee) =>
 
 /** What the company owes an employee at the end of a day; negative when he owes. */
 export const empBalance = (company: Company, empId: string, upto?: string, payRun?: string) =>
-  0 - ledgerBal(company, `E:${empId}`, upto, payRun)
+  exactly(company, 0 - ledgerBal(company, `E:${empId}`, upto, payRun))
 
 /** Fines by the number of absent days, beginning with none. */
 export const fineTable = ({ settings }: Company): readonly number[] => settings.payroll.fineLadder ?? FINE_LADDER_DEF

@@ -45,7 +45,7 @@ function drawDays({ id }: Employee, month: string): Html {
         const day = days[key]
         const hours = day && Number(day.h) + Number(day.ot)
         return html`
-          <li title="${fdate(`${month}-${key}`)}" style="${day?.s && `--c: ${attCode(CO(), day.s)?.color}`}">
+          <li title="${fdate(`${month}-${key}`)}" style="--c: ${day?.s ? attCode(CO(), day.s)?.color : 'transparent'}">
             <small>${at + 1}</small> ${day && (hours ? qfmt(CO(), hours) : day.s)}
           </li>`
       })}
