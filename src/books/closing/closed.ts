@@ -11,7 +11,7 @@ import { allBy, byId, changeGuards } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
 import { type Item, oldCostsOf } from '../../core/stock/items'
 import { ST } from '../../core/store'
-import { fdate } from '../../core/values/dates'
+import { fdate, monthEnd } from '../../core/values/dates'
 import { firstWhere, num } from '../../core/values/values'
 import { itemFinishers } from '../../inventory/items'
 import { vatFigures } from '../../tax/taxreturn'
@@ -59,6 +59,7 @@ const ASIDE: readonly string[] = [
   'purchReqs',
   'rfqs',
   'grns',
+  'timesheets',
 ]
 
 /** Whether a change could have touched closed months. To look at them takes long in a large company. */
@@ -66,6 +67,7 @@ function reachesBack(company: Company, before: Company): boolean {
   const { closedTo } = company.settings
   /** Money that moved for a document is booked on its own day, but by the document's rate and party. */
   const daysOf = (name: Name, record: AnyRecord) => {
+    if (name === 'payruns') return [monthEnd(`${record.month}-01`)]
     const paid = name === 'docs' ? 'docId' : name === 'expenses' && 'expId'
     const payments = paid ? allBy(company.payments, paid, record.id) : []
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]
