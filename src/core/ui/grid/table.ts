@@ -119,14 +119,15 @@ export function reveal(box: HTMLElement, { height, widths, fixed }: Sight, { row
   box.scrollLeft = document.dir === 'rtl' ? -side : side
 }
 
-/** The cell that an element on the page belongs to. */
+/** The cell that an element on the page belongs to. Heads stand above the first row. */
 export function spotOf(element: Element, { fixed, rows, columns }: Sight): Spot | undefined {
-  const cell = element.closest<HTMLTableCellElement>('.grid td')
-  const row = cell?.closest<HTMLTableRowElement>('tbody tr[data-rid]')
-  if (!cell || !row || cell.matches('.gap')) return
+  const cell = element.closest<HTMLTableCellElement>('.grid :is(td, th):not(.gap)')
+  const row = cell?.closest<HTMLTableRowElement>('thead tr, tr[data-rid]')
+  if (!cell || !row) return
   const { cellIndex: at } = cell
   // Gaps stand for the rows and columns that aren't drawn.
-  return { row: row.sectionRowIndex - 1 + rows[0], column: at < fixed ? at : at - fixed - 1 + columns[0] }
+  const column = at < fixed ? at : at - fixed - 1 + columns[0]
+  return { row: row.dataset.rid === undefined ? -1 : row.sectionRowIndex - 1 + rows[0], column }
 }
 
 const isBetween = (at: number, one: number, other: number) => at >= Math.min(one, other) && at <= Math.max(one, other)
@@ -194,7 +195,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       <thead>
         <tr>${across(
           ({ label, note, title, stands, dim }, _, pin) => html`
-            <th class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
+            <th scope="col" class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
               ${label}${note && html`<small>${note}</small>`}
             </th>`,
           html`<th class="gap"></th>`,
