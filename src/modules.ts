@@ -89,6 +89,7 @@ import * as payDashboard from './payroll/screens/paydash.view'
 import * as payrollSettings from './payroll/screens/settings.view'
 import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
+import * as timesheet from './payroll/timesheet/timesheet.view'
 import * as printing from './printing/printing.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
@@ -175,7 +176,7 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
-  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
+  ...[staff, employees, timesheet, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
   ...[dues, gratuities, payrollSettings],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,

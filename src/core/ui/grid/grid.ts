@@ -123,7 +123,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     }
   }
   /** However an open cell is left, it keeps what was typed. */
-  const left = action(`${key}Left`, {}, (typed: string) => {
+  const left = action(`${key}Leave`, {}, (typed: string) => {
     const state = chosen()
     if (state.typing === undefined) return
     choose({ ...state, typing: undefined })

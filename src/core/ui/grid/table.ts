@@ -82,7 +82,7 @@ export function sightOf(box: HTMLElement, rows: number, columns: readonly GridCo
   const { scrollTop, clientHeight: high = 0, clientWidth: wide = 0 } = box
   const height = Number.parseFloat(getComputedStyle(box).getPropertyValue('--control')) || 30
   const digit = digitWidth()
-  const widths = columns.map(({ letters }) => Math.ceil(letters * digit) + 13)
+  const widths = columns.map(({ letters, stands }) => Math.ceil(letters * digit) + (stands === 'middle' ? 6 : 13))
   const room = wide || 1200
   // In a narrow window they would leave no room for the others.
   let fixed = columns.findIndex(({ fixed }) => !fixed)
