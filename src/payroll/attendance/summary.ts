@@ -4,7 +4,7 @@ import type { Employee, TimesheetDay } from '../../core/staff'
 import { addMonths } from '../../core/values/dates'
 import { num, r2 } from '../../core/values/values'
 import { type AttendanceKind, attKind } from './codes'
-import { halfDay, hoursPerDay, tsDay, tsRec } from './days'
+import { halfDay, hoursPerDay, tsRec } from './days'
 
 /** How many days of each kind somebody had, and his hours. Own codes also count under their own letters. */
 export interface AttendanceSummary extends Record<AttendanceKind, number> {
@@ -44,10 +44,13 @@ export const attSummary = (company: Company, { id }: Pick<Employee, 'id'>, month
 
 /** The days of any period, with how many of them were worked and how many hours are paid. */
 export function xlTot(company: Company, { id }: Pick<Employee, 'id'>, dates: readonly string[]) {
-  const days = dates.flatMap((date): Day[] => {
-    const day = tsDay(company, id, date)
-    return day?.s ? [[date, day]] : []
-  })
+  const [first = '', last = ''] = [dates[0], dates.at(-1)]
+  const days: Day[] = []
+  for (let month = first.slice(0, 7); month && month <= last; month = addMonths(`${month}-01`, 1).slice(0, 7))
+    for (const day of daysOf(company, id, month)) {
+      const date = `${month}-${day[0]}`
+      if (date >= first && date <= last) days.push(day)
+    }
   const sum = count(company, days)
   const free = (sum.L + sum.S + sum.HO) * hoursPerDay(company)
   return { ...sum, worked: sum.P + sum.H * halfDay(company), payH: r2(sum.hours + free) }

@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import type { TimesheetDay } from '../../core/staff'
+import { derivedFrom } from '../../core/records/derived'
+import type { Timesheet, TimesheetDay } from '../../core/staff'
 import { num, r2 } from '../../core/values/values'
 import { type AttendanceCode, attCode, attCodes, attKind } from '../attendance/codes'
 import { coded, hoursPerDay } from '../attendance/days'
@@ -65,6 +66,12 @@ export function cellText(company: Company, day?: TimesheetDay): string {
   if (day.s === 'P') return isUsual && !more ? 'P' : `${hours}${more}`
   return day.s + (attKind(company, day.s) === 'P' && hours && !isUsual ? ` ${hours}` : '') + more
 }
+
+/** All cells of somebody's month. */
+export const monthTexts = derivedFrom(
+  (_, sheet: Timesheet) => [sheet],
+  (company, { days }) => Object.entries(days).map(([key, day]) => [key, cellText(company, day)] as const),
+)
 
 /** A day that is typed again keeps its note, and its times while somebody was there. */
 export function retyped(before: TimesheetDay | undefined, day: Worked | undefined): TimesheetDay | undefined {

@@ -24,35 +24,38 @@ const MOST = 200
 
 const steps = () => S.xl ?? { undo: [], redo: [] }
 
-/** Writes the days of months that may still change. Answers how many there were. */
-function write(changes: readonly DayChange[]): number {
+/** Those that may still change. Of several months, some may be closed; where all are, the user is told. */
+function open<Change extends DayChange>(changes: readonly Change[]): readonly Change[] {
   const company = CO()
-  const open = changes.filter(
+  const left = changes.filter(
     ({ empId, date }) => tsEditable(company, date.slice(0, 7)) && byId(company.employees, empId),
   )
-  // Of several months, some may be closed. Where all are, the user is told.
-  if (changes[0] && !open.length) demandEditable(company, changes[0].date.slice(0, 7))
-  if (open.length) writeDays(company, open)
-  return open.length
+  if (changes[0] && !left.length) demandEditable(company, changes[0].date.slice(0, 7))
+  return left
 }
 
-/** Changes days so that it can be undone. Answers how many have changed. */
+/** Writes days so that it can be undone. Answers how many there were. */
 export function changeDays(changes: readonly DayChange[], label: string): number {
   demand({ edit: 'ts' })
   const company = CO()
-  const ch = changes
+  const given = open(changes)
+  const ch = given
     .map(change => ({ ...change, before: tsDay(company, change.empId, change.date) }))
     .filter(({ before, day }) => before !== day)
-  const count = write(ch)
-  if (count) S.xl = { undo: [...steps().undo, { label, ch }].slice(-MOST), redo: [] }
-  return count
+  if (!ch.length) return given.length
+  writeDays(company, ch)
+  S.xl = { undo: [...steps().undo, { label, ch }].slice(-MOST), redo: [] }
+  return given.length
 }
 
 export const xlUndo = action('xlUndo', { edit: 'ts' }, () => {
   const { undo, redo } = steps()
   const step = undo.at(-1)
   if (!step) return toast('Nothing to undo', 'ok')
-  write(step.ch.map(change => ({ ...change, day: change.before })))
+  writeDays(
+    CO(),
+    open(step.ch).map(change => ({ ...change, day: change.before })),
+  )
   S.xl = { undo: undo.slice(0, -1), redo: [...redo, step] }
   toast(`Undone: ${step.label}`, 'ok')
 })
@@ -61,7 +64,7 @@ export const xlRedo = action('xlRedo', { edit: 'ts' }, () => {
   const { undo, redo } = steps()
   const step = redo.at(-1)
   if (!step) return toast('Nothing to redo', 'ok')
-  write(step.ch)
+  writeDays(CO(), open(step.ch))
   S.xl = { undo: [...undo, step], redo: redo.slice(0, -1) }
   toast(`Redone: ${step.label}`, 'ok')
 })

@@ -12,7 +12,7 @@ import { attCode } from '../attendance/codes'
 import { coded, type DayChange, isEmployedOn, isWeekOff, noteMonth, tsDay, tsRec } from '../attendance/days'
 import { whyLocked } from '../attendance/months'
 import { xlTot } from '../attendance/summary'
-import { cellParse, cellText, demandHours, retyped } from './cells'
+import { cellParse, cellText, demandHours, monthTexts, retyped } from './cells'
 import { changeDays, UNDO_KEYS } from './changes.view'
 import { tsMonth, xlDates, xlRows } from './period.view'
 
@@ -96,9 +96,23 @@ function fillFrom(way: 'down' | 'right') {
   changeDays(changes, `fill ${way}`)
 }
 
+/** How many letters the longest cell of each day has. */
+function widest(rows: readonly Employee[], dates: readonly string[]): Map<string, number> {
+  const most = new Map<string, number>()
+  for (const month of new Set(dates.map(date => date.slice(0, 7))))
+    for (const { id } of rows) {
+      const sheet = tsRec(CO(), id, month)
+      for (const [key, { length }] of sheet ? monthTexts(CO(), sheet) : []) {
+        const date = `${month}-${key}`
+        if (length > (most.get(date) ?? 3)) most.set(date, length)
+      }
+    }
+  return most
+}
+
 const dayNumber = (date: string) => new Date(`${date}T12:00`).getDay()
 
-function dayColumn(date: string, rows: readonly Employee[], reason: string | undefined): GridColumn<Employee> {
+function dayColumn(date: string, letters: number | undefined, reason: string | undefined): GridColumn<Employee> {
   const why = reason ?? whyLocked(CO(), date.slice(0, 7))
   const textOf = ({ id }: Employee) => {
     const day = tsDay(CO(), id, date)
@@ -110,7 +124,7 @@ function dayColumn(date: string, rows: readonly Employee[], reason: string | und
     label: date === today() ? html`<b class="today">${Number(date.slice(8))}</b>` : String(Number(date.slice(8))),
     note: 'SMTWTFS'[dayNumber(date)],
     title: fdate(date),
-    letters: rows.reduce((most, row) => Math.max(most, textOf(row).length), 3),
+    letters: letters ?? 3,
     stands: 'middle',
     dim: isOff,
     text: textOf,
@@ -145,6 +159,7 @@ function columns(): GridColumn<Employee>[] {
   const reason = refusal({ edit: 'ts' })
   const locked = reason ?? whyLocked(CO(), tsMonth())
   const totals = new Map(rows.map(({ id }) => [id, xlTot(CO(), { id }, dates)]))
+  const letters = widest(rows, dates)
   const about = [
     told('dept', 'Department', 10, ({ dept }) => dept),
     told('designation', 'Designation', 12, ({ designation }) => designation),
@@ -159,7 +174,7 @@ function columns(): GridColumn<Employee>[] {
     },
     told('code', 'ID', 5, ({ code }) => code, true),
     ...(isWide ? about : []),
-    ...dates.map(date => dayColumn(date, rows, reason)),
+    ...dates.map(date => dayColumn(date, letters.get(date), reason)),
     ...(isWide ? [] : about),
     {
       ...told('note', 'Remarks', 18, ({ id }) => tsRec(CO(), id, tsMonth())?.note ?? ''),

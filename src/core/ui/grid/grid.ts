@@ -87,6 +87,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
   let rows: readonly Row[] = []
   let columns: readonly GridColumn<Row>[] = []
   let sight: Sight | undefined
+  const drawn = new Map<string, Html>()
 
   const box = () => document.getElementById(`${key}-grid`)
   const within = ({ row, column }: Spot): Spot => ({
@@ -107,7 +108,12 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     const element = box()
     if (!element) return
     sight = sightOf(element, rows.length, columns)
-    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, left: text => onLeft(left, text) }, sight))
+    const left = (text: string) => onLeft(leave, text)
+    const id = `${key}-at`
+    // The id goes from cell to cell: drawn with them, their rows would be taken for others.
+    document.getElementById(id)?.removeAttribute('id')
+    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, left, drawn }, sight))
+    element.querySelector('td.at')?.setAttribute('id', id)
   }
   drawnSteps.push(show)
 
@@ -123,7 +129,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     }
   }
   /** However an open cell is left, it keeps what was typed. */
-  const left = action(`${key}Leave`, {}, (typed: string) => {
+  const leave = action(`${key}Leave`, {}, (typed: string) => {
     const state = chosen()
     if (state.typing === undefined) return
     choose({ ...state, typing: undefined })
@@ -233,6 +239,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     draw(): Html {
       rows = options.rows()
       columns = options.columns()
+      drawn.clear()
       return html`<div class="tbl grid" id="${key}-grid" data-grid="${key}" data-own></div>`
     },
   }

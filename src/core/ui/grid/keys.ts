@@ -93,7 +93,7 @@ function press(grid: Grid, target: HTMLElement, event: KeyboardEvent): boolean {
     return true
   }
   if (!isText(event) || far) return false
-  const pressed = key === ' ' && target.querySelector<HTMLElement>('td[id$="-at"] :is(a, button, input)')
+  const pressed = key === ' ' && target.querySelector<HTMLElement>('td.at :is(a, button, input)')
   if (pressed) {
     pressed.click()
     return true
