@@ -77,7 +77,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   await page.keyboard.press('Escape')
 
   await inRow('Walk-in Builder', 'Copy')
-  await page.getByLabel('Status').selectOption('cancelled')
+  await page.getByLabel('Status', { exact: true }).selectOption('cancelled')
   await button('Save').click()
   await row('Cancelled').waitFor()
   await inRow('Cancelled', 'Delete')

@@ -61,7 +61,6 @@ import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
 import * as moneyDashboard from './finance/dashboard.view'
-import * as entries from './finance/entries.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
@@ -83,18 +82,32 @@ import * as attendanceCodes from './payroll/screens/codes.view'
 import * as salaryComponents from './payroll/screens/components.view'
 import * as dues from './payroll/screens/dues.view'
 import * as employees from './payroll/screens/employees.view'
+import * as staffEntries from './payroll/screens/entry.view'
 import * as gratuities from './payroll/screens/gratuity.view'
 import * as papers from './payroll/screens/papers.view'
 import * as payDashboard from './payroll/screens/paydash.view'
+import * as payslips from './payroll/screens/payslips.view'
 import * as payrollSettings from './payroll/screens/settings.view'
-import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
+import * as statutory from './payroll/screens/statutory.view'
+import * as salarySheet from './payroll/sheet/sheet.view'
+import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
+import * as bilingualCard from './printing/settings/bilingual.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
+import * as privacy from './privacy/privacy.view'
+import * as blanket from './purchasing/blanket'
+import * as blanketOrders from './purchasing/blanket.view'
+import * as buying from './purchasing/buying'
+import * as landing from './purchasing/landing'
+import * as matching from './purchasing/matching'
+import * as procurement from './purchasing/procurement.view'
+import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
@@ -110,11 +123,15 @@ import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as attendanceReports from './reports/staff/attendance'
+import * as payrollReports from './reports/staff/payroll'
+import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
 import * as dayBook from './reports/trade/daybook'
+import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
 import * as itemReports from './reports/trade/items'
 import * as paymentReports from './reports/trade/payments'
@@ -151,6 +168,9 @@ import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
 import * as countryRules from './tax/countryrules.view'
+import * as einvoices from './tax/einvoices/einvoices.view'
+import * as einvoiceFiles from './tax/einvoices/file.view'
+import * as einvoiceSettings from './tax/einvoices/settings.view'
 import * as extraTaxes from './tax/extrataxes'
 import * as extraTaxCards from './tax/extrataxes.view'
 import * as gst from './tax/gst'
@@ -162,22 +182,34 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, paperMarks, payQR, texts],
+  ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
-  ...[payments, expenses, accounts, entries, petty],
+  ...[payments, expenses, accounts, petty],
+  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[einvoices, einvoiceFiles, einvoiceSettings],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
-  ...[staff, employees, timesheet, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
-  ...[dues, gratuities, payrollSettings],
+  ...[
+    staff,
+    employees,
+    timesheet,
+    papers,
+    attendanceCodes,
+    payDashboard,
+    salarySheet,
+    salarySheetPaper,
+    salaryComponents,
+  ],
+  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
@@ -185,8 +217,8 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
-  ...[retailReports],
-  ...[screenLooks, letters, sorting],
+  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
+  ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 

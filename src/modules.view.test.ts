@@ -3,7 +3,7 @@ import { refusal, STAND_INS, signedOut, signInAs } from './core/access/access'
 import { PERM_MODULES, RIGHT_KEYS } from './core/access/roles'
 import { newUser } from './core/access/users'
 import type { Company } from './core/company'
-import { TABLES } from './core/kinds/collections'
+import { kindOf, TABLES } from './core/kinds/collections'
 import { recordName, recordsOf } from './core/kinds/references'
 import { freshState } from './core/sample/sample'
 import { chooseMeta, openStore } from './core/store'
@@ -85,8 +85,8 @@ const books = () => Object.values({ ...CO(), audit: undefined })
 const pressed = new Set<string>()
 const marked = (call: string) => {
   const [key, of] = JSON.parse(call)
-  // Each tab of Settings has buttons of its own.
-  if (key === 'setTab') return call
+  // Each tab has buttons of its own.
+  if (key === 'setTab' || key === 'showList') return call
   // Lists are searched and sorted alike.
   return TABLES.includes(of) && !key.startsWith('list') ? `${key} ${of}` : key
 }
@@ -118,7 +118,9 @@ test('whoever may see nothing reaches nothing, whatever he calls', async () => {
     chooseMeta({ users: [clerk, { ...newUser('Admin'), id: 'u1' }] })
   }
   enter()
-  const records = () => TABLES.filter(name => name !== 'audit').flatMap(name => recordsOf(CO(), name))
+  // What belongs to Settings is all that he may look at.
+  const others = TABLES.filter(name => kindOf(name).modules !== 'set')
+  const records = () => others.flatMap(name => recordsOf(CO(), name))
   const names = records()
     .map(recordName)
     .filter(({ length }) => length > 5)
@@ -153,7 +155,7 @@ test('whoever may see nothing reaches nothing, whatever he calls', async () => {
       if (!isSame) found.push(`${key} ${call} changes something`)
       if (!isSame || signedOut() || S.view !== 'set') enter()
     }
-  expect([...found, ...taken.filter(name => !name.endsWith('-sample.xlsx'))]).toEqual([])
+  expect([...found, ...taken.filter(name => !/-sample\.xlsx$|^(Requests|Incidents)/.test(name))]).toEqual([])
   vi.unstubAllGlobals()
 })
 

@@ -1,31 +1,46 @@
+import type { Company } from '../core/company'
+import { moneyRound } from '../core/money/money'
+import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
-import type { StaffTransaction } from '../core/staff'
+import type { PayRun, PayRunRow, StaffTransaction } from '../core/staff'
 import { monthEnd } from '../core/values/dates'
 import { num } from '../core/values/values'
-import { credit, debit, type JournalSource } from './entries'
+import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
 import { GRATUITY, ledgerInfo, moneyLedger, SALARIES } from './ledgers'
 
+const nameOf = (company: Company, empId: string) => ledgerInfo(company, `E:${empId}`).name
+
+/** A month's salaries don't change once they are approved: neither do their entries, while others are worked on. */
+const entriesOf = derivedFrom(
+  ({ employees }, _run: PayRun) => [employees],
+  (company, { id, month, rows }: PayRun) => rows.flatMap(row => rowEntries(company, id, month, row)),
+)
+
+function rowEntries(company: Company, id: string, month: string, row: PayRunRow): JournalEntry[] {
+  const { empId, earned, fine, ded, hDed, statEmp, statTax, statEr } = row
+  const ledger = `E:${empId}`
+  const name = nameOf(company, empId)
+  const taken = num(fine) + num(ded) + num(hDed)
+  const tax = num(statTax)
+  const [insured, employer] = [moneyRound(num(statEmp) - tax), num(statEr)]
+  const entry = (narr: string, ...lines: JournalLine[]): JournalEntry => ({
+    ...{ date: month && monthEnd(month), ref: id, type: 'Payroll', narr, lines: withAmounts(lines) },
+    ...{ src: { k: 'payrun', id }, cc: byId(company.employees, empId)?.cc },
+  })
+  return [
+    entry(`${name} · salary ${month}`, debit(SALARIES, num(earned)), credit(ledger, num(earned))),
+    entry(`Fines & deductions · ${name}`, debit(ledger, taken), credit('PAY_FINES', taken)),
+    entry(
+      `Statutory contributions & tax · ${name} ${month}`,
+      ...[debit(ledger, insured), credit('STAT_PAY', insured), debit(ledger, tax), credit('TAX_WH', tax)],
+      ...[debit('STAT_EXP', employer), credit('STAT_PAY', employer)],
+    ),
+  ].filter(({ lines }) => lines.length)
+}
+
 export const payRuns: JournalSource = (company, post) => {
-  for (const { id, month, status, rows } of company.payruns) {
-    if (status === 'draft') continue
-    const date = month && monthEnd(month)
-    for (const { empId, earned, fine, ded, hDed } of rows) {
-      const ledger = `E:${empId}`
-      const { name } = ledgerInfo(company, ledger)
-      const head = { date, ref: id, type: 'Payroll', src: { k: 'payrun', id }, cc: byId(company.employees, empId)?.cc }
-      const taken = num(fine) + num(ded) + num(hDed)
-      post({
-        ...head,
-        narr: `${name} · salary ${month}`,
-        lines: [debit(SALARIES, num(earned)), credit(ledger, num(earned))],
-      })
-      post({
-        ...head,
-        narr: `Fines & deductions · ${name}`,
-        lines: [debit(ledger, taken), credit('PAY_FINES', taken)],
-      })
-    }
-  }
+  for (const run of company.payruns)
+    if (run.status !== 'draft') for (const entry of entriesOf(company, run)) post(entry)
 }
 
 /** What each kind is called, and the ledgers of debit and credit: the employee's, the account's, or another. */

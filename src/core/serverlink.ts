@@ -2,6 +2,8 @@
 export interface ServerLink {
   /** Whether they keep each other up to date. */
   on?: boolean
+  /** Its address. */
+  url?: string
 }
 
 export function CLOUD(): ServerLink | undefined {

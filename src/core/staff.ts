@@ -78,6 +78,8 @@ export const EMP_PAY_FIELDS: readonly string[] = [
   ...['openBal', 'iban', 'routing', 'cardNo', 'payChannel'],
   // What he earned before, and what else says how much.
   ...['salHist', 'ssWage', 'itDed', 'pin'],
+  // What the law takes of it.
+  ...['nat', 'ssJoin', 'statOff', 'taxOff', 'pf', 'pfFull', 'esi', 'taxRegime', 'eobi', 'taxCode', 'niOff'],
 ]
 
 collection('employees', {
@@ -134,7 +136,7 @@ export interface PayRun {
 collection('payruns', {
   one: 'Pay run',
   many: 'Pay runs',
-  modules: 'hr',
+  modules: 'payroll',
   apart: true,
   binds: true,
   lacking: { rows: [] },
@@ -147,6 +149,10 @@ export interface PayRunRow {
   fine?: number
   ded?: number
   hDed?: number
+  /** What the law takes: the employee's share, the tax in it, and the employer's share. */
+  statEmp?: number
+  statTax?: number
+  statEr?: number
 }
 
 /** An advance, a salary or another amount between the company and an employee. */
@@ -167,7 +173,7 @@ export interface StaffTransaction {
 collection('empTx', {
   one: 'Employee entry',
   many: 'Employee entries',
-  modules: 'hr acc',
+  modules: 'payroll',
   apart: true,
   binds: true,
   dates: ['date'],

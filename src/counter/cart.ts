@@ -4,6 +4,7 @@ import { rateOn } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { plainLetters, seeker } from '../core/records/find'
 import { byId } from '../core/records/records'
+import { findByCode, type Scanned } from '../core/stock/codes'
 import type { Item } from '../core/stock/items'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
 import { type DocContent, docTotals } from '../core/trade/documents'
@@ -59,27 +60,14 @@ export function addToCart(company: Company, sale: PosSale, { id, name, tax, unit
   sale.cart.push({ itemId: id, name, qty, price, tax: rateOn(company, tax, today()), unit })
 }
 
-/** The items under their barcodes and codes, in small letters. Of two with the same one, the first counts. */
-const codes = derived((company: Company) => {
-  const found = new Map<string, Item>()
-  for (const item of company.items)
-    for (const code of [item.sku, item.code]) {
-      const key = code?.trim().toLowerCase()
-      if (key && !found.has(key)) found.set(key, item)
-    }
-  return found
-})
-
-export const itemByCode = (company: Company, code: string) => codes(company).get(code.trim().toLowerCase())
-
 /** The shortest barcode that is told from what somebody typed. */
 const SHORTEST = 6
 
 /** A scanner types wherever the cursor stands: the item whose code ends a text, and what stood there before. */
-export function scannedInto(company: Company, text: string): { item: Item; before: string } | undefined {
+export function scannedInto(company: Company, text: string): (Scanned & { before: string }) | undefined {
   for (let at = 0; at <= text.length - SHORTEST; at++) {
-    const item = itemByCode(company, text.slice(at))
-    if (item) return { item, before: text.slice(0, at) }
+    const scanned = findByCode(company, text.slice(at))
+    if (scanned) return { ...scanned, before: text.slice(0, at) }
   }
 }
 

@@ -1,6 +1,7 @@
 import { Refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
+import { findByCode, type Scanned } from '../core/stock/codes'
 import { type Item, kitOf } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
@@ -17,7 +18,7 @@ import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
 import { itemDialog } from '../inventory/itemdialog.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
-import { addToCart, type CartLine, categories, findItems, itemByCode, posTotals, posType, scannedInto } from './cart'
+import { addToCart, type CartLine, categories, findItems, posTotals, posType, scannedInto } from './cart'
 import { posPay } from './paying.view'
 import { RECEIPT } from './receipt.view'
 import { posShift } from './shifts'
@@ -27,12 +28,15 @@ import { firstTiles, park, till } from './till.view'
 const SEEN = { view: 'pos' } as const
 const searchBox = () => document.querySelector<HTMLInputElement>('#posQ')
 
-const posAdd = action('posAdd', SEEN, (id: string) => {
+const posAdd = action('posAdd', SEEN, (id: string, qty = 1) => {
   const item = byId(CO().items, id)
   if (!item) return
-  addToCart(CO(), till(), item)
+  addToCart(CO(), till(), item, qty)
   till().touched = { id }
 })
+
+/** The pieces of a carton are sold like others. */
+const addScanned = ({ item, unit }: Scanned) => posAdd(item.id, unit?.f)
 
 const posSeek = action('posSeek', SEEN, (text: string) => {
   Object.assign(till(), { q: text, drawn: firstTiles() })
@@ -49,9 +53,9 @@ const posMore = action('posMore', SEEN, () => {
 const posScan = action('posScan', SEEN, (text: string) => {
   const code = text.trim().toLowerCase()
   if (!code) return
-  const item = itemByCode(CO(), code)
+  const scanned = findByCode(CO(), code)
   const box = searchBox()
-  if (!item) {
+  if (!scanned) {
     // The next code takes its place.
     box?.select()
     throw new Refusal(`No item with code ${code}`)
@@ -59,7 +63,7 @@ const posScan = action('posScan', SEEN, (text: string) => {
   // Empty before anything else: a scanner types the next code at once.
   if (box) box.value = ''
   posSeek('')
-  posAdd(item.id)
+  addScanned(scanned)
 })
 
 const lineOf = (id: string) => till().cart.find(({ itemId }) => itemId === id)
@@ -87,7 +91,7 @@ function takeTyped(typed: string, take: (own: string) => void) {
   const scan = scannedInto(CO(), typed)
   const own = scan ? scan.before : typed
   if (own || !scan) take(own)
-  if (scan) posAdd(scan.item.id)
+  if (scan) addScanned(scan)
 }
 
 const posSetQty = action('posSetQty', SEEN, (id: string, typed: string) =>

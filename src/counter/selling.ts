@@ -3,13 +3,14 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { curDec, isOwed, money, moneyRound, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
+import { findByCode } from '../core/stock/codes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
 import { type Figure, gid, num } from '../core/values/values'
 import { makeDocument } from '../documents/making'
 import { demandDiscount } from '../documents/prices'
 import { storeDocument } from '../documents/storing'
-import { contentOf, itemByCode, type PosSale, posTotals, posType } from './cart'
+import { contentOf, type PosSale, posTotals, posType } from './cart'
 import { gcCheck, gcPay } from './giftcards'
 import { demandPoints, loyPay, worthOf } from './points'
 import { posShift } from './shifts'
@@ -47,8 +48,9 @@ function partsOf(company: Company, rest: number, tender: Tender) {
   const { method, given } = tender
   if (method === 'Card') return { cash: 0, card: rest, change: 0 }
   if (method === 'Cash') {
-    const scanned = /^\d{8,}$/.test(String(given)) && itemByCode(company, String(given))
-    if (scanned) throw new Refusal(`This is the code of ${scanned.name}, not an amount. Cancel to add it to the sale.`)
+    const scanned = /^\d{8,}$/.test(String(given)) && findByCode(company, given)
+    if (scanned)
+      throw new Refusal(`This is the code of ${scanned.item.name}, not an amount. Cancel to add it to the sale.`)
     if (isOwed(company, rest - num(given))) throw new Refusal('Cash given is less than the total')
     return { cash: rest, card: 0, change: Math.max(0, moneyRound(num(given) - rest, curDec(company))) }
   }

@@ -6,7 +6,7 @@ import type { Party } from '../core/trade/parties'
 import { partyChanged } from './changes/changing'
 import { batchChanged, blankLine, itemToLine, retax } from './lines'
 import { makeDocument } from './making'
-import { priceByQty, priceFor } from './prices'
+import { priceByQty, priceFor, setUnit } from './prices'
 
 const pen = { id: 'pen', name: 'Pen', unit: 'pcs', price: 10, cost: 6, tiers: '10:9, 50:8, 0:1, 5:0' }
 const cap = { id: 'cap', name: 'Cap', price: 3.335, tax: 0 }
@@ -42,6 +42,40 @@ test('a line is priced in the unit and the currency that it is in', () => {
   expect(priceOf('TI', { cur: 'USD', rate: 3.6725 }, { qty: 1 })).toBe(2.72)
   expect(priceOf('TI', { cur: 'KWD', rate: 11.94 }, { qty: 1 })).toBe(0.838)
   expect(priceOf('PO', {}, { qty: '60', price: 5 })).toBe(6)
+})
+
+test('another unit has another price, and takes an agreed one along', () => {
+  const uoms = [
+    { u: 'carton', f: 12 },
+    { u: 'box', f: 7 },
+  ]
+  const units = newCompany({ items: [{ ...pen, uoms }] })
+  const doc = makeDocument(units, 'TI')
+  const line: DocLine = { ...blankLine(units, doc), qty: 1 }
+  itemToLine(units, doc, line, { ...pen, uoms })
+  const type = (text: string) => {
+    for (let at = 1; at <= text.length; at++) setUnit(units, doc, line, text.slice(0, at))
+    return [line.uf, line.price]
+  }
+  // 12 of them have a volume price.
+  expect([type('Carton'), type('pcs')]).toEqual([
+    [12, 108],
+    [undefined, 10],
+  ])
+  line.price = 10.01
+  expect([type('box'), type('carton'), type('thing'), type('box')]).toEqual([
+    [7, 70.07],
+    [12, 120.12],
+    [undefined, 10.01],
+    [7, 70.07],
+  ])
+  line.price = 100
+  expect([type('pcs'), type('box')]).toEqual([
+    [undefined, 14.2857],
+    [7, 100],
+  ])
+  line.price = 0
+  expect(type('carton')).toEqual([12, 0])
 })
 
 test('another item leaves nothing of the one before but what the customer asked for', () => {

@@ -4,7 +4,7 @@ import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { F } from '../core/settings/features'
 import type { PriceList } from '../core/settings/settings'
-import { type Item, uomF } from '../core/stock/items'
+import { type Item, itemUnits, uomF } from '../core/stock/items'
 import { isSale } from '../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, docTotals, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
@@ -58,6 +58,29 @@ export function proposePrice(company: Company, doc: DocContent, line: DocLine) {
   line.price = line.proposed
 }
 
+/** The price of a line before its unit changed: "carton", typed letter by letter, is a carton again in the end. */
+const before = new WeakMap<DocLine, { price: number; units: number; now: number }>()
+
+/** Gives a line another unit of its item. What was typed or agreed for one base unit stays. */
+export function setUnit(company: Company, doc: DocContent, line: DocLine, name: string) {
+  line.unit = name
+  const item = byId(company.items, line.itemId)
+  if (!item?.uoms?.length) return
+  const small = (unit: string) => unit.trim().toLowerCase()
+  const units = itemUnits(item).find(({ u }) => small(u) === small(name))?.f ?? 1
+  const was = uomF(line)
+  if (units === was) return
+  const isUsual = isProposed(line)
+  if (units === 1) delete line.uf
+  else line.uf = units
+  if (isUsual) return proposePrice(company, doc, line)
+  const known = before.get(line)
+  const first = known?.now === num(line.price) ? known : { price: num(line.price), units: was }
+  const now = moneyRound((first.price / first.units) * units, 4)
+  before.set(line, { ...first, now })
+  if (now) line.price = now
+}
+
 /** Another quantity may have another price, but a delivery changes none that was agreed. */
 export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
   if (line.agreedTax === undefined && byId(company.items, line.itemId)?.tiers) proposePrice(company, doc, line)
@@ -96,7 +119,10 @@ export function checkTerms(company: Company, doc: Doc, previous?: Doc, gave?: Do
   // The same figure is another price in another currency.
   const isLike = (other?: Doc): other is Doc => other !== undefined && isSale(other) && other.cur === doc.cur
   const known = [gave, previous, byId(company.docs, doc.from)].filter(isLike)
-  const termOf = (line: DocLine, field: 'price' | 'disc') => `${field} ${line.itemId ?? ''} ${num(line[field])}`
+  /** A carton at the price of its pieces is no other price. */
+  const perUnit = (line: DocLine) => moneyRound(num(line.price) / uomF(line), 4)
+  const termOf = (line: DocLine, field: 'price' | 'disc') =>
+    `${field} ${line.itemId ?? ''} ${field === 'price' ? perUnit(line) : num(line.disc)}`
   const found = new Set(
     known.flatMap(({ lines }) => lines.flatMap(line => [termOf(line, 'price'), termOf(line, 'disc')])),
   )

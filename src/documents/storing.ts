@@ -23,12 +23,15 @@ import { partyOf } from './parties'
 import { checkTerms } from './prices'
 import { noteRate } from './rates'
 
+/** A doubt that the user may set aside: a question alone, or what he did is written down. */
+export type Doubt = string | { question: string; details: readonly string[]; logged: string }
+
 /**
  * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
  * `previous` is the version that it takes the place of. `gave` is what a user was given to write on: all that differs
  * from it is his. Without it, the program made the document.
  */
-export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => string | undefined)[] = [
+export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => Doubt | undefined)[] = [
   checkTerms,
   checkDate,
   checkRate,
@@ -50,7 +53,7 @@ export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[]
 export const docFollowed: ((company: Company, doc: Doc, previous?: Doc) => void)[] = []
 
 /** Refuses a document that can't be stored, or answers what its user should know first. */
-export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
+export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): Doubt[] {
   const previous = byId(company.docs, doc.id)
   // What had to be approved may count as soon as it is another.
   const { appr, ...asked } = doc
@@ -59,8 +62,7 @@ export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): string[] {
 
 /** Stores a copy of a document and does what follows from it. */
 export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
-  doubtsAbout(company, draft, gave)
-  return store(company, draft, gave)
+  return store(company, draft, gave, doubtsAbout(company, draft, gave))
 }
 
 /**
@@ -74,8 +76,8 @@ export function storeMade(company: Company, doc: Doc, gave?: Doc): Doc {
   return store(company, doc, gave)
 }
 
-/** Whoever makes documents comes through here. */
-function store(company: Company, draft: Doc, gave?: Doc): Doc {
+/** Whoever makes documents comes through here, with the doubts that were set aside. */
+function store(company: Company, draft: Doc, gave?: Doc, doubts: Doubt[] = []): Doc {
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone({ ...draft, versions: undefined })
   doc.number = doc.number.trim()
@@ -90,6 +92,8 @@ function store(company: Company, draft: Doc, gave?: Doc): Doc {
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
     audit(company, `${previous ? 'Edited' : 'Created'} ${typeName(company, doc.type)}`, doc.number)
+    for (const doubt of doubts)
+      if (typeof doubt !== 'string') audit(company, doubt.logged, [doc.number, ...doubt.details].join(' · '))
   })
   const stored = () => byId(company.docs, doc.id) as Doc
   runEach(docFollowed, company, stored(), previous)
@@ -143,7 +147,7 @@ function checkNames({ docs }: Company, { id, type, partyName, ...doc }: Doc): un
 }
 
 /** What a document takes out of stock, by item, in base units: of a kit its parts. */
-function takenBy(company: Company, doc: Doc): Map<string, number> {
+export function takenBy(company: Company, doc: Doc): Map<string, number> {
   const taken = new Map<string, number>()
   if (stockSign(company, doc) >= 0) return taken
   for (const line of doc.lines) {

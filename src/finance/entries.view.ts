@@ -3,15 +3,11 @@ import type { Collections, Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
-import type { StaffTransaction } from '../core/staff'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
-import { named } from '../core/ui/forms/options'
 import { CO } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
-import { accountOptions } from './payments/payment.view'
-import { changeMoney } from './payments/payments'
 
 /** How saved entries of a kind are changed: what their dialog asks for, and what becomes of it. */
 export interface EntryEditor<Row> {
@@ -67,27 +63,3 @@ const saveRec = action(
     toast('Changes saved', 'ok')
   },
 )
-
-const STAFF_TYPES = ['advance', 'loan', 'salary', 'repay', 'bonus', 'deduction', 'fine', 'gratuity', 'opening']
-
-const staffFields: Field<StaffTransaction>[] = [
-  {
-    key: 'type',
-    label: 'Type',
-    options: ({ type }) => named([...new Set([...STAFF_TYPES, type])]),
-  },
-  { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'amount', label: 'Amount', kind: 'money' },
-  { key: 'accountId', label: 'Paid from / to', options: accountOptions, when: tx => tx.accountId !== undefined },
-  { key: 'note', label: 'Note', width: 'wide' },
-]
-
-export function install() {
-  entryEditor('empTx', {
-    module: 'hr',
-    title: () => 'Edit employee entry',
-    fields: staffFields,
-    begin: tx => (tx.accountId === '' ? { ...tx, accountId: CO().accounts[0]?.id ?? '' } : tx),
-    change: (company, id, changes) => changeMoney(company, 'empTx', id, changes),
-  })
-}

@@ -2,7 +2,7 @@ import { refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { avgCost } from '../core/stock/costing'
-import type { Item, ItemPart } from '../core/stock/items'
+import type { Item, ItemPart, ItemUnit } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { type Field, type Form, tableOf } from '../core/ui/forms/form'
@@ -29,7 +29,9 @@ function chooseKind(draft: Item, before: unknown) {
   if (draft.kind === 'S' || before === 'S') draft.track = draft.kind !== 'S'
 }
 
-const isTracked = ({ track }: Item) => track === true
+/** A kit takes its parts out of stock, and has none itself. */
+const isKit = ({ kit }: Item) => kit?.some(({ itemId }) => itemId) === true
+const isTracked = (item: Item) => item.track === true && !isKit(item)
 const hasBatches = (item: Item) => F('batch') && isTracked(item) && item.batchTrack === true
 
 /** In the order of the dialog. Prices and stock stand in sections of their own. */
@@ -71,10 +73,42 @@ export const itemFields: Field<Item>[] = [
   },
   { key: 'weight', label: 'Weight per unit (kg)', part: 'prices', when: ({ kind }) => kind !== 'S' },
 
-  { key: 'track', label: 'Track stock for this item', kind: 'checkbox', part: 'stock' },
+  {
+    key: 'uoms',
+    label: 'Other units',
+    part: 'units',
+    table: tableOf<ItemUnit, Item>(item => ({
+      blank: () => ({ u: '', f: 0 }),
+      fields: [
+        { key: 'u', label: 'Unit', hint: 'carton' },
+        { key: 'f', label: () => `How many ${item().unit || 'pcs'}`, kind: 'number', letters: 12 },
+        // Scanners end with Enter.
+        { key: 'sku', label: 'Barcode', hint: 'Scan the carton' },
+      ],
+      add: '+ Unit',
+    })),
+  },
+
+  {
+    key: 'track',
+    label: 'Track stock for this item',
+    kind: 'checkbox',
+    part: 'stock',
+    when: item => !isKit(item),
+  },
+  { key: 'bin', label: 'Shelf / bin location', hint: 'A-01-03', part: 'stock' },
+  {
+    key: 'safety',
+    label: 'Safety stock (never go below)',
+    kind: 'number',
+    hint: '0',
+    part: 'stock',
+    when: isTracked,
+  },
   { key: 'openQty', label: 'Opening stock qty', kind: 'number', part: 'stock', when: isTracked },
   { key: 'openDate', label: 'Opening stock date', kind: 'date', part: 'stock', when: isTracked },
   { key: 'reorder', label: 'Reorder level (warn at)', kind: 'number', part: 'stock', when: isTracked },
+  { key: 'reorderQty', label: 'Order at least', kind: 'number', hint: '0', part: 'stock', when: isTracked },
   {
     key: 'openWh',
     label: 'Opening stock godown',
@@ -119,6 +153,20 @@ export const itemFields: Field<Item>[] = [
       add: '+ Component',
     })),
   },
+  {
+    key: 'kit',
+    label: 'Kit – sold as a set of',
+    part: 'parts',
+    when: ({ variantOf }) => !variantOf,
+    table: tableOf<ItemPart, Item>(item => ({
+      blank: () => ({ itemId: '', qty: 1 }),
+      fields: [
+        { key: 'itemId', label: 'Item', of: ['items'], only: ({ id }) => id !== item().id, next: () => 'qty' },
+        { key: 'qty', label: 'Quantity', kind: 'number', letters: 10 },
+      ],
+      add: '+ Item of the set',
+    })),
+  },
 ]
 
 const drawPhoto = ({ photo }: Item): Html => html`
@@ -136,7 +184,7 @@ function drawStock(draft: Item): Html | false {
   if (!stored) return false
   const { id, track, unit } = stored
   const [left, cost] = [track ? stockQty(CO(), id) : 0, avgCost(CO(), id)]
-  const isDropped = track && !draft.track
+  const isDropped = track && !isTracked(draft)
   const before = isDropped ? left * cost : openingValue(stored)
   const now = openingValue(draft)
   const maySeeCost = !refusal({ right: 'cost' })
@@ -158,15 +206,24 @@ function drawStock(draft: Item): Html | false {
     }`
 }
 
+/** What somebody chose of the item that this one is a variant of. */
+export const attrsOf = ({ attrs = {} }: Item) =>
+  Object.entries(attrs)
+    .map(([name, value]) => `${name}: ${value}`)
+    .join(' · ')
+
 function drawItem(form: Form<Item>): Html {
   const draft = form.draft()
+  const parent = byId(CO().items, draft.variantOf)
   const hasStock = isTracked(draft) || draft.kind !== 'S'
   return html`
     <div class="pictured">
       <div class="stack">
+        ${parent && html`<p class="note">Variant of <b dir="auto">${parent.name}</b> · ${attrsOf(draft)}</p>`}
         ${form.draw()}
         <h3>Prices</h3>
         ${form.draw('prices')}
+        ${form.draw('units')}
         ${hasStock && html`<h3>Stock</h3>${form.draw('stock')}${form.draw('parts')}`}
       </div>
       <div class="stack">${drawPhoto(draft)}${drawStock(draft)}</div>

@@ -5,7 +5,7 @@ import { storeRecord } from '../core/kinds/storing'
 import { defaultTaxRate } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
-import type { Item } from '../core/stock/items'
+import type { Item, ItemPart, ItemUnit } from '../core/stock/items'
 import { stockMoves } from '../core/stock/stock'
 import { today } from '../core/values/dates'
 import { gid, inPercent, num, readNumber } from '../core/values/values'
@@ -58,6 +58,31 @@ export function finishItem(company: Company, item: Item) {
   for (const finish of itemFinishers) finish(company, item, previous)
 }
 
+const filledParts = ({ id }: Item, parts: readonly ItemPart[]) =>
+  parts.filter(({ itemId, qty }) => itemId && itemId !== id && num(qty) > 0)
+
+/** A kit has no stock of its own: its parts have. */
+function setKit(item: Item, parts: readonly ItemPart[]) {
+  const kit = filledParts(item, parts)
+  if (kit.length) Object.assign(item, { kit, track: false })
+  else delete item.kit
+}
+
+/** Refuses units that a line couldn't be told by. */
+function readUnits({ unit }: Item, given: readonly ItemUnit[]): ItemUnit[] {
+  const base = unit || 'pcs'
+  const units = given
+    .map(({ u, f, sku }) => ({ u: u.trim(), f: num(f), ...(sku?.trim() && { sku: sku.trim() }) }))
+    .filter(({ u, f, sku }) => u || f || sku)
+  const names = [base, ...units.map(({ u }) => u)].map(name => name.toLowerCase())
+  for (const { u, f } of units) {
+    if (!u) throw new Refusal('Name each unit')
+    if (f <= 0) throw new Refusal(`Say how many ${base} one ${u} has`)
+    if (names.filter(name => name === u.toLowerCase()).length > 1) throw new Refusal(`There are two units “${u}”`)
+  }
+  return units
+}
+
 /**
  * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
  * user is told when it has to wait.
@@ -68,7 +93,10 @@ export const storeItem = (company: Company, draft: Item, changes: Partial<Item>)
     if (changes.disc !== undefined) item.disc = inPercent(changes.disc)
     // Older items have opening stock without a date. It stays where it was when something else changes.
     if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
-    if (changes.bom) item.bom = changes.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
+    if (changes.bom) item.bom = filledParts(item, changes.bom)
+    if (changes.kit) setKit(item, changes.kit)
+    if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
+    if (!num(item.safety)) delete item.safety
     finishItem(company, item)
   })
 

@@ -67,6 +67,61 @@ test('components can be added without losing what the production knows of the ot
   expect(item('bike')?.bom).toEqual([{ ...wheel, qty: 3 }])
 })
 
+test('units and sets are tables: a comma and “x12” in a name mean nothing', async () => {
+  put(CO(), 'items', { id: 'bolt', name: 'Bolt, M12 x 8', code: 'BOX12', track: true })
+  await run('itemModal', 'wheel')
+  const row = () => [...document.querySelectorAll<HTMLElement>('.lines [data-rid]')].at(-1)?.dataset.rid
+  await run('item-uomsAdd')
+  await run('item-uomsSet', row(), 'u', ' box, 12 ')
+  await run('saveItem')
+  expect(said()).toBe('Say how many pcs one box, 12 has')
+  await run('item-uomsSet', row(), 'f', '12')
+  await run('item-uomsSet', row(), 'sku', ' 629C ')
+  await run('item-kitAdd')
+  await run('item-kitSet', row(), 'itemId', 'bolt')
+  await run('item-kitSet', row(), 'qty', '0.5')
+  await run('saveItem')
+  const kit = [{ itemId: 'bolt', qty: 0.5 }]
+  expect(item('wheel')).toMatchObject({ uoms: [{ u: 'box, 12', f: 12, sku: '629C' }], kit, track: false })
+  expect(texts('#items-wheel')[0]).toContain('Kit of 1 · Units: pcs/box, 12')
+})
+
+test('variants are items of their own, and come once', async () => {
+  const shirt: Item = {
+    ...{ id: 'shirt', code: 'TS-1', name: 'T-Shirt', price: 30, track: true, openQty: 5, sku: '629', photo: 'x' },
+    ...{ uoms: [{ u: 'box', f: 10, sku: '629B' }], bin: 'A-1' },
+  }
+  put(CO(), 'items', shirt)
+  await run('varModal', 'shirt')
+  await run('varMake', 'shirt')
+  expect(said()).toBe('Give at least one value')
+  await run('varSet', 'values', 'S, M,, S')
+  await run('varSet', 'others', 'Red, Navy Blue')
+  await run('varMake', 'shirt')
+  expect(said()).toBe('4 variants made')
+  expect(
+    CO()
+      .items.slice(-4)
+      .map(({ name, code }) => [name, code]),
+  ).toEqual([
+    ['T-Shirt – S / Red', 'TS-1-S-RED'],
+    ['T-Shirt – S / Navy Blue', 'TS-1-S-NAVY'],
+    ['T-Shirt – M / Red', 'TS-1-M-RED'],
+    ['T-Shirt – M / Navy Blue', 'TS-1-M-NAVY'],
+  ])
+  const [red] = CO().items.slice(-4)
+  expect(red).toEqual({
+    ...{ id: red?.id, name: red?.name, code: red?.code, price: 30, track: true, openQty: 0, sku: '', photo: 'x' },
+    ...{ uoms: [{ u: 'box', f: 10 }], bin: 'A-1', variantOf: 'shirt', attrs: { Size: 'S', Colour: 'Red' } },
+  })
+  await run('varModal', 'shirt')
+  await run('varSet', 'values', 'S, L')
+  await run('varMake', 'shirt')
+  expect(said()).toBe('2 variants made')
+  await run('varMake', red?.id)
+  expect(said()).toBe('This item can’t have variants')
+})
+
 test('a new item has a free code; a service isn’t kept in stock', async () => {
   put(CO(), 'items', { id: 'taken', name: 'Taken', code: 'P-1004' })
   await run('itemModal')
@@ -78,7 +133,7 @@ test('a new item has a free code; a service isn’t kept in stock', async () => 
   expect(said()).toContain('Write volume prices as')
   await run('itemSet', 'tiers', '10:19.5, 50:18,')
   await run('itemSet', 'kind', 'S')
-  expect(texts('dialog h3')).toEqual(['Prices'])
+  expect(texts('dialog h3')).toEqual(['Prices', 'Other units'])
   await run('saveItem')
   expect(CO().items.at(-1)).toMatchObject({ code: 'P-1005', name: 'Repair', kind: 'S', track: false, tax: 5 })
 })

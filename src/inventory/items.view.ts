@@ -2,9 +2,9 @@ import { qfmt } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { byId } from '../core/records/records'
 import { avgCost, isLow, lowItems } from '../core/stock/costing'
-import type { Item } from '../core/stock/items'
+import { type Item, itemUnits, kitOf, unitCodes } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
-import { onClick } from '../core/ui/actions'
+import { onClick, ROW } from '../core/ui/actions'
 import { matchNotes } from '../core/ui/forms/choose'
 import { named } from '../core/ui/forms/options'
 import { list } from '../core/ui/list/list'
@@ -19,6 +19,8 @@ import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { ebDef } from '../shell/sorting.view'
 import { itemDialog } from './itemdialog.view'
 import { itemCategories } from './items'
+import { mayVary } from './variants'
+import { varModal } from './variants.view'
 
 const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
 
@@ -36,6 +38,21 @@ function shortage(item: Item) {
   return isLow(item, left) && html`<span class="pill st-partial">Low</span>`
 }
 
+/** Where it lies, and what else a storekeeper has to know of it. */
+function notesOn(item: Item): string {
+  const { bin, uoms, variantOf } = item
+  const parts = kitOf(item)
+  const units = itemUnits(item).map(({ u }) => u)
+  return [
+    bin && `📍 ${bin}`,
+    parts && `Kit of ${parts.length}`,
+    uoms && units.length > 1 && `Units: ${units.join('/')}`,
+    variantOf && 'Variant',
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
 export const items = list<Item>({
   key: 'items',
   title: 'Items',
@@ -50,7 +67,18 @@ export const items = list<Item>({
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 4 },
     { key: 'spec', label: 'Specification', value: ({ spec }) => spec, behind: 'name' },
+    { key: 'notes', label: 'Shelf, units and sets', value: notesOn, behind: 'name' },
     { key: 'sku', label: 'Barcode', kind: 'code', value: ({ sku }) => sku, extra: true },
+    {
+      key: 'codes',
+      label: 'Barcodes of units',
+      kind: 'code',
+      value: item =>
+        unitCodes(item)
+          .map(({ code }) => code)
+          .join(' '),
+      hidden: true,
+    },
     {
       key: 'category',
       label: 'Category',
@@ -97,6 +125,16 @@ export const items = list<Item>({
       options: () => [['', 'All'], ...named(itemCategories(CO()))],
       draw: drawCategory,
       keeps: chosen => item => item.category === chosen,
+    },
+  ],
+  actions: [
+    {
+      key: 'variants',
+      label: 'Variants',
+      full: 'Make size / colour variants',
+      icon: 'copy-plus',
+      on: onClick(varModal, ROW),
+      when: mayVary,
     },
   ],
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,

@@ -1,5 +1,6 @@
 import { can, refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
+import { aheadOfAll } from '../core/records/ahead'
 import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
@@ -13,10 +14,12 @@ import { CO, F, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
+import { docChecks } from '../documents/storing'
 import { editRec } from '../finance/entries.view'
 import { onReport, repAbout } from '../reports/open.view'
 import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { checkReserved, soOpenLines } from './available'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godowns, shownGodown, whereabouts, whModal } from './godowns.view'
 
@@ -165,6 +168,8 @@ function drawSums() {
 }
 
 export function install() {
+  docChecks.push(checkReserved)
+  aheadOfAll(soOpenLines)
   NAV.push({
     k: 'stock',
     n: 'Stock',

@@ -41,8 +41,24 @@ export const REPORT_GROUPS = [
     keys: ['peppolready', 'pdcreg', 'auditlog', 'pendappr', 'taxsum'],
   },
   { title: 'More reports', color: '#0f766e', keys: [] },
-  { title: 'HR reports', color: '#c026d3', keys: [] },
-  { title: 'Payroll reports', color: '#0f766e', keys: [] },
+  {
+    title: 'HR reports',
+    color: '#c026d3',
+    keys: [
+      ...['h_dir', 'h_sum', 'h_join', 'h_leave', 'h_dept', 'h_desig', 'h_status', 'h_contract', 'docexp', 'att'],
+      ...['h_daily', 'h_month', 'h_abs', 'h_late', 'h_ot', 'h_lvsum', 'h_lvbal', 'h_lvhist', 'h_turn', 'h_head'],
+      ...['projhrs', 'uniformrep', 'statpay', 'hirerep', 'revrep', 'trainrep', 'claimrep'],
+    ],
+  },
+  {
+    title: 'Payroll reports',
+    color: '#0f766e',
+    keys: [
+      ...['p_sum', 'p_emp', 'payreg', 'p_gross', 'p_net', 'p_basic', 'p_allow', 'p_ded', 'p_ot', 'p_unpaid', 'p_adv'],
+      ...['p_paystat', 'p_bank', 'p_slip', 'p_jnl', 'p_dept', 'p_site', 'p_recon', 'p_adj', 'empdue', 'empled'],
+      ...['payheads', 'advgiven', 'absrep'],
+    ],
+  },
 ] as const satisfies readonly { title: string; color: string; keys: readonly string[] }[]
 
 export type Group = (typeof REPORT_GROUPS)[number]['title']

@@ -1,5 +1,5 @@
 import type { EntrySource } from '../books/entries'
-import type { Right } from '../core/access/roles'
+import type { Access } from '../core/access/access'
 import type { Name } from '../core/kinds/collections'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
@@ -22,12 +22,11 @@ export interface Report {
 
 export type Cell = string | number | undefined
 
-export interface ReportColumn {
+/** Where a column isn't for everybody, others don't get to know what stands there. */
+export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
-  kind?: 'code' | 'money' | 'number' | 'date' | 'state'
-  /** Others don't get to know what stands there. */
-  right?: Right
+  kind?: 'code' | 'money' | 'number' | 'rate' | 'date' | 'state'
 }
 
 export interface ReportRow {
@@ -43,9 +42,9 @@ export interface ReportRow {
 export type RowLink = { of: Name; id: string } | ({ rep: string } & Partial<ReportFilter>)
 
 const columns =
-  (kind?: ReportColumn['kind'], right?: Right) =>
+  (kind?: ReportColumn['kind'], access: Pick<Access, 'right' | 'view'> = {}) =>
   (...labels: string[]): ReportColumn[] =>
-    labels.map(label => ({ label, kind, right }))
+    labels.map(label => ({ label, kind, ...access }))
 
 export const texts = columns()
 /** Numbers of documents and the like: they are never cut. */
@@ -54,9 +53,13 @@ export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */
 export const numbers = columns('number')
+/** What a currency is worth, with all of its decimals. */
+export const rates = columns('rate')
 export const states = columns('state')
 /** What things cost the company, and what it earns by them: only for those who may know. */
-export const costs = columns('money', 'cost')
+export const costs = columns('money', { right: 'cost' })
+/** What people earn, and what is taken off it. */
+export const salaries = columns('money', { view: 'payroll' })
 
 /** The line below a report that adds up some of its columns, by their places. The word stands in column `at`. */
 export function totals(rows: readonly ReportRow[], places: readonly number[], at = 0, word = 'Total'): Cell[] {

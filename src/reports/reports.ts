@@ -42,6 +42,9 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   build(company: Company, filter: ReportFilter): Report
 }
 
+/** For reports that tell what single people were paid: nobody else sees them but who keeps the books. */
+export const OF_LEDGERS = { view: ['books', 'payroll'] }
+
 type TitledReport = Report & { title: string }
 
 const kinds = new Map<string, ReportKind>()

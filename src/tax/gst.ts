@@ -83,7 +83,7 @@ export const isTerritory = (state: string) => UNION_TERRITORIES.includes(state)
 export const isIndian = ({ settings }: Company) => settings.country === 'IN'
 
 /** Numbers of other countries begin with digits, too, but no letter follows the second. */
-const stateIn = (taxNumber = '') => /^\d\d(?=[a-z])/i.exec(taxNumber.trim())?.[0]
+export const stateIn = (taxNumber = '') => /^\d\d(?=[a-z])/i.exec(taxNumber.trim())?.[0]
 
 /** The state in which a company is registered; empty where nobody knows. */
 export const coState = ({ settings }: Company) => settings.gstState || stateIn(settings.taxId) || ''

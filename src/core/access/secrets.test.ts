@@ -3,7 +3,6 @@ import { SECRETS, withoutSecrets } from './secrets'
 
 test('secrets stay in the program, apart from those that a backup needs', () => {
   SECRETS.push({ at: 'cos.*.settings.link.key', inBackups: false })
-  SECRETS.push({ at: 'cos.*.employees.pin', inBackups: true })
   const link = { url: 'https://example.com', key: 'K' }
   const binRec = [{ tb: 'employees', rec: { id: 'e1', pin: '4711' } }]
   const store = { meta: { users: [{ id: 'u1', pw: 'hash' }] }, cos: { co1: { settings: { name: 'A', link }, binRec } } }

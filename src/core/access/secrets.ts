@@ -5,6 +5,11 @@
 export const SECRETS: { at: string; inBackups: boolean }[] = [
   { at: 'meta.users.pw', inBackups: true },
   { at: 'meta.aiKey', inBackups: false },
+  // With these, people see their own data elsewhere.
+  { at: 'cos.*.employees.pin', inBackups: true },
+  { at: 'cos.*.employees.pinSent', inBackups: true },
+  { at: 'cos.*.customers.portal.t', inBackups: true },
+  { at: 'cos.*.suppliers.portal.t', inBackups: true },
   // What the company server and this computer know of each other.
   { at: 'sync', inBackups: false },
 ]

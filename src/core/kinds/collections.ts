@@ -35,6 +35,8 @@ export interface Kind {
   ledger?: string
   /** Also tell a record from others with its name. */
   tell?: readonly string[]
+  /** What else finds a record where one is chosen, though nobody reads it there. */
+  found?(record: never): readonly unknown[]
   /** What fields are called where neither their names nor their editor say it well. */
   labels?: Readonly<Record<string, string>>
 
@@ -52,6 +54,7 @@ interface KindOf<Row extends { id: string }, Field extends string = keyof Row & 
   binds?: true | ((record: Readonly<Row>) => unknown)
   lacking?: Partial<Row>
   tell?: readonly Field[]
+  found?(record: Readonly<Row>): readonly unknown[]
   dates?: readonly Field[]
   fixed?: readonly Field[]
 }

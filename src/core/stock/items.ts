@@ -66,8 +66,9 @@ collection('items', {
   one: 'Item',
   many: 'Items',
   modules: 'items stock purch sales pos',
-  refs: ['itemId'],
+  refs: ['itemId', 'variantOf'],
   tell: ['code', 'sku', 'spec', 'category'],
+  found: item => [item.barcode, ...unitCodes(item).map(({ code }) => code)],
   labels: { weight: 'Weight per unit (kg)' },
   dates: [],
   guarded: [{ fields: ['cost', 'oldCosts'], access: { right: 'cost' } }],
@@ -96,6 +97,15 @@ export interface ItemUnit {
   /** The barcode on a carton, which isn't that of what is in it. */
   sku?: string
 }
+
+/** All units of an item: the base unit, and those that somebody named well. */
+export const itemUnits = ({ unit, uoms }: Item): ItemUnit[] => [{ u: unit || 'pcs', f: 1 }, ...otherUnits(uoms)]
+
+const otherUnits = (uoms: Item['uoms']) => (Array.isArray(uoms) ? uoms : []).filter(({ u, f }) => u && num(f) > 0)
+
+/** The barcodes of its other units. */
+export const unitCodes = ({ uoms }: Item) =>
+  otherUnits(uoms).flatMap(unit => (unit.sku ? { code: unit.sku, unit } : []))
 
 /** Base units in one unit of a document line. */
 export const uomF = ({ uf }: { uf?: Figure }) => num(uf) || 1

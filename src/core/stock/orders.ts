@@ -1,5 +1,7 @@
 import type { Company } from '../company'
-import { allBy } from '../records/records'
+import { derivedById } from '../records/derived'
+import { differences } from '../records/lists'
+import { allBy, byId } from '../records/records'
 import type { Doc, DocLine } from '../trade/documents'
 import { num } from '../values/values'
 import { uomF } from './items'
@@ -16,10 +18,10 @@ export interface OrderLine {
   open: number
 }
 
-const unitsOf = (line: DocLine) => num(line.qty) * uomF(line)
+export const unitsOf = (line: Pick<DocLine, 'qty' | 'uf'>) => num(line.qty) * uomF(line)
 
 /** The same goods: what has no item is known by its description. */
-const goodsOf = ({ itemId, desc }: DocLine) => itemId || `:${desc ?? ''}`
+export const goodsOf = ({ itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) => itemId || `:${desc ?? ''}`
 
 /**
  * How much of each line of an order is done. `counts` says by which documents: deliveries, bills, call-offs. They may be
@@ -41,7 +43,8 @@ export function orderLines(company: Company, order: Doc, counts: (doc: Doc) => b
   })
 }
 
-function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
+/** The documents that count and were made for an order, on whatever way. */
+export function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
   const found: Doc[] = []
   // A document that was filled from its own successor would lead round and round.
   const ways = new Set([order])
@@ -54,3 +57,29 @@ function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): 
     }
   return found
 }
+
+/** A document and all that it was made from, the nearest first. */
+function wayTo({ docs }: Company, doc: Doc): Doc[] {
+  const way = new Set<Doc>()
+  for (let next: Doc | undefined = doc; next && !way.has(next); next = byId(docs, next.from)) way.add(next)
+  return [...way]
+}
+
+/** The order that a document is for, if it was made from one on whatever way. */
+export const orderOf = (company: Company, doc: Doc, type: string): Doc | undefined =>
+  wayTo(company, doc).find(other => other.type === type && other.id !== doc.id)
+
+const NOTHING: readonly OrderLine[] = []
+
+/** The open lines of orders by their ids. They are kept until something changes that was made from the order. */
+export const openLines = (counts: (company: Company, doc: Doc) => boolean) =>
+  derivedById(
+    function* (company, before) {
+      for (const doc of differences(before.docs, company.docs)) for (const { id } of wayTo(company, doc)) yield id
+    },
+    (company, id): readonly OrderLine[] => {
+      const order = byId(company.docs, id)
+      const open = order && orderLines(company, order, doc => counts(company, doc)).filter(({ open }) => open > 0)
+      return open?.length ? open : NOTHING
+    },
+  )

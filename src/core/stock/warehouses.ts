@@ -10,7 +10,13 @@ export interface Warehouse {
   id: string
   name: string
   address: string
+  /** Its goods wait for an inspection, or are damaged: they are ours, but nobody sells them. */
+  hold?: true
+  /** The customer at whose place it is. The goods stay ours until he sells them. */
+  consign?: string
 }
+
+export const whKind = ({ hold, consign }: Warehouse) => (hold ? 'hold' : consign ? 'consign' : 'normal')
 
 collection('warehouses', {
   one: 'Godown',

@@ -10,6 +10,7 @@ const company = newCompany({
   items: [
     { id: 'bolt', name: 'Bolt M12', code: 'HB-12', sku: '629100', unit: 'pcs', price: 10, tiers: '10:9,50:8' },
     { id: 'tape', name: 'Tape', code: 'T-1', sku: 'Tp9', unit: 'roll', price: 4 },
+    { id: 'box', name: 'Boxed', code: '629200', price: 2, uoms: [{ u: 'carton', f: 12, sku: '629100-C' }] },
   ],
 })
 const said = (doc: ReturnType<typeof makeDocument>) =>
@@ -23,6 +24,18 @@ test('a scanned code is found in any case, and counts on the line of its item', 
     ['tape', 'Tape', 1, 'roll', 4],
   ])
   expect(() => scanItem(company, doc, 'X-9')).toThrow('No item with code x-9')
+})
+
+test('a carton has a barcode of its own, and a line of its own', () => {
+  const doc = makeDocument(company, 'TI')
+  for (const code of ['629200', '629100-c', '629100-C']) scanItem(company, doc, code)
+  pasteRows(company, doc, 'Boxed\t3\tCarton')
+  expect(said(doc)).toEqual([
+    ['box', 'Boxed', 1, '', 2],
+    ['box', 'Boxed', 2, 'carton', 24],
+    ['box', 'Boxed', 3, 'Carton', 24],
+  ])
+  expect(doc.lines.map(({ uf }) => uf)).toEqual([undefined, 12, 12])
 })
 
 test('many items take the place of blank lines, at the price of their quantity', () => {

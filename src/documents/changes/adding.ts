@@ -1,11 +1,12 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { allBy, byId, grouped } from '../../core/records/records'
-import type { Item } from '../../core/stock/items'
+import { findByCode } from '../../core/stock/codes'
+import { type Item, uomF } from '../../core/stock/items'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { num, readNumber } from '../../core/values/values'
 import { blankLine, isBlank, itemToLine } from '../lines'
-import { demandPrice } from '../prices'
+import { demandPrice, setUnit } from '../prices'
 
 declare module '../../core/trade/documents' {
   interface DocLine {
@@ -19,7 +20,6 @@ const small = (text: unknown) =>
     .trim()
     .toLowerCase()
 
-const withCode = grouped(({ sku, code }: Item) => [sku, code].map(small))
 const withName = grouped(({ name }: Item) => [small(name)])
 
 export const itemNamed = (company: Company, name: unknown): Item | undefined => withName(company.items, small(name))[0]
@@ -28,9 +28,9 @@ export const itemNamed = (company: Company, name: unknown): Item | undefined => 
 export function scanItem(company: Company, doc: Doc, code: string): DocLine | undefined {
   const sought = small(code)
   if (!sought) return
-  const item = withCode(company.items, sought)[0]
+  const { item, unit } = findByCode(company, sought) ?? {}
   if (!item) throw new Refusal(`No item with code ${sought}`)
-  const known = doc.lines.find(({ itemId }) => itemId === item.id)
+  const known = doc.lines.find(line => line.itemId === item.id && uomF(line) === (unit?.f ?? 1))
   if (known) {
     known.qty = num(known.qty) + 1
     return known
@@ -42,6 +42,7 @@ export function scanItem(company: Company, doc: Doc, code: string): DocLine | un
   }
   line.qty = 1
   itemToLine(company, doc, line, item)
+  if (unit) setUnit(company, doc, line, unit.u)
   return line
 }
 
@@ -116,7 +117,7 @@ export function pasteRows(company: Company, doc: Doc, text: string): number {
     const item = itemNamed(company, name) ?? allBy(company.items, 'code', name)[0]
     if (item) itemToLine(company, doc, line, item)
     else line.desc = name
-    if (unit) line.unit = unit
+    if (unit) setUnit(company, doc, line, unit)
     if (price) {
       const given = figureIn(price, 'Price', name)
       if (given !== num(line.price)) demandPrice(doc)

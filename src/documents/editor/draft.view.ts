@@ -150,8 +150,10 @@ function readDraft(change: Partial<Doc>): Doc {
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefined> {
   const company = CO()
-  for (const doubt of doubtsAbout(company, readDraft(change), docForm.before()))
-    if (!(await askConfirm(doubt, 'Save anyway'))) return
+  for (const doubt of doubtsAbout(company, readDraft(change), docForm.before())) {
+    const { question, details } = typeof doubt === 'string' ? { question: doubt, details: [] } : doubt
+    if (!(await askConfirm(question, 'Save anyway', ...details))) return
+  }
   const doc = readDraft(change)
   const before = { ...company }
   const stored = storeDocument(company, doc, docForm.before())

@@ -213,6 +213,15 @@ export const docFields: Field<Doc>[] = [
   { key: 'shipTo', label: 'Ship to', kind: 'area', width: 'wide', beside: drawAddresses, part: 'look' },
   { key: 'shipDate', label: 'Shipping / delivery date', kind: 'date', part: 'look' },
   { key: 'shipTerm', label: 'Shipping term', options: () => orNone(SET().shipTerms), part: 'look' },
+  {
+    key: 'dropShip',
+    label:
+      'Drop-ship – the supplier sends the goods straight to the customer (no stock movement; purchase cost goes to non-stock purchases)',
+    kind: 'checkbox',
+    width: 'full',
+    part: 'look',
+    when: ({ type }) => F('stock') && ['TI', 'INV', 'DN', 'SO', 'PO', 'PB'].includes(type),
+  },
   { key: 'stamp', label: 'Stamp', options: () => STAMPS.map(stamp => [stamp, stamp || 'None'] as const), part: 'look' },
   { key: 'watermark', label: 'Watermark text', hint: 'e.g. ORIGINAL', part: 'look' },
   {

@@ -51,8 +51,14 @@ export function drawFold({ key, title, says, hint, draw }: Fold, doc: Doc): Html
 export const delivery: Fold = {
   key: 'del',
   title: 'Delivery & look',
-  says: ({ shipTo = '', shipDate, stamp = '', watermark = '' }) =>
-    [shipTo && `Ship to ${shipTo.split('\n')[0]}`, shipDate && fdate(shipDate), stamp, watermark]
+  says: ({ dropShip, shipTo = '', shipDate, stamp = '', watermark = '' }) =>
+    [
+      dropShip && 'Drop-ship',
+      shipTo && `Ship to ${shipTo.split('\n')[0]}`,
+      shipDate && fdate(shipDate),
+      stamp,
+      watermark,
+    ]
       .filter(Boolean)
       .join(' · '),
   draw: () => docForm.draw('look'),

@@ -1,12 +1,15 @@
 import { plain, qfmt } from '../../core/money/money'
 import { TAX_CATS } from '../../core/money/packs'
 import { byId } from '../../core/records/records'
+import { findByCode } from '../../core/stock/codes'
+import { itemUnits } from '../../core/stock/items'
 import { batchList, stockQty } from '../../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import { type DocLine, lineAmount } from '../../core/trade/documents'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
+import { soughtBy } from '../../core/ui/forms/choose'
 import { type LineField, lines } from '../../core/ui/forms/lines'
 import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
@@ -18,7 +21,7 @@ import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
-import { demandDiscount, demandPrice, priceByQty } from '../prices'
+import { demandDiscount, demandPrice, priceByQty, setUnit } from '../prices'
 
 declare module '../../core/settings/settings' {
   interface Settings {
@@ -45,7 +48,12 @@ function stockNote(line: DocLine) {
 
 function chooseItem(line: DocLine, before: unknown) {
   const [item, previous] = [itemOf(line), String(before ?? '')]
-  if (item) return itemToLine(CO(), getD(), line, item, previous)
+  if (item) {
+    itemToLine(CO(), getD(), line, item, previous)
+    const { item: found, unit } = findByCode(CO(), soughtBy()) ?? {}
+    if (unit && found === item) setUnit(CO(), getD(), line, unit.u)
+    return
+  }
   // What is no item is written by hand.
   if (line.itemId) Object.assign(line, { itemId: '', desc: line.itemId })
   setUsualDisc(CO(), getD(), line, previous)
@@ -61,6 +69,13 @@ const offeredBatches = (line: DocLine) =>
   batchList(CO(), line.itemId ?? '', whOf(line)).map(
     ({ batch, exp, qty }) => [batch, [qfmt(CO(), qty), fdate(exp)].filter(Boolean).join(' · ')] as const,
   )
+
+/** The units of an item that has several, each with what is in it. */
+function offeredUnits(line: DocLine) {
+  const [base, ...others] = itemUnits(itemOf(line) ?? { id: '', name: '' })
+  if (!base || !others.length) return []
+  return [[base.u, 'base unit'] as const, ...others.map(({ u, f }) => [u, `= ${qfmt(CO(), f)} ${base.u}`] as const)]
+}
 
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
 
@@ -131,7 +146,15 @@ export const lineFields: LineField<DocLine>[] = [
     changed: line => priceByQty(CO(), getD(), line),
     next: line => (isSized(line) ? 'l' : undefined),
   },
-  { key: 'unit', label: 'Unit', letters: 5, aside: true, tucked: 'qty' },
+  {
+    key: 'unit',
+    label: 'Unit',
+    letters: 5,
+    aside: true,
+    tucked: 'qty',
+    suggested: offeredUnits,
+    changed: line => setUnit(CO(), getD(), line, line.unit ?? ''),
+  },
   { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized, next: () => 'w' },
   { key: 'w', label: 'W', kind: 'number', letters: 4, when: isSized, next: () => 'h' },
   { key: 'h', label: 'H', kind: 'number', letters: 4, when: isSized },

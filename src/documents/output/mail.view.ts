@@ -1,10 +1,11 @@
-import { Refusal, refusal } from '../../core/access/access'
+import { refusal } from '../../core/access/access'
 import { isOwed } from '../../core/money/money'
 import type { Doc } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
+import { copyText } from '../../core/ui/output/copytext'
 import { CO } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { dueOf } from '../../finance/payments/onaccount'
@@ -25,15 +26,6 @@ const copyMail = action('copyMail', {}, async () => {
   typedIsOut()
   toast('Message copied', 'ok')
 })
-
-/** Some browsers and pages keep others from the clipboard. */
-async function copyText(text: string) {
-  try {
-    await navigator.clipboard.writeText(text)
-  } catch {
-    throw new Refusal('Copy was blocked. Select the text and copy it.')
-  }
-}
 
 const drawLink = (label: string) =>
   html`<a class="btn pri" href="${mailLink(mail.draft())}" ${onClick(typedIsOut)}>${label}</a>`

@@ -1,12 +1,13 @@
 import { ledgerBal } from '../../books/balances'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { curDec, exactly, moneyRound } from '../../core/money/money'
 import { allBy } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
+import { statutory, statutorySums } from '../statutory/statutory'
 import { allHeads, fixedPay, headDefault, payHeads } from './components'
 import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
@@ -91,11 +92,13 @@ export const otRateOf = (company: Company, employee: Employee) =>
 
 /** What the company owes an employee at the end of a day; negative when he owes. */
 export const empBalance = (company: Company, empId: string, upto?: string, payRun?: string) =>
-  0 - ledgerBal(company, `E:${empId}`, upto, payRun)
+  exactly(company, 0 - ledgerBal(company, `E:${empId}`, upto, payRun))
 
-export function fineLadder({ settings }: Company, days: number): number {
-  return (settings.payroll.fineLadder ?? FINE_LADDER_DEF)[Math.round(days)] ?? 0
-}
+/** Fines by the number of absent days, beginning with none. */
+export const fineTable = ({ settings }: Company): readonly number[] => settings.payroll.fineLadder ?? FINE_LADDER_DEF
+
+/** More days than the table has are no fine. */
+export const fineLadder = (company: Company, days: number) => fineTable(company)[Math.round(days)] ?? 0
 
 /** The share of a month in which somebody was employed. */
 function employedPart({ joinDate, leaveDate }: Employee, month: string): number {
@@ -152,6 +155,19 @@ function advances(company: Company, employee: Employee, month: string, typed: Pa
   return { prevBal, advGiven, advThis, advRec }
 }
 
+type Earnings = Pick<PayFigures, 'gross' | 'absentDed' | 'otPay' | 'bonus' | 'heads'>
+
+/** Social insurance and salary tax. They look at all that was earned, however the company adds it up. */
+function byLaw(company: Company, employee: Employee, month: string, earnings: Earnings) {
+  const { gross, absentDed, otPay, bonus, heads } = earnings
+  const own = payHeads(company).reduce(
+    (sum, { k, type, taxable }) => sum + (type === 'earn' && taxable ? num(heads?.[k]) : 0),
+    0,
+  )
+  const taxed = moneyRound(num(gross) - num(absentDed) + num(otPay) + num(bonus) + own, curDec(company))
+  return { taxed, ...statutorySums(statutory(company, employee, month, taxed)) }
+}
+
 /** Works out the salary of one employee for one month. `typed` is what somebody decided otherwise. */
 export function calcPay(company: Company, person: Employee, month: string, typed: PayOverride = {}): PayRunRow {
   const round = (amount: number | undefined) => moneyRound(num(amount), curDec(company))
@@ -173,7 +189,8 @@ export function calcPay(company: Company, person: Employee, month: string, typed
   const taken = advances(company, employee, month, typed)
   const [advThis, advRec] = [round(taken.advThis), round(taken.advRec)]
 
-  const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay }
+  const law = byLaw(company, employee, month, { gross, absentDed, otPay, bonus, heads })
+  const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay, ...law }
   return {
     ...{ empId: person.id, att, absDays, otHrs, fineSug, dedNote: typed.dedNote ?? '' },
     ...amounts,

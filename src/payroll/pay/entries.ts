@@ -7,6 +7,8 @@ import { byId, put, remove, whole } from '../../core/records/records'
 import type { StaffTransaction } from '../../core/staff'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
+import { changeMoney } from '../../finance/payments/payments'
+import { renewRows } from './runs'
 
 /** Entries that move money. The others only change what one owes the other. */
 export const MONEY_TYPES: readonly StaffTransaction['type'][] = ['advance', 'loan', 'salary', 'repay']
@@ -32,9 +34,22 @@ export function storeEntry(company: Company, empId: string, type: StaffTransacti
   return whole(company, () => {
     if (entry.installment !== undefined) put(company, 'employees', { ...employee, installment: num(entry.installment) })
     audit(company, `Employee ${type}`, amount)
-    return addRecords(company, {
+    const held = addRecords(company, {
       empTx: [{ id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() }],
     })
+    renewRows(company, date, new Set([empId]))
+    return held
+  })
+}
+
+/** Corrects an entry. Drafts follow from the earlier one of its days. */
+export function changeEntry(company: Company, id: string, changes: Partial<StaffTransaction>) {
+  const entry = byId(company.empTx, id)
+  if (!entry) return
+  whole(company, () => {
+    changeMoney(company, 'empTx', id, changes)
+    const { date = entry.date } = changes
+    renewRows(company, date && date < entry.date ? date : entry.date, new Set([entry.empId]))
   })
 }
 
@@ -44,6 +59,7 @@ export function deleteEntry(company: Company, id: string) {
   demandOpen(company, entry.date)
   whole(company, () => {
     remove(company, 'empTx', id)
+    renewRows(company, entry.date, new Set([entry.empId]))
     audit(company, 'Employee entry deleted', `${entry.type} ${entry.amount}`)
   })
 }

@@ -49,21 +49,21 @@ export interface FormulaPart {
   fixed: boolean
 }
 
-/** All that a salary can be made of, in the order of the sheet. */
-export function msfItems(company: Company, signs?: Signs): FormulaPart[] {
+/** All that a salary can be made of, in the order of the sheet. `signs` are those that aren't the usual ones. */
+export function msfItems(heads: readonly Pick<PayHead, 'k' | 'n' | 'type'>[], signs: Signs = {}): FormulaPart[] {
   const parts: [key: string, name: string][] = [
     ['gross', 'SALARY AMOUNT'],
     ['ot', 'OVERTIME PAY'],
     ['bonus', 'BONUS'],
     ['fine', 'FINES'],
-    ...payHeads(company).map(({ k, n }): [string, string] => [`h:${k}`, n.toUpperCase()]),
+    ...heads.map(({ k, n }): [string, string] => [`h:${k}`, n.toUpperCase()]),
     ['ded', 'SALARY SETTLEMENT'],
     ['advDed', 'DEDUCTION ADVANCES'],
     ['advPay', 'ADVANCE'],
   ]
   return parts.map(([key, name]) => ({
     ...{ key, name, fixed: key in FIXED },
-    sign: signs?.[key] ?? msSgn(company, key),
+    sign: FIXED[key] ?? signs[key] ?? msSgnDef(heads, key),
   }))
 }
 
@@ -75,12 +75,12 @@ export function msfText(items: readonly FormulaPart[]): string {
 
 type Amounts = Pick<
   PayRunRow,
-  'gross' | 'absentDed' | 'otPay' | 'bonus' | 'fine' | 'ded' | 'heads' | 'advThis' | 'advRec' | 'advPay'
+  'gross' | 'absentDed' | 'otPay' | 'bonus' | 'fine' | 'ded' | 'heads' | 'advThis' | 'advRec' | 'advPay' | 'statEmp'
 >
 
 /** Adds a salary up. Whatever the signs are, what is earned less what is taken off is what is paid. */
 export function addUp(company: Company, amounts: Amounts) {
-  const { gross, absentDed, otPay, bonus, fine, ded, heads = {}, advThis, advRec, advPay } = amounts
+  const { gross, absentDed, otPay, bonus, fine, ded, heads = {}, advThis, advRec, advPay, statEmp } = amounts
   const round = (amount: number) => moneyRound(amount, curDec(company))
   const own = Object.entries(heads).map(([key, amount]) => [`h:${key}`, amount] as const)
   const sumOf = (sign: Sign, parts: readonly (readonly [string, number | undefined])[]) =>
@@ -96,7 +96,7 @@ export function addUp(company: Company, amounts: Amounts) {
   const earned = round(num(gross) - num(absentDed) + sumOf('+', usual) + hEarn)
   // The books take off fines and other deductions by themselves.
   const hDed = round(taken - num(fine) - num(ded))
-  const afterDed = round(earned - taken)
+  const afterDed = round(earned - taken - num(statEmp))
   return { hEarn, hDed, earned, afterDed, net: round(afterDed - num(advRec) - num(advThis) + num(advPay)) }
 }
 

@@ -61,13 +61,22 @@ export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip 
   ]
   const signed = (sign: Sign) =>
     items.flatMap(([key, label, amount]) => (msSgn(company, key, run) === sign ? { label, amount } : []))
+  const { stat = [] } = row
+  const share = stat.flatMap(({ name, emp }) => (emp ? { label: name || 'Statutory deduction', amount: emp } : []))
+  const law = share.length ? share : [{ label: 'Social security / salary tax', amount: num(row.statEmp) }]
   const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
   return {
     ...{ employee, month, advPay: num(row.advPay), net: num(row.net), words: words(company, num(row.net)) },
-    earnings: shown([...wages(company, employee, month, row), ...signed('+')]),
+    earnings: shown([
+      ...wages(company, employee, month, row),
+      ...signed('+'),
+      // Tax that he gets back.
+      ...law.flatMap(({ label, amount }) => (amount < 0 ? { label, amount: -amount } : [])),
+    ]),
     deductions: shown([
       { label: 'Absent / unpaid days', amount: num(row.absentDed) },
       ...signed('-'),
+      ...law.filter(({ amount }) => amount > 0),
       { label: 'Advance given this month', amount: num(row.advThis) },
       { label: 'Advance recovery', amount: num(row.advRec) },
     ]),

@@ -10,7 +10,7 @@ import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { type DayChange, daysChanged } from '../attendance/days'
 import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
-import { empsForMonth } from '../employees'
+import { employeeChanged, empsForMonth } from '../employees'
 import { calcPay, rowOv, typeInRow } from './calc'
 import { type PayHead, payHeads } from './components'
 
@@ -60,17 +60,16 @@ export function recalculate(company: Company, month: string) {
   put(company, 'payruns', { ...run, rows })
 }
 
-/** Works out the rows of some employees anew, in the drafts of these months. */
-export function renewRows(company: Company, months: Iterable<string>, empIds: ReadonlySet<string>) {
-  for (const month of new Set(months)) {
-    const run = runOf(company, month)
-    if (run?.status !== 'draft' || !run.rows.some(({ empId }) => empIds.has(empId))) continue
-    const rows = run.rows.flatMap(row => (empIds.has(row.empId) ? renewed(company, month, row) : row))
-    put(company, 'payruns', { ...run, rows })
-  }
+/** Works out the rows of some employees anew, in all drafts from a day's month on: each follows from those before. */
+export function renewRows(company: Company, date: string, empIds: ReadonlySet<string>) {
+  const drafts = company.payruns.filter(
+    ({ month, status, rows }) =>
+      status === 'draft' && month >= date.slice(0, 7) && rows.some(({ empId }) => empIds.has(empId)),
+  )
+  const renew = ({ month, rows }: PayRun) =>
+    rows.flatMap(row => (empIds.has(row.empId) ? renewed(company, month, row) : row))
+  if (drafts.length) put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
 }
-
-const near = (month: string) => [-1, 0, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7))
 
 /** Works out all drafts anew, when something changed that all salaries follow from. */
 export function renewDrafts(company: Company) {
@@ -79,12 +78,12 @@ export function renewDrafts(company: Company) {
   put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
 }
 
-/** Late days may be paid with the next month, so both follow a change. */
 function followDays(company: Company, changes: readonly DayChange[]) {
-  const months = changes.flatMap(({ date }) => near(date.slice(0, 7)).slice(1))
-  renewRows(company, months, new Set(changes.map(({ empId }) => empId)))
+  const [first = ''] = changes.map(({ date }) => date).sort()
+  renewRows(company, first, new Set(changes.map(({ empId }) => empId)))
 }
 daysChanged.push(followDays)
+employeeChanged.push((company, { id }) => renewRows(company, '', new Set([id])))
 
 /** One typed figure of an employee's month. Starts the month's run if there is none. */
 export function typeFigure(company: Company, month: string, empId: string, key: string, value: unknown) {
@@ -100,6 +99,18 @@ export function typeFigure(company: Company, month: string, empId: string, key: 
       : [...run.rows, typed]
     put(company, 'payruns', { ...run, rows })
   })
+}
+
+/** Lets a figure that somebody typed follow from the rest again. */
+export function untype(company: Company, month: string, empId: string, key: string) {
+  const run = runOf(company, month)
+  if (run?.status !== 'draft') return
+  const free = (row: PayRunRow) => {
+    const { [key]: _, ...ed } = row.ed ?? {}
+    return { ...row, ed }
+  }
+  put(company, 'payruns', { ...run, rows: run.rows.map(row => (row.empId === empId ? free(row) : row)) })
+  renewRows(company, month, new Set([empId]))
 }
 
 /** A month of closed books stays as it is, whoever approves or reopens it. */
@@ -140,14 +151,14 @@ export function approveRun(company: Company, month: string) {
     const heads = payHeads(company).map(({ k, n, type }) => ({ k, n, type }))
     put(company, 'payruns', { ...run, status: 'approved', heads, signs: company.settings.payroll.msSign })
     if (hasDays(company, month) && tsPer(company, month).status === 'approved') tsStatus(company, month, 'locked')
-    renewNear(company, run)
+    renewOthers(company, run)
     audit(company, 'Payroll approved', month)
   })
 }
 
-/** The drafts beside a month that was approved or reopened: days and advances count in only one of them. */
-const renewNear = (company: Company, { month, rows }: PayRun) =>
-  renewRows(company, near(month), new Set(rows.map(({ empId }) => empId)))
+/** What follows in drafts when a month is approved or reopened: late days of the month before count in only one. */
+const renewOthers = (company: Company, { month, rows }: PayRun) =>
+  renewRows(company, addMonths(`${month}-01`, -1), new Set(rows.map(({ empId }) => empId)))
 
 export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
   allBy(empTx, 'payrunId', id)
@@ -163,7 +174,7 @@ export function reopenRun(company: Company, month: string) {
     remove(company, 'empTx', ...payments.map(({ id }) => id))
     put(company, 'payruns', { ...draft, status: 'draft' })
     if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
-    renewNear(company, run)
+    renewOthers(company, run)
     audit(company, 'Payroll reopened', month)
   })
 }
@@ -189,6 +200,7 @@ export function payRun(
   whole(company, () => {
     put(company, 'empTx', ...entries)
     put(company, 'payruns', { ...run, status: 'paid', paidDate: date })
+    renewRows(company, date, new Set(entries.map(({ empId }) => empId)))
     audit(company, 'Payroll paid', month)
   })
   return entries.length

@@ -13,7 +13,7 @@ export function storeUniform(company: Company, empId: string, given: UniformIssu
   const issue = { ...given, date: given.date || today(), qty: given.qty || 1 }
   whole(company, () => {
     put(company, 'employees', { ...employee, uniforms: [...(employee.uniforms ?? []), issue] })
-    renewRows(company, [issue.date.slice(0, 7)], new Set([empId]))
+    renewRows(company, issue.date, new Set([empId]))
     audit(company, 'Uniform given', employee.name)
   })
 }

@@ -7,7 +7,7 @@ import { choose } from '../../core/ui/forms/choose'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, S } from '../../core/ui/state'
-import { today } from '../../core/values/dates'
+import { monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
 import { onReport } from '../../reports/open.view'
@@ -24,6 +24,8 @@ declare module '../../core/ui/state' {
 
 const chosen = () => byId(CO().employees, S.empSel) ?? CO().employees[0]
 const from = () => S.empFrom || `${today().slice(0, 4)}-01-01`
+/** Salaries are booked at the end of their month, but often paid before. */
+const to = () => monthEnd(today())
 
 const setEmp = action('empSel', {}, (id: string) => {
   S.empSel = id
@@ -50,7 +52,7 @@ const rowsOf = derivedFor((company, id: string, from: string, to: string): reado
 
 function drawChoice(): Html {
   const employee = chosen()
-  const report = employee && onReport('empled', { emp: employee.id, from: from(), to: today() })
+  const report = employee && onReport('empled', { emp: employee.id, from: from(), to: to() })
   return html`
     <button class="btn icon" aria-label="Employee before" ${onClick(stepEmp, -1)}>◀</button>
     ${choose({ id: 'emp-sel', of: ['employees'], chosen: employee?.id ?? '', label: 'Employee' }, setEmp)}
@@ -82,10 +84,10 @@ const ledger = list<Row>({
   key: 'empledger',
   title: () => `${chosen()?.name ?? 'Employees'} · from ${fdate(from())}`,
   view: 'payroll',
-  rows: () => (chosen() ? rowsOf(CO(), chosen()?.id ?? '', from(), today()) : []),
+  rows: () => (chosen() ? rowsOf(CO(), chosen()?.id ?? '', from(), to()) : []),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
+    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
     { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type },
     { key: 'details', label: 'Details', value: ({ particulars }) => particulars },
     { key: 'cr', label: 'Credit (earned)', kind: 'money', value: ({ cr }) => cr || false, total: true },

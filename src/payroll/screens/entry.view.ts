@@ -4,13 +4,15 @@ import type { Employee, StaffTransaction } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
+import { named } from '../../core/ui/forms/options'
 import { CO, fdate, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { entryEditor } from '../../finance/entries.view'
 import { accountOptions } from '../../finance/payments/payment.view'
 import { empBalance } from '../pay/calc'
-import { deleteEntry, MONEY_TYPES, type StaffEntry, storeEntry } from '../pay/entries'
+import { changeEntry, deleteEntry, MONEY_TYPES, type StaffEntry, storeEntry } from '../pay/entries'
 
 const EDIT = { edit: 'payroll' }
 
@@ -85,3 +87,28 @@ export const delEmpTx = action('delEmpTx', { right: 'del', ...EDIT }, async (id:
   if (found && (await askForGood('Delete this entry?', fdate(found.date), money(found.amount), found.note)))
     deleteEntry(CO(), id)
 })
+
+export function install() {
+  entryEditor('empTx', {
+    module: 'payroll',
+    title: () => 'Edit employee entry',
+    fields: [
+      {
+        key: 'type',
+        label: 'Type',
+        options: ({ type }) => named([...new Set([...Object.keys(ENTRIES), 'gratuity', type])]),
+      },
+      { key: 'date', label: 'Date', kind: 'date' },
+      { key: 'amount', label: 'Amount', kind: 'money' },
+      {
+        key: 'accountId',
+        label: 'Paid from / to',
+        options: accountOptions,
+        when: ({ type }) => MONEY_TYPES.includes(type),
+      },
+      { key: 'note', label: 'Note', width: 'wide' },
+    ],
+    begin: entry => (entry.accountId === '' ? { ...entry, accountId: CO().accounts[0]?.id ?? '' } : entry),
+    change: changeEntry,
+  })
+}

@@ -5,12 +5,11 @@ import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
 import { list } from '../../core/ui/list/list'
 import { CO, money, S } from '../../core/ui/state'
-import { today } from '../../core/values/dates'
+import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { paymentsOf, runOf } from '../pay/runs'
-import { monthText } from './card.view'
-import { setSheetMonth } from './sheet.view'
+import { setSheetMonth } from '../sheet/chosen.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
 declare module '../../core/ui/state' {
@@ -44,7 +43,9 @@ export function payDash(company: Company, month: string) {
     active: company.employees.filter(({ status }) => status !== 'left').length,
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),
-    ded: sum(row => num(row.absentDed) + num(row.fine) + num(row.ded) + num(row.hDed) + num(row.advRec)),
+    ded: sum(
+      row => num(row.absentDed) + num(row.fine) + num(row.ded) + num(row.hDed) + num(row.advRec) + num(row.statEmp),
+    ),
     ot: sum(row => num(row.otPay)),
     unpaid: Math.max(0, net - paid),
     failed: rows.filter(row => num(row.net) < 0).length,

@@ -1,13 +1,15 @@
 import { refusal } from '../../core/access/access'
 import { changeSettings } from '../../core/settings/changesettings'
 import type { PayrollSettings, Settings } from '../../core/settings/settings'
-import { action, CHECKED, onChange } from '../../core/ui/actions'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { type Field, storedForm } from '../../core/ui/forms/form'
-import { CO, SET } from '../../core/ui/state'
+import { CO, F, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { SET_CARDS } from '../../shell/settings.view'
+import { canPay } from '../employees'
 import { changePayroll, UNIFORM } from '../pay/settings'
-import { inCard, STAFF_TABS } from './staff.view'
+import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
 const DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
@@ -121,7 +123,14 @@ const drawSettings = (): Html => html`
   </fieldset>
   ${payrollCards.map(draw => draw())}`
 
+/** Where users look for them first. */
+const drawWay = (): Html | false =>
+  F('hr') &&
+  canPay() &&
+  html`<p>Payroll settings (pay rules, WPS, statutory contributions): <button class="link" ${onClick(goToStaff, 'pset')}>Payroll Management → Payroll settings</button></p>`
+
 export function install() {
+  SET_CARDS.push({ tab: 'company', draw: drawWay })
   STAFF_TABS.push({
     ...{ key: 'pset', title: 'Payroll settings', area: 'payroll', order: 90 },
     draw: tabs => inCard(tabs, drawSettings()),

@@ -4,6 +4,7 @@ import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
 import { type Html, html } from '../../core/values/html'
+import { reportAct } from '../../reports/open.view'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
 import { activeEmps, canPay } from '../employees'
 import { empBalance } from '../pay/calc'
@@ -121,5 +122,8 @@ export function install() {
       html: html`${!(area.fill && windowHeight() < 680) && drawSums()}${area.html}`,
     }
   }
-  VIEWS.payroll = () => drawArea('payroll', S.payTab, payTab)
+  VIEWS.payroll = () => {
+    const area = drawArea('payroll', S.payTab, payTab)
+    return { ...area, acts: [...area.acts, reportAct('Payroll reports', 'payreg')] }
+  }
 }

@@ -111,7 +111,10 @@ function columns(): GridColumn<DayRow>[] {
         text: row => of(dayIn(row) ?? { s: '', h: 0, ot: 0 }),
         draw: (text, row) =>
           html`${text}${key === 's' && text && html` <span class="small">${attCode(CO(), text)?.name}</span>`}${key === 's' && !text && isWeekOff(CO(), row.date) && html`<span class="muted small">day off</span>`}`,
-        color: row => key === 's' && attCode(CO(), dayIn(row)?.s ?? '')?.color,
+        color(row) {
+          const code = dayIn(row)?.s ?? 'P'
+          return key === 's' && code !== 'P' && attCode(CO(), code)?.color
+        },
         set: (row, text) => write([{ row, column: key, text }]),
         locked: () => why,
       }),
@@ -166,7 +169,7 @@ export function drawChosen(): Html {
 
 export const drawDays = (): Html => html`
   ${table.draw()}
-  <p class="listline listfoot">Hours fill in by themselves from In / Out (minus a 1-hour break when over 6 hours). Anything above ${hoursPerDay(CO())} hours goes to overtime. Everything stays editable.</p>`
+  <p class="listline listfoot"><span class="keys">Hours fill in by themselves from In / Out (minus a 1-hour break when over 6 hours). Anything above ${hoursPerDay(CO())} hours goes to overtime. Everything stays editable.</span></p>`
 
 /** The same of one day in a window. */
 const window = form<TimesheetDay>('tse', [

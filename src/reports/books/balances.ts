@@ -6,7 +6,7 @@ import { fdate } from '../../core/values/dates'
 import { groupBy, inOrder } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
-import { report } from '../reports'
+import { OF_LEDGERS, report } from '../reports'
 
 /** Less would be shown as 0. It counts in totals all the same: they would differ without it. */
 const least = (company: Company) => 0.5 / 10 ** curDec(company)
@@ -69,6 +69,7 @@ export function install() {
     title: 'Trial balance',
     description: 'Debit & credit of every ledger',
     feature: 'acct',
+    ...OF_LEDGERS,
     right: 'cost',
     asOf: true,
     build: trialBalance,
@@ -79,6 +80,7 @@ export function install() {
     title: 'Ledger summary (general ledger)',
     description: 'Opening, movements and closing of every ledger',
     feature: 'acct',
+    ...OF_LEDGERS,
     right: 'cost',
     build: ledgerSummary,
   })

@@ -4,7 +4,7 @@ import { byId } from '../../core/records/records'
 import { addDays } from '../../core/values/dates'
 import { ACCOUNT, type ReportFilter } from '../filter'
 import { amounts, codes, dates, hint, type Report, type ReportRow, texts, toSource, totals } from '../report'
-import { report } from '../reports'
+import { OF_LEDGERS, report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
 function told(company: Company, { src, narr, type, amt }: BankLine): string[] {
@@ -42,6 +42,7 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
 
 export function install() {
   report({
+    view: ['acc', ...OF_LEDGERS.view],
     key: 'cash',
     group: 'Accounts',
     title: 'Cash & bank book',

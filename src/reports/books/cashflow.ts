@@ -2,7 +2,7 @@ import { ACTIVITIES, cashFlows } from '../../books/cashflow'
 import type { Company } from '../../core/company'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
-import { report } from '../reports'
+import { OF_LEDGERS, report } from '../reports'
 
 function cashFlow(company: Company, { from, to }: ReportFilter): Report {
   const { opening, flows, closing } = cashFlows(company, from, to)
@@ -31,6 +31,7 @@ function cashFlow(company: Company, { from, to }: ReportFilter): Report {
 
 export function install() {
   report({
+    view: ['acc', ...OF_LEDGERS.view],
     key: 'cf',
     group: 'Accounts',
     title: 'Cash flow statement',

@@ -5,7 +5,7 @@ import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
 import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
-import { report } from '../reports'
+import { OF_LEDGERS, report } from '../reports'
 
 /** What was there before the first record has no day. */
 const dayOf = (date: string) => (date === OPENING ? 'Opening' : date)
@@ -70,6 +70,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
 
 export function install() {
   report({
+    ...OF_LEDGERS,
     key: 'ledger_acc',
     group: 'Accounts',
     title: 'Ledger statement',
@@ -79,6 +80,7 @@ export function install() {
     build: ledgerStatement,
   })
   report({
+    ...OF_LEDGERS,
     key: 'journal',
     group: 'Accounts',
     title: 'Journal / day book (entries)',

@@ -8,7 +8,7 @@ import { F } from '../../core/settings/features'
 import { daysBetween, fdate } from '../../core/values/dates'
 import { COST_CENTRE, type ReportFilter } from '../filter'
 import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
-import { report } from '../reports'
+import { OF_LEDGERS, report } from '../reports'
 
 const head = (...cells: Cell[]): ReportRow => ({ cells, bold: true })
 
@@ -126,6 +126,7 @@ export function install() {
   })
   report({
     ...common,
+    ...OF_LEDGERS,
     key: 'bs',
     title: 'Balance sheet',
     description: 'What the company owns and owes',

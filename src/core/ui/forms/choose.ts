@@ -47,12 +47,13 @@ const texts = new WeakMap<readonly AnyRecord[], string[]>()
 
 /** What can be sought in each record of a list, each text on a line; worked out once for each version of the list. */
 function textsOf(name: Choosable, records: readonly AnyRecord[]): string[] {
-  const { tell = [] } = isKind(name) ? kindOf(name) : {}
+  const { tell = [], found } = isKind(name) ? kindOf(name) : {}
   const known = texts.get(records)
   if (known) return known
-  const made = records.map(record =>
-    plainLetters(['', recordName(record), ...tell.map(field => dialled(String(record[field] ?? ''))), ''].join('\n')),
-  )
+  const made = records.map(record => {
+    const others = [...tell.map(field => record[field]), ...(found?.(record as never) ?? [])]
+    return plainLetters(['', recordName(record), ...others.map(text => dialled(String(text ?? ''))), ''].join('\n'))
+  })
   texts.set(records, made)
   return made
 }
@@ -102,6 +103,11 @@ function noteOn({ name, record }: Match): string {
   return matchNotes.get(name)?.(record.id) ?? told.slice(0, 2).join(' · ')
 }
 
+let foundBy = ''
+
+/** What was typed to find the record that is being chosen: the barcode of a carton means more than its item. */
+export const soughtBy = () => foundBy
+
 /** Text that was typed into a field and means nothing there yet. */
 export const unchosen = (id: string) => S.typed?.[id]
 
@@ -141,8 +147,9 @@ function closeChoice(id: string) {
 }
 
 const pickChoice = action('pickChoice', {}, (id: string, record: string, run: string, ...args: unknown[]) => {
-  closeChoice(id)
   const field = document.querySelector<HTMLInputElement>(`#${CSS.escape(id)}`)
+  foundBy = field?.value ?? ''
+  closeChoice(id)
   field?.focus()
   const done = A[run]?.(...([...args, record] as never[]))
   render()

@@ -21,7 +21,7 @@ export interface RecordEditor {
 /** Edit and Delete of all lists of such records lead to them. */
 export const recordEditors = new Map<Name, RecordEditor>()
 
-export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide'> {
+export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | 'color'> {
   /** Begins the ids of its fields, and is in the names of its actions: "sp" makes `spModal`, `saveSp` and `delSp`. */
   key: string
   fields: readonly Field<Row>[]
@@ -69,7 +69,21 @@ export const deletion = <N extends Name>(name: N, key: string, question?: (recor
 /** The dialog in which records of a kind are added, changed and deleted, from whatever list. */
 export function recordDialog<N extends Name>(name: N, options: RecordDialogOptions<Collections[N]>) {
   type Row = Collections[N]
-  const { key, fields, blank, title, start, begin, draw, added, save: label = 'Save', told, question, wide } = options
+  const {
+    key,
+    fields,
+    blank,
+    title,
+    start,
+    begin,
+    draw,
+    added,
+    save: label = 'Save',
+    told,
+    question,
+    wide,
+    color,
+  } = options
   const store = options.store ?? ((company, draft, changes) => storeRecord(company, name, draft, changes))
   const called = () => kindOf(name).one
   const access = () => writing(name)
@@ -106,6 +120,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     openModal(called, () => (draw ?? (form => form.draw()))(form), {
       key,
       wide,
+      color,
       // Some things are filled in already, the next free code for one.
       start: record || !first ? undefined : form.idOf(first),
       footer: mainButton(label, onClick(save)),

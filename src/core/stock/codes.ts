@@ -1,0 +1,35 @@
+import type { Company } from '../company'
+import { derived } from '../records/derived'
+import { type Item, type ItemUnit, unitCodes } from './items'
+
+/** What a scanner found: a carton has a barcode of its own. */
+export interface Scanned {
+  item: Item
+  unit?: ItemUnit
+}
+
+const small = (code: unknown) =>
+  String(code ?? '')
+    .trim()
+    .toLowerCase()
+
+/** Of two with the same code, the first counts; a barcode counts before a code that somebody made up. */
+const codes = derived(({ items }: Company) => {
+  const found = new Map<string, Scanned>()
+  const add = (code: unknown, scanned: Scanned) => {
+    const key = small(code)
+    if (key && !found.has(key)) found.set(key, scanned)
+  }
+  for (const item of items) {
+    add(item.barcode, { item })
+    add(item.sku, { item })
+    for (const { code, unit } of unitCodes(item)) add(code, { item, unit })
+  }
+  for (const item of items) add(item.code, { item })
+  // Labels of items without any code have this one.
+  for (const item of items) add(item.id, { item })
+  return found
+})
+
+/** The item that a barcode or a code means, whoever scans it wherever. */
+export const findByCode = (company: Company, code: unknown) => codes(company).get(small(code))

@@ -1,0 +1,84 @@
+import type { Company } from '../core/company'
+import { qfmt } from '../core/money/money'
+import { derived } from '../core/records/derived'
+import { allBy, byId } from '../core/records/records'
+import { openLines, orderOf } from '../core/stock/orders'
+import { stockByWarehouse, stockQty, stockSign, TINY } from '../core/stock/stock'
+import { whKind } from '../core/stock/warehouses'
+import { type Doc, live } from '../core/trade/documents'
+import { groupBy } from '../core/values/values'
+import { takenBy } from '../documents/storing'
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** Whether a sale is doubted that takes what others have ordered. */
+    reserveWarn?: boolean
+  }
+}
+
+/** What a line of a sales order holds back, in base units. */
+export interface ReservationLine {
+  so: Doc
+  itemId: string
+  qty: number
+}
+
+/** Goods are held until they leave the stock, whichever document takes them out. */
+const unshipped = openLines((company, doc) => ['TI', 'INV', 'DN'].includes(doc.type) && stockSign(company, doc) !== 0)
+
+/** What the supplier sends straight to the customer isn't ours to hold. */
+const isHolding = (doc: Doc) => live(doc) && !doc.dropShip && !['closed', 'lost'].includes(doc.status ?? '')
+
+const whole4 = (qty: number) => Number(qty.toFixed(4))
+
+/** What open sales orders hold back. */
+export const soOpenLines = derived((company: Company): readonly ReservationLine[] =>
+  allBy(company.docs, 'type', 'SO')
+    .filter(isHolding)
+    .flatMap(so =>
+      unshipped(company, so.id).flatMap(({ line: { itemId = '' }, open }) => {
+        const qty = byId(company.items, itemId)?.track ? whole4(open) : 0
+        return qty > 0 ? { so, itemId, qty } : []
+      }),
+    ),
+)
+
+const reserved = derived(
+  (company: Company): ReadonlyMap<string, readonly ReservationLine[]> =>
+    groupBy(soOpenLines(company), ({ itemId }) => itemId),
+)
+
+/** What orders hold back of an item, leaving out one of them. */
+export const reservedQty = (company: Company, itemId: string, except = '') =>
+  (reserved(company).get(itemId) ?? []).reduce((sum, { so, qty }) => (so.id === except ? sum : sum + qty), 0)
+
+/** What is there of an item and promised to nobody, or only with the order that asks. */
+export const availQty = (company: Company, itemId: string, order?: string) =>
+  whole4(stockQty(company, itemId) - reservedQty(company, itemId, order))
+
+/** What is there of an item in godowns of a kind. */
+function qtyIn(company: Company, itemId: string, isMeant: (kind: ReturnType<typeof whKind>) => boolean): number {
+  const places = stockByWarehouse(company, itemId)
+  return company.warehouses.reduce((sum, wh) => (isMeant(whKind(wh)) ? sum + (places.get(wh.id) ?? 0) : sum), 0)
+}
+
+export const holdQty = (company: Company, itemId: string) => qtyIn(company, itemId, kind => kind === 'hold')
+
+/** What can be sold of an item: neither promised, nor on hold, nor at a customer's already. */
+export const sellQty = (company: Company, itemId: string, order?: string) =>
+  whole4(availQty(company, itemId, order) - qtyIn(company, itemId, kind => kind !== 'normal'))
+
+/** Doubts a new sale that takes what others have ordered. */
+export function checkReserved(company: Company, doc: Doc, previous?: Doc) {
+  if (!company.settings.reserveWarn || previous || !['TI', 'INV', 'DN'].includes(doc.type)) return
+  const order = orderOf(company, doc, 'SO')?.id
+  const details = [...takenBy(company, doc)].flatMap(([itemId, qty]) => {
+    const [stock, held] = [stockQty(company, itemId), reservedQty(company, itemId, order)]
+    if (!held || qty <= stock - held + TINY) return []
+    const [there, kept, free, sold] = [stock, held, Math.max(0, stock - held), qty].map(qty => qfmt(company, qty))
+    const name = byId(company.items, itemId)?.name
+    return `${name}: ${there} in stock, ${kept} reserved for sales orders, ${free} free – you are selling ${sold}`
+  })
+  if (details.length)
+    return { question: 'This uses stock reserved for sales orders:', details, logged: 'Reserved stock sold' }
+}
