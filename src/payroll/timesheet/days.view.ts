@@ -14,10 +14,11 @@ import { addDays, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode, attCodes } from '../attendance/codes'
-import { hoursPerDay, isWeekOff, tsDay } from '../attendance/days'
+import { coded, hoursPerDay, isWeekOff, tsDay } from '../attendance/days'
 import { whyLocked } from '../attendance/months'
 import { attSummary } from '../attendance/summary'
 import { empsForMonth } from '../employees'
+import { demandHours } from './cells'
 import { changeDays, UNDO_KEYS } from './changes.view'
 import { type DayField, timeOf, typeField } from './fields'
 import { allPresent, daysOfMonth } from './filling'
@@ -180,6 +181,8 @@ const window = form<TimesheetDay>('tse', [
       attCodes(CO())
         .filter(({ off, code }) => !off || code === s)
         .map(({ code, name }) => [code, name]),
+    // Nobody is paid hours for a day on which he was away.
+    changed: draft => Object.assign(draft, coded(CO(), draft.s, draft)),
   },
   { key: 'in', label: 'In', hint: '08:00' },
   { key: 'out', label: 'Out', hint: '17:00' },
@@ -195,6 +198,7 @@ const tsSave = action('tsSave', { edit: 'ts' }, (empId: string, date: string) =>
     ...{ s, h: num(h), ot: num(ot), note, proj },
     ...{ in: times.in && timeOf(times.in), out: times.out && timeOf(times.out) },
   }
+  demandHours(CO(), day)
   changeDays([{ empId, date, day }], `edit ${byId(CO().employees, empId)?.name} ${fdate(date)}`)
   closeModal(true)
 })

@@ -1,4 +1,5 @@
 import { Refusal, refusal } from '../../core/access/access'
+import { byId } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
@@ -52,8 +53,7 @@ function dayAfter(empId: string, date: string, text: string): DayChange {
 }
 
 export const xlSetText = action('xlSetText', { edit: 'ts' }, (empId: string, date: string, text: string) => {
-  const { name = '' } = CO().employees.find(({ id }) => id === empId) ?? {}
-  changeDays([dayAfter(empId, date, text)], `edit ${name} ${fdate(date)}`)
+  changeDays([dayAfter(empId, date, text)], `edit ${byId(CO().employees, empId)?.name} ${fdate(date)}`)
 })
 
 export const xlNote = action('xlNote', { edit: 'ts' }, (empId: string, text: string) =>

@@ -122,9 +122,11 @@ function drawHistory(): Html | false {
   return (
     hist.length > 0 &&
     html`
-      <details class="listfoot">
+      <details>
         <summary>Approval history</summary>
+        <div class="in small">
         ${hist.map(({ d, by, from, to, why }) => html`<p>${new Date(d).toLocaleString()} · ${by}: ${nameOf(from)} → ${nameOf(to)}${why && ` – ${why}`}</p>`)}
+        </div>
       </details>`
   )
 }
