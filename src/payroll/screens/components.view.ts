@@ -11,6 +11,7 @@ import { num } from '../../core/values/values'
 import { CHANNELS, chOf } from '../pay/channels'
 import { allHeads, fixedPay, HEAD_METHODS, newHead, type PayHead, storeHead } from '../pay/components'
 import { salaryAt, salaryEntry } from '../pay/salaries'
+import { shCols } from '../sheet/columns.view'
 import { employeeDialog } from './employee.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -115,7 +116,10 @@ const components = list<Row>({
     },
     { key: 'on', label: 'On', kind: 'code', value: ({ off }) => (off ? 'Off' : 'On') },
   ],
-  tools: [() => html`<button class="btn" ${onClick(compModal)}>+ Earning or deduction</button>`],
+  tools: [
+    () => html`<button class="btn" ${onClick(compModal)}>+ Earning or deduction</button>`,
+    () => html`<button class="btn" ${onClick(shCols)}>Master Sheet columns</button>`,
+  ],
   actions: [{ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(compModal, ROW) }],
   foot: 'These are the extra columns of the salary sheet. Basic, housing, transport and other allowance, overtime, absence, fines, bonus and advance recovery are always worked out.',
   empty: 'No components yet',
