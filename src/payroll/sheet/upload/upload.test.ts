@@ -64,8 +64,8 @@ test('only what differs is taken, and all else goes on following', async () => {
     ['P', 8, 2, undefined],
     ['P', 8, 19, undefined],
   ])
+  expect(runOf(company, JUNE)?.rows).toHaveLength(5)
   expect([rowOf(company, 'ali')?.ed, rowOf(company, 'bo')?.ed]).toEqual([{ ded: true }, { gross: true }])
-  // Uploaded once more, it says nothing new.
   expect(rowOf(company, 'ali')).toMatchObject({ gross: 3700, ded: 1500, absDays: 1 })
 })
 
