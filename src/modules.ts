@@ -91,12 +91,21 @@ import * as payrollSettings from './payroll/screens/settings.view'
 import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
 import * as statutory from './payroll/screens/statutory.view'
+import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
+import * as bilingualCard from './printing/settings/bilingual.view'
 import * as checklist from './printing/settings/checklist.view'
 import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as blanket from './purchasing/blanket'
+import * as blanketOrders from './purchasing/blanket.view'
+import * as buying from './purchasing/buying'
+import * as landing from './purchasing/landing'
+import * as matching from './purchasing/matching'
+import * as procurement from './purchasing/procurement.view'
+import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
@@ -119,6 +128,7 @@ import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
 import * as dayBook from './reports/trade/daybook'
+import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
 import * as itemReports from './reports/trade/items'
 import * as paymentReports from './reports/trade/payments'
@@ -155,6 +165,9 @@ import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
 import * as countryRules from './tax/countryrules.view'
+import * as einvoices from './tax/einvoices/einvoices.view'
+import * as einvoiceFiles from './tax/einvoices/file.view'
+import * as einvoiceSettings from './tax/einvoices/settings.view'
 import * as extraTaxes from './tax/extrataxes'
 import * as extraTaxCards from './tax/extrataxes.view'
 import * as gst from './tax/gst'
@@ -166,17 +179,19 @@ const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
-  ...[paperLooks, checklist, paperMarks, payQR, texts],
+  ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
   ...[payments, expenses, accounts, petty],
+  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
+  ...[einvoices, einvoiceFiles, einvoiceSettings],
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
@@ -189,7 +204,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
-  ...[retailReports, attendanceReports, payrollReports],
+  ...[retailReports, einvoiceReport, attendanceReports, payrollReports],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

@@ -6,13 +6,13 @@ import { isSame, type JournalEntry, type JournalSource, OPENING, withAmounts } f
 import { appliedNotes, expenses, payments, transfers } from './money'
 import { openings } from './openings'
 import { payRuns, staffTransactions } from './staff'
-import { adjustments, valueGaps } from './stock'
+import { adjustments, landed, valueGaps } from './stock'
 import { documents } from './trade'
 import { vouchers } from './vouchers'
 
 /** What the books follow from. If one fails, all do: books without some of their entries would look right and be wrong. */
 export const journalSources: JournalSource[] = [
-  ...[openings, documents, payments, appliedNotes, expenses, transfers, adjustments, valueGaps],
+  ...[openings, documents, payments, appliedNotes, expenses, transfers, adjustments, landed, valueGaps],
   ...[payRuns, staffTransactions, vouchers],
 ]
 

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Company } from '../core/company'
 import { newCompany } from '../core/company'
 import { put, remove } from '../core/records/records'
@@ -6,13 +6,7 @@ import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import type { Doc } from '../core/trade/documents'
 import { balances, ledgerBal } from './balances'
-import { credit, debit } from './entries'
-import { journal, journalSources } from './journal'
-
-const sources = [...journalSources]
-afterEach(() => {
-  journalSources.splice(0, Infinity, ...sources)
-})
+import { journal } from './journal'
 
 const item = (id: string, more: object = {}) => ({ id, name: id, track: true, cost: 10, ...more })
 const set = { id: 'set', name: 'Set', kit: [{ itemId: 'pen', qty: 2 }, ...[{ itemId: 'cap', qty: 1 }]] }
@@ -23,11 +17,6 @@ const doc = (id: string, type: string, day: number, itemId: string, qty: number,
 const inStock = (company: Company) => stockSummary(company).reduce((sum, { value }) => sum + value, 0)
 
 test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what the stock is worth: %s', costMethod => {
-  // Landed costs, as the module does that books them.
-  journalSources.push(({ landCosts }, post) => {
-    for (const { date, amount, ledger } of landCosts)
-      post({ date, ref: '', type: '', narr: '', lines: [debit('STOCK', amount), credit(ledger, amount)] })
-  })
   const draw = chance()
   const pick = <Value>(...values: Value[]) => values[draw(0, values.length - 1)] as Value
   const day = () => draw(10, 28)
@@ -75,9 +64,6 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
         })
       else continue
     }
-    // What was put on a bill that is gone no longer counts anywhere.
-    const gone = company.landCosts.filter(({ billId }) => !company.docs.some(({ id }) => id === billId))
-    if (gone.length) remove(company, 'landCosts', ...gone.map(({ id }) => id))
     expect(ledgerBal(company, 'STOCK'), `change ${i}`).toBeCloseTo(inStock(company), 4)
     // Nothing is known yet of a copy.
     expect(balances(company)).toEqual(balances({ ...company }))

@@ -1,6 +1,7 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records/records'
 import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
+import { landedValue } from '../core/stock/docvalue'
 import { kindOfEntry } from '../core/stock/stock'
 import { credit, debit, type JournalEntry, type JournalSource } from './entries'
 
@@ -17,6 +18,22 @@ export const adjustments: JournalSource = (company, post) => {
       narr: item.name + (reason ? ` · ${reason}` : ''),
       lines: [debit('STOCK', value), credit('STOCK_ADJ', value)],
       src: { k: 'adj', id },
+    })
+  }
+}
+
+/** Freight and the like leave their expense for the stock. */
+export const landed: JournalSource = (company, post) => {
+  for (const cost of company.landCosts) {
+    const value = landedValue(company, cost)
+    const { id, date, billNo, ledger, note } = cost
+    post({
+      date,
+      ref: billNo,
+      type: 'Landed cost',
+      narr: ['Landed cost added to stock', billNo, note].filter(Boolean).join(' · '),
+      lines: [debit('STOCK', value), credit(ledger, value)],
+      src: { k: 'land', id },
     })
   }
 }

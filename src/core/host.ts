@@ -46,6 +46,9 @@ export interface HostRequests {
 
   encryption(): EncryptionStatus
   encrypt(on: boolean): Pick<EncryptionStatus, 'on' | 'sealed'>
+  /** Encrypts a password or key that only this computer keeps. Empty where nothing can protect it. */
+  seal(secret: string): string
+  unseal(sealed: string): string
 
   /** Asks where to save a file. Answers its name, or an empty text when the user changed his mind. */
   saveFile(name: string, bytes: Uint8Array): string

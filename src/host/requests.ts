@@ -3,7 +3,7 @@ import type { HostRequests } from '../core/host'
 import { backup, backupInfo, backupMirror, backupNow } from './data/backups'
 import { dataFile } from './data/datafile'
 import { chooseDataFolder, openFolder } from './data/datafolder'
-import { encrypt, encryption } from './data/encryption'
+import { encrypt, encryption, openSecret, sealSecret } from './data/encryption'
 import { load } from './data/loading'
 import { restoreBackup, restoreFile } from './data/restoring'
 import { save, take } from './data/saving'
@@ -35,6 +35,8 @@ const requests: Answers = {
   dataPath: dataFile,
   encryption,
   encrypt,
+  seal: sealSecret,
+  unseal: openSecret,
   createShortcut,
   install: installHere,
   leave: doubt =>

@@ -1,3 +1,4 @@
+import { COUNTRIES } from '../core/money/countries'
 import { isOwed } from '../core/money/money'
 import { regCheck } from '../core/money/taxnumbers'
 import { partiesOf, partyList, type Side } from '../core/trade/doctypes'
@@ -13,6 +14,8 @@ import { goToLines } from '../documents/editor/draft.view'
 import { docForm } from '../documents/editor/fields.view'
 import { partyOf, typedParty } from '../documents/parties'
 import { newParty } from './parties'
+
+const abroad = COUNTRIES.filter(({ iso }) => iso !== 'AE').map(({ iso, n }) => [iso, n] as const)
 
 /** In the order of the dialog. */
 const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] => [
@@ -56,6 +59,12 @@ const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] 
   { key: 'endpoint', label: 'Peppol endpoint (10 digits)', when: () => isCustomer() && F('peppol') },
   { key: 'street', label: 'Street (e-invoice)', when: () => isCustomer() && F('peppol') },
   { key: 'city', label: 'City (e-invoice)', when: () => isCustomer() && F('peppol') },
+  {
+    key: 'country',
+    label: 'Country (e-invoice)',
+    options: () => [['', 'United Arab Emirates'], ...abroad],
+    when: () => isCustomer() && F('peppol'),
+  },
   { key: 'licence', label: 'Trade licence no.', when: () => isCustomer() && F('peppol') },
   { key: 'payTerm', label: 'Payment term', options: () => orNone(SET().payTerms) },
   { key: 'address', label: 'Billing address', kind: 'area', width: 'wide' },

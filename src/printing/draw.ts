@@ -68,7 +68,7 @@ export function drawSender(paper: Paper): Html {
 
 export const drawTitle = ({ title, caption }: Paper) => html`
   <h1 data-part="title">
-    <span dir="auto">${caption(title.text)}</span>
+    <span dir="auto">${title.ar ? title.text : caption(title.text)}</span>
     ${title.ar && html`<span lang="ar" dir="rtl">${title.ar}</span>`}
   </h1>`
 
@@ -123,7 +123,7 @@ function drawTotals({ totals, words, taxes, bank, qr, caption }: Paper): Html {
         ${totals.map(
           ({ label, ar, value, look }) => html`
             <tr class="${look}">
-              <th>${caption(label)}${ar && html` / <span lang="ar" dir="rtl">${ar}</span>`}</th>
+              <th>${ar ? html`${label} / <span lang="ar" dir="rtl">${ar}</span>` : caption(label)}</th>
               <td class="n">${value}</td>
             </tr>`,
         )}

@@ -3,10 +3,12 @@ import { newCompany } from '../core/company'
 import type { Settings } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
 import { install as addTaxes } from '../tax/extrataxes'
+import { install as addArabic } from './bilingual'
 import { docPages, paperSizeFor, renderPaper } from './render'
 import { PAPER_LAYOUTS } from './settings/layouts'
 
 addTaxes()
+addArabic()
 
 const PICTURE = 'data:image/png;base64,AAAA'
 
@@ -58,6 +60,14 @@ test.each<[what: string, doc: Partial<Doc>, settings: Partial<Settings>, shows: 
   ],
   ['goods to be signed for', { type: 'DN', showSign: true }, {}, ['|Authorised Signature|', '|Total Qty|2|'], ['AED']],
   ['no signature to print', { showSign: true }, {}, [], ['Authorised Signature']],
+  [
+    'everything in two languages, nothing twice',
+    { number: 'Date' },
+    { bilingualFull: true, bilingual: false },
+    ['|TAX INVOICE فاتورة ضريبية|', '|No. الرقم|Date|Date التاريخ|05 Mar 2026|', '|Total الإجمالي|AED 210.00|'],
+    [],
+  ],
+  ['its title and total alone', {}, { bilingualFull: true }, ['|TAX INVOICE فاتورة ضريبية|', '|Total / الإجمالي|'], []],
   ['nothing sold yet', { lines: [{ qty: 1 }] }, {}, ['|Total / الإجمالي|AED 0.00|'], ['Subtotal', 'words']],
 ])('%s', (_, doc, settings, shows, hides) => {
   const text = printed(doc, settings)

@@ -78,6 +78,7 @@ const APART: Partial<Record<keyof Settings, 0>> = {
   ...{ mailSubject: 0, mailBody: 0, payTerms: 0, shipTerms: 0, priceLists: 0, titles: 0, labels: 0, customFields: 0 },
   ...{ lockDate: 0, closedTo: 0, closeItems: 0, costCentres: 0, budgets: 0, pcNext: 0, fxRates: 0, apprRules: 0 },
   ...{ address: 0, phone: 0, email: 0, website: 0, logo: 0, signature: 0, chop: 0 },
+  ...{ einvCheck: 0, einvFrom: 0, bilingualFull: 0 },
   ...{ docFolders: 0, typeOff: 0, depositRate: 0, binDays: 0, lblCfg: 0, reserveWarn: 0 },
 }
 

@@ -29,6 +29,7 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
     title: 'Buying & spending',
     features: [
       { key: 'purch', label: 'Purchases (orders, bills, returns)' },
+      { key: 'proc', label: 'Procurement (requisitions, supplier quotes, goods received, landed cost)' },
       { key: 'exp', label: 'Expenses' },
       { key: 'pay', label: 'Payments screen' },
       { key: 'petty', label: 'Petty cash (funds, vouchers, top-up)' },

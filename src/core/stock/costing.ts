@@ -58,8 +58,10 @@ interface CostEvent extends StockCause {
   c?: number
   /** The cost that an assembly took its parts at. */
   fix?: number
-  /** Value added to what is there. */
+  /** Value added to what is there: nothing where nothing is left. */
   addV?: number
+  /** The landed cost that adds it. */
+  landId?: string
   /** Nobody else books it. */
   unbooked?: boolean
   /** What one unit cost in the end, and what the stock was worth then. */
@@ -226,7 +228,8 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
     else events.push({ ...event, o: q > 0 ? 0 : 1 })
   }
 
-  for (const { date, amt, bill } of landedOn(company, id)) events.push({ date, o: 0, q: 0, addV: amt, docId: bill.id })
+  for (const { landId, date, amt, bill } of landedOn(company, id))
+    events.push({ date, o: 0, q: 0, addV: amt, landId, docId: bill.id })
   return events
 }
 
@@ -247,7 +250,7 @@ const byAverage: Method = (cost, events, tell) => {
       if (quantity > TINY) {
         value += addV
         avg = value / quantity
-      }
+      } else event.addV = 0
     } else if (c !== undefined) {
       const short = quantity <= 0
       quantity += q
@@ -308,7 +311,7 @@ const byLayers: Method = (cost, events, tell) => {
       if (quantity > TINY) {
         for (const layer of layers) if (layer.q > 0) layer.c += addV / quantity
         worth += addV
-      }
+      } else event.addV = 0
     } else if (q > 0) {
       last = c ?? current()
       worth += receive(q, last)

@@ -4,6 +4,7 @@ import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import { type CostTimeline, costTimeline } from './costing'
 import { type Item, kitOf } from './items'
+import type { LandedCost } from './landed'
 import { kitLines, stockLines } from './stock'
 
 /** An item with all that it takes from stock. */
@@ -32,13 +33,15 @@ export function* revalued(company: Company, before: Company) {
 
 const values = new WeakMap<CostTimeline, ReadonlyMap<string, number>>()
 
-/** What documents put into the stock of one item or took out, by their ids. */
+/** What documents and landed costs put into the stock of one item or took out, by their ids. */
 function valuesOf(timeline: CostTimeline): ReadonlyMap<string, number> {
   const known = values.get(timeline)
   if (known) return known
   const found = new Map<string, number>()
-  for (const { docId, q, cost = 0 } of timeline.events)
-    if (docId && q) found.set(docId, (found.get(docId) ?? 0) + q * cost)
+  const add = (id: string, value: number) => found.set(id, (found.get(id) ?? 0) + value)
+  for (const { docId, landId, q, cost = 0, addV = 0 } of timeline.events)
+    if (landId) add(landId, addV)
+    else if (docId && q) add(docId, q * cost)
   values.set(timeline, found)
   return found
 }
@@ -51,3 +54,10 @@ export const stockValue = derivedById(revalued, (company, docId): number => {
     if (id && byId(company.items, id)?.track) value += valuesOf(costTimeline(company, id)).get(docId) ?? 0
   return value
 })
+
+/** What a landed cost put into stock. What no goods are left to carry stays an expense. */
+export const landedValue = (company: Company, { id, alloc }: LandedCost): number =>
+  [...new Set(alloc.map(({ itemId }) => itemId))].reduce((sum, itemId) => {
+    const value = byId(company.items, itemId)?.track && valuesOf(costTimeline(company, itemId)).get(id)
+    return sum + (value || 0)
+  }, 0)

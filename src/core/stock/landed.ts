@@ -23,9 +23,9 @@ collection('landCosts', {
   one: 'Landed cost',
   many: 'Landed costs',
   modules: 'purch stock',
+  apart: true,
   binds: true,
   dates: ['date'],
-  fixed: ['billId', 'billNo', 'amount', 'basis', 'ledger'],
   lacking: { alloc: [] },
 })
 
@@ -45,8 +45,8 @@ export const landedBills = ({ docs, landCosts }: Company, itemId: string) =>
 
 /** What was added to the cost of an item, and with which bill. A cancelled bill adds nothing. */
 export const landedOn = (company: Company, itemId: string) =>
-  landedBills(company, itemId).flatMap(({ cost: { date, alloc }, bill }) =>
+  landedBills(company, itemId).flatMap(({ cost: { id: landId, date, alloc }, bill }) =>
     alloc.flatMap(({ itemId: id, amt }) =>
-      bill && live(bill) && id === itemId ? [{ date, bill, amt: num(amt) }] : [],
+      bill && live(bill) && id === itemId ? [{ landId, date, bill, amt: num(amt) }] : [],
     ),
   )

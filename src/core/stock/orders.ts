@@ -18,10 +18,10 @@ export interface OrderLine {
   open: number
 }
 
-const unitsOf = (line: DocLine) => num(line.qty) * uomF(line)
+export const unitsOf = (line: Pick<DocLine, 'qty' | 'uf'>) => num(line.qty) * uomF(line)
 
 /** The same goods: what has no item is known by its description. */
-const goodsOf = ({ itemId, desc }: DocLine) => itemId || `:${desc ?? ''}`
+export const goodsOf = ({ itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) => itemId || `:${desc ?? ''}`
 
 /**
  * How much of each line of an order is done. `counts` says by which documents: deliveries, bills, call-offs. They may be
@@ -43,7 +43,8 @@ export function orderLines(company: Company, order: Doc, counts: (doc: Doc) => b
   })
 }
 
-function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
+/** The documents that count and were made for an order, on whatever way. */
+export function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
   const found: Doc[] = []
   // A document that was filled from its own successor would lead round and round.
   const ways = new Set([order])

@@ -35,7 +35,11 @@ export interface Party {
   endpoint?: string
   street?: string
   city?: string
+  /** Two-letter code; the Emirates where there is none. */
+  country?: string
   licence?: string
+  /** Who issued the licence. */
+  licenceAuthority?: string
   payTerm?: string
   address?: string
   ship?: string

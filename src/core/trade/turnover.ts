@@ -2,7 +2,7 @@ import type { Company } from '../company'
 import { derivedFrom } from '../records/derived'
 import { grouped } from '../records/records'
 import { lineStockCost } from '../stock/costing'
-import { stockValue } from '../stock/docvalue'
+import { landedValue, stockValue } from '../stock/docvalue'
 import { stockSign } from '../stock/stock'
 import { addMonths } from '../values/dates'
 import type { Period } from '../values/periods'
@@ -96,6 +96,8 @@ export interface Turnover {
   /** Expenses without tax. */
   spent: number
   nonStock: number
+  /** What of both went into the cost of goods instead, such as freight. */
+  landed: number
   /** Purchase bills with tax. */
   bills: number
   profit: number
@@ -111,6 +113,7 @@ const periods = derivedFrom(
       docs.reduce((total, doc) => total + amount(company, doc), 0)
     const [net, cogs, nonStock] = [sum(salesNet), sum(cogsOf), sum(nonStockPurch)]
     const spent = expenses.reduce((total, expense) => total + expNet(company, expense), 0)
+    const landed = datedIn(company.landCosts, from, to).reduce((total, cost) => total + landedValue(company, cost), 0)
     return {
       sales: docs.filter(doc => typeOf(doc).sale),
       purchases: docs.filter(doc => typeOf(doc).buy),
@@ -120,8 +123,9 @@ const periods = derivedFrom(
       expenses,
       spent,
       nonStock,
+      landed,
       bills: sum((company, doc) => (typeOf(doc).buy === 1 ? baseTotalOf(company, doc) : 0)),
-      profit: net - cogs - spent - nonStock,
+      profit: net - cogs - spent - nonStock + landed,
     }
   },
 )

@@ -42,7 +42,17 @@ test('the preview offers what makes sense for the document', async () => {
   expect(texts('dialog .pill')).toEqual(['Tax Invoice', 'Overdue', '01 Feb 2026 · Cash · AED 40.00'])
   expect(texts('dialog .push')[0]).toContain('Balance AED 60.00')
   expect(texts('dialog footer button')).toEqual([
-    ...['Duplicate', 'Share', 'Receipt (thermal)', 'Edit', 'Record payment', 'Convert', 'Email', 'More ▾'],
+    ...[
+      'Duplicate',
+      'Share',
+      'Receipt (thermal)',
+      'Edit',
+      'Record payment',
+      'Peppol XML',
+      'Convert',
+      'Email',
+      'More ▾',
+    ],
     ...['Refund', 'Payment reminder', '2 on 1 page', 'Address label', 'PDF + password'],
     ...['Excel', 'HTML', 'Print', 'Download PDF'],
   ])
@@ -75,9 +85,10 @@ test('copies come in their order, and a closed gate lets nothing out', async () 
     asked.push(`${use} ${id}`)
     return false
   })
-  for (const key of ['docPrint', 'docPDF', 'docHTML', 'docXLS', 'docShare', 'editDoc', 'delDoc']) await run(key, 'open')
+  const keys = ['docPrint', 'docPDF', 'docHTML', 'docXLS', 'docShare', 'einvSend', 'peppolSave', 'editDoc', 'delDoc']
+  for (const key of keys) await run(key, 'open')
   docGates.pop()
-  expect(asked).toEqual(['print', 'file', 'file', 'file', 'file', 'edit', 'delete'].map(use => `${use} open`))
+  expect(asked).toEqual(['print', ...Array(6).fill('file'), 'edit', 'delete'].map(use => `${use} open`))
   expect([texts('.toast'), texts('dialog'), S.view, CO().docs.length, CO().audit.length]).toEqual([
     [],
     [],

@@ -9,7 +9,7 @@ afterAll(() => rmSync(home, { recursive: true }))
 process.env.HOME = home
 const { changeConfig, readConfig } = await import('../config')
 const { dataFile, readData, writeData } = await import('./datafile')
-const { encrypt, encryption } = await import('./encryption')
+const { encrypt, encryption, openSecret, sealSecret } = await import('./encryption')
 const { Damaged, draftOf } = await import('../files')
 const { SETTINGS } = await import('../folders')
 const { ForeignKey, seal, unseal } = await import('./sealing')
@@ -28,11 +28,15 @@ test('without a keyring nothing is encrypted', async () => {
     custom: false,
   })
   await expect(encrypt(true)).rejects.toThrow('This computer has no protected key store')
+  expect(await sealSecret('rose')).toBe('')
   expect([await readConfig(), readFileSync(path, 'utf8') === text]).toEqual([{}, true])
 })
 
 test('the data file is encrypted and plain again, and only its own key opens it', async () => {
   await startKeyring(home)
+  // Keys of services are sealed whether or not the data file is.
+  const sealed = await sealSecret('rose')
+  expect([sealed.includes('rose'), await openSecret(sealed), (await encryption()).on]).toEqual([false, 'rose', false])
   expect(await encrypt(true)).toEqual({ on: true, sealed: true })
   const content = readFileSync(path)
   const { iv, tag, ...rest } = JSON.parse(content.toString())

@@ -4,7 +4,7 @@ import { exists, inTurn, patiently, Unconfirmed } from '../files'
 import { backup } from './backups'
 import { dataFile, demandUnchanged, readData, writeData } from './datafile'
 import { keyStoreName } from './keystore'
-import { isSealedFile, proveKey } from './sealing'
+import { isSealedFile, proveKey, seal, unseal } from './sealing'
 
 export async function encryption(): Promise<EncryptionStatus> {
   const { encOn = false, dataDir = '' } = await readConfig()
@@ -48,3 +48,9 @@ export async function encrypt(on: boolean) {
     return { on, sealed: on && there }
   })
 }
+
+/** Encrypts a password or key that the window keeps on this computer. Empty where no key store protects it. */
+export const sealSecret = async (secret: string): Promise<string> =>
+  isSafe(await keyStoreName()) ? (await seal(Buffer.from(secret))).toString() : ''
+
+export const openSecret = async (sealed: string): Promise<string> => (await unseal(Buffer.from(sealed))).toString()

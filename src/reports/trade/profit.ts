@@ -47,8 +47,9 @@ function profit(company: Company, filter: ReportFilter): Report {
       categories.set(category, sums)
     }
   const nonStock = figures.map(({ nonStock }) => nonStock)
+  const landed = figures.map(({ landed }) => -landed)
   const losses = periods.map(period => writtenOff(company, period))
-  const spent = [...categories.values(), nonStock, losses].reduce(add)
+  const spent = [...categories.values(), nonStock, landed, losses].reduce(add)
   const left = add(gross, minus(spent))
 
   const row = (name: string, amounts: readonly number[], more?: Partial<ReportRow>): ReportRow => ({
@@ -70,6 +71,9 @@ function profit(company: Company, filter: ReportFilter): Report {
         .sort(([a], [b]) => a.localeCompare(b))
         .map(([name, sums]) => row(`  ${name}`, minus(sums), { link: toLedger(`X:${name}`) })),
       row('  Non-stock purchases', minus(nonStock)),
+      ...(landed.some(Boolean)
+        ? [row('  Added to the cost of stock', minus(landed), { link: { rep: 'landrep' } })]
+        : []),
       row('  Stock write-offs', minus(losses)),
       row('Total expenses', minus(spent), { bold }),
       row('NET PROFIT / (LOSS)', left, { bold }),

@@ -29,8 +29,8 @@ export interface Field<Row> extends Input<Row> {
 type TableOf<Row> = (key: string, lines: () => object[], draft: () => Row) => { draw(): Html; read(): void }
 
 interface TableField<Line> extends Pick<LinesOptions<Line>, 'blank' | 'fields'> {
-  /** What the button below it says. */
-  add: string
+  /** What the button below it says that adds a line. */
+  add?: string
 }
 
 /** What `table` of a field takes. `draft` is the record around the lines. */
@@ -43,7 +43,7 @@ export const tableOf =
     return {
       draw: () => html`
         ${rows().length > 0 && table.draw()}
-        <div><button class="btn" ${onClick(table.add)}>${add}</button></div>`,
+        ${add && html`<div><button class="btn" ${onClick(table.add)}>${add}</button></div>`}`,
       read: table.read,
     }
   }

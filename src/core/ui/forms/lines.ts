@@ -39,7 +39,8 @@ export interface LinesOptions<Line> {
   key: string
   /** Those of a draft: they change in place. */
   lines: () => Line[]
-  blank: () => Line
+  /** A new line. Without it, the lines stay those that are there. */
+  blank?: () => Line
   fields: LineField<Line>[]
   /** Buttons of each line, besides the one that deletes it. */
   actions?: RowAction<Line>[]
@@ -76,7 +77,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     enter(row?.querySelector('[role="combobox"]') ?? row?.querySelector('input, select'))
   }
   const add = action(`${key}Add`, {}, () => {
-    const line = blank()
+    const line = blank?.()
+    if (!line) return
     lines().push(line)
     render()
     begin(line)
@@ -93,7 +95,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
       document.getElementById(id)?.blur()
     }
     // In a dialog, an empty line at the end leads on to its button.
-    const isDone = here === lines().length - 1 && JSON.stringify(line) === JSON.stringify(blank())
+    const isDone = here === lines().length - 1 && (!blank || JSON.stringify(line) === JSON.stringify(blank()))
     const button = isDone && document.getElementById(id)?.closest('dialog')?.querySelector('footer .btn.pri')
     if (button) return enter(button)
     const more = field.next?.(line)
@@ -105,11 +107,11 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   const del = action(`${key}Del`, {}, (id: string) => {
     const all = lines()
     all.splice(0, all.length, ...all.filter(line => idOf(line) !== id))
-    if (!all.length) all.push(blank())
+    if (!all.length && blank) all.push(blank())
   })
   const offered = (): RowAction<Line>[] => [
     ...actions,
-    { key: 'del', label: 'Delete line', icon: 'x', on: onClick(del, ROW) },
+    ...(blank ? [{ key: 'del', label: 'Delete line', icon: 'x' as const, on: onClick(del, ROW) }] : []),
   ]
 
   /** Draws a field of any line. */

@@ -1,0 +1,36 @@
+import type { Company } from '../core/company'
+import { byId } from '../core/records/records'
+import type { Doc } from '../core/trade/documents'
+import { addDays } from '../core/values/dates'
+import { num } from '../core/values/values'
+import { makeDocument } from './making'
+import { partyOf, partySnap } from './parties'
+import { storeMade } from './storing'
+
+/** Days that it runs where nothing was agreed with its party. */
+const DUE_DAYS = 15
+
+/**
+ * Stores the document that follows from an event, such as a requisition that is ordered. `key` names the event: a second
+ * document is never made from it, and nothing is answered. Prices are in the company's currency, without tax.
+ */
+export function opsDoc(
+  company: Company,
+  type: string,
+  key: string,
+  content: Partial<Doc> & Pick<Doc, 'partyId' | 'date' | 'lines'>,
+): Doc | undefined {
+  const id = `ops_${key}`
+  if (byId(company.docs, id)) return
+  const { partyId, date, lines } = content
+  const party = partyOf(company, { type, partyId })
+  const doc = makeDocument(company, type, {
+    ...(party && partySnap(date, party)),
+    due: addDays(date, num(party?.terms) || DUE_DAYS),
+    ...{ notes: '', terms: '', taxInc: false, round: false },
+    ...content,
+    lines: lines.map(line => ({ unit: '', mode: 'qty', disc: 0, ...line })),
+  })
+  const made = { ...doc, id }
+  return storeMade(company, made, made)
+}

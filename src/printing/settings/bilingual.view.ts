@@ -1,0 +1,17 @@
+import { html } from '../../core/values/html'
+import { SET_CARDS, settingsForm } from '../../shell/settings.view'
+
+const languages = settingsForm('bil', [
+  {
+    key: 'bilingualFull',
+    label: 'Print every label on invoices, quotations and notes in English with Arabic under it (UAE / GCC)',
+    kind: 'checkbox',
+    width: 'full',
+  },
+])
+
+const draw = () => html`<section class="topic"><h3>Documents in Arabic and English</h3>${languages()}</section>`
+
+export function install() {
+  SET_CARDS.push({ tab: 'look', draw })
+}

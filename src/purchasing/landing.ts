@@ -1,0 +1,99 @@
+import { allLedgers } from '../books/ledgers'
+import { demand, Refusal } from '../core/access/access'
+import { demandOpen } from '../core/access/lock'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { curDec, moneyRound, plain } from '../core/money/money'
+import { derived } from '../core/records/derived'
+import { allBy, byId, put, remove, whole } from '../core/records/records'
+import type { LandedCost, LandedCostShare } from '../core/stock/landed'
+import { stockSign } from '../core/stock/stock'
+import { type Doc, lineCalc, live } from '../core/trade/documents'
+import { type Figure, gid, num } from '../core/values/values'
+import { docStored } from '../documents/storing'
+import { BUYING } from './buying'
+
+/** The groups of ledgers in which freight, duty and the like are booked. */
+export const CHARGES: readonly string[] = ['purch', 'direxp', 'indexp']
+
+/** The lines of a bill that went into stock, with their places. */
+const stocked = (company: Company, bill: Doc) =>
+  stockSign(company, bill)
+    ? [...bill.lines.entries()].filter(([, { itemId, qty }]) => num(qty) > 0 && byId(company.items, itemId)?.track)
+    : []
+
+/** Bills that can carry more cost, the newest first. */
+export const landable = derived((company: Company): readonly Doc[] =>
+  allBy(company.docs, 'type', 'PB')
+    .filter(bill => stocked(company, bill).length)
+    .reverse(),
+)
+
+/** Parts an amount among the goods of a bill: what rounding leaves over goes to the last. */
+function shares(company: Company, bill: Doc, amount: number, basis: LandedCost['basis']): LandedCostShare[] {
+  const lines = stocked(company, bill).map(([at, line]) => ({
+    ...{ line: at, itemId: line.itemId ?? '', qty: num(line.qty) },
+    weight: basis === 'qty' ? num(line.qty) : lineCalc(line, bill.taxInc).net,
+  }))
+  const all = lines.reduce((sum, { weight }) => sum + weight, 0)
+  if (all <= 0) return []
+  const round = (value: number) => moneyRound(value, curDec(company))
+  let left = amount
+  return lines.map(({ weight, ...line }, at) => {
+    const amt = at === lines.length - 1 ? left : round((amount * weight) / all)
+    left = round(left - amt)
+    return { ...line, amt }
+  })
+}
+
+export interface LandedEntry extends Pick<LandedCost, 'billId' | 'basis' | 'ledger' | 'note'> {
+  amount: Figure
+}
+
+/** Moves a charge from its ledger into the cost of the goods on a bill. */
+export function landSave(company: Company, { billId, amount, basis, ledger, note }: LandedEntry): LandedCost {
+  demand(BUYING)
+  const bill = byId(company.docs, billId)
+  if (bill?.type !== 'PB' || !live(bill)) throw new Refusal('Choose a purchase bill')
+  demandOpen(company, bill.date)
+  const added = moneyRound(num(amount), curDec(company))
+  if (added <= 0) throw new Refusal('Give the amount to add to the stock cost')
+  if (!allLedgers(company).some(({ id, group }) => id === ledger && CHARGES.includes(group)))
+    throw new Refusal('Choose the expense ledger where the freight / duty was booked')
+  if (!stocked(company, bill).length) throw new Refusal('This bill has no stock items')
+  const alloc = shares(company, bill, added, basis)
+  if (!alloc.length) throw new Refusal('Nothing to spread the cost over')
+  const { date, number: billNo } = bill
+  const cost = { id: `lc${gid()}`, date, billId, billNo, amount: added, basis, ledger, note: note.trim(), alloc }
+  whole(company, () => {
+    put(company, 'landCosts', cost)
+    audit(company, 'Landed cost added', `${billNo} · ${plain(company, added)}`)
+  })
+  return cost
+}
+
+export function landDel(company: Company, id: string) {
+  demand({ right: 'del', ...BUYING })
+  const cost = byId(company.landCosts, id)
+  if (!cost) return
+  demandOpen(company, cost.date)
+  whole(company, () => {
+    remove(company, 'landCosts', id)
+    audit(company, 'Landed cost removed', `${cost.billNo} · ${plain(company, cost.amount)}`)
+  })
+}
+
+/** What lies on a bill follows its goods when the bill is corrected. */
+function followBill(company: Company, bill: Doc, previous?: Doc) {
+  if (!previous) return
+  for (const cost of allBy(company.landCosts, 'billId', bill.id)) {
+    const { date, number: billNo } = bill
+    const alloc = live(bill) ? shares(company, bill, cost.amount, cost.basis) : cost.alloc
+    const moved = { ...cost, date, billNo, alloc }
+    if (JSON.stringify(moved) !== JSON.stringify(cost)) put(company, 'landCosts', moved)
+  }
+}
+
+export function install() {
+  docStored.push(followBill)
+}

@@ -1,0 +1,95 @@
+import { ledgerInfo } from '../books/ledgers'
+import { Refusal } from '../core/access/access'
+import { demandOpen } from '../core/access/lock'
+import { plain } from '../core/money/money'
+import { byId } from '../core/records/records'
+import type { LandedCost } from '../core/stock/landed'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { form } from '../core/ui/forms/form'
+import { list } from '../core/ui/list/list'
+import { CO, fdate } from '../core/ui/state'
+import { html } from '../core/values/html'
+import { BUYING } from './buying'
+import { CHARGES, type LandedEntry, landable, landDel, landSave } from './landing'
+
+/** Bills that are offered: freight comes soon after the goods. */
+const MOST = 200
+
+const BASES = [
+  ['value', 'Value of each line'],
+  ['qty', 'Quantity'],
+] as const
+
+const fields = form<LandedEntry>('land', [
+  {
+    key: 'billId',
+    label: 'Purchase bill for the goods',
+    width: 'full',
+    options: () =>
+      landable(CO())
+        .slice(0, MOST)
+        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const),
+  },
+  { key: 'amount', label: 'Amount to add to the stock cost', kind: 'money' },
+  { key: 'basis', label: 'Spread by', options: () => BASES },
+  {
+    key: 'ledger',
+    label: 'Expense ledger where the freight / duty was booked',
+    width: 'full',
+    of: ['ledger'],
+    only: ({ group }) => CHARGES.includes(String(group)),
+  },
+  { key: 'note', label: 'Note (e.g. clearing agent bill no.)', width: 'full' },
+])
+
+const save = action('landSave', BUYING, () => {
+  landSave(CO(), fields.read())
+  closeModal(true)
+  toast('Landed cost added', 'ok')
+})
+
+const landModal = action('landModal', BUYING, () => {
+  const [bill] = landable(CO())
+  if (!bill) throw new Refusal('No purchase bill with stock items yet')
+  fields.start({ billId: bill.id, amount: '', basis: 'value', ledger: '', note: '' })
+  openModal('Landed cost', fields.draw, {
+    start: fields.idOf('amount'),
+    footer: mainButton('Add to stock cost', onClick(save)),
+  })
+})
+
+const del = action('landDel', { right: 'del', ...BUYING }, async (id: string) => {
+  const company = CO()
+  const cost = byId(company.landCosts, id)
+  if (!cost) return
+  demandOpen(company, cost.date)
+  const { amount, billNo } = cost
+  if (await askForGood(`Remove this landed cost of ${plain(company, amount)} from ${billNo}?`)) landDel(company, id)
+})
+
+const itemsOf = ({ alloc }: LandedCost) =>
+  alloc.map(({ itemId, amt }) => `${byId(CO().items, itemId)?.name ?? '?'} +${plain(CO(), amt)}`).join(', ')
+
+export const landed = list<LandedCost>({
+  key: 'land',
+  title: 'Landed cost',
+  of: 'landCosts',
+  rows: () => CO().landCosts,
+  order: () => ({ by: 'date', down: true }),
+  columns: [
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'bill', label: 'Bill', kind: 'code', value: ({ billNo }) => billNo },
+    { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount, total: true },
+    { key: 'basis', label: 'Spread by', kind: 'code', value: ({ basis }) => (basis === 'qty' ? 'Quantity' : 'Value') },
+    { key: 'ledger', label: 'Taken from', value: ({ ledger }) => ledgerInfo(CO(), ledger).name },
+    { key: 'items', label: 'Items', value: itemsOf, room: 2 },
+    { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
+  ],
+  tools: [() => html`<button class="btn" ${onClick(landModal)}>+ Landed cost</button>`],
+  actions: [{ key: 'del', label: 'Del', icon: 'trash-2', on: onClick(del, ROW) }],
+  buttons: ['del'],
+  foot: 'Landed cost moves the amount from the expense ledger into Stock-in-hand and raises the average cost of the items on that bill.',
+  empty:
+    'None yet. First enter the freight, customs duty or clearing bill as an expense; then add it here to put it into the cost of the goods.',
+})

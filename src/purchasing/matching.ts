@@ -1,0 +1,162 @@
+import { demand } from '../core/access/access'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { curDec, moneyRound, plain, qfmt } from '../core/money/money'
+import { derivedFor } from '../core/records/derived'
+import { byId, choose, whole } from '../core/records/records'
+import type { Settings } from '../core/settings/settings'
+import { goodsOf, madeFor } from '../core/stock/orders'
+import { type Doc, type DocLine, lineCalc, live, rate } from '../core/trade/documents'
+import { datedIn } from '../core/trade/turnover'
+import { num } from '../core/values/values'
+import { type Doubt, docChecks, docFinishers } from '../documents/storing'
+import { type Arrived, NOTHING, onLines, toQty } from './arrived'
+import { isOrder, poReceived } from './receipts'
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** Whether a bill is doubted that doesn't match its order and what arrived. */
+    threeWay?: boolean
+    /** Percent that a bill's prices may lie above those of the order; 1 if nothing was chosen. */
+    matchTol?: number
+  }
+}
+declare module '../core/trade/documents' {
+  interface Doc {
+    /** What didn't match when the bill was saved all the same. */
+    matchNote?: string
+  }
+}
+
+/** A line of a purchase order, beside what arrived and what was billed of it. All in the unit of that line. */
+export interface MatchRow {
+  id: string
+  order: Doc
+  line: DocLine
+  ord: number
+  rec: number
+  bil: number
+  /** Prices in the company's currency. The second is 0 where nothing was billed. */
+  poUnit: number
+  bUnit: number
+  /** What is wrong. */
+  iss: string[]
+  st: MatchState
+  /** What was paid more than ordered, for all that was billed. */
+  ppv: number
+}
+
+export const MATCH_ST = { Problem: '#dc2626', Matched: '#15803d', Part: '#2563eb', Open: '#64748b' } as const
+export type MatchState = keyof typeof MATCH_ST
+
+export const tolerance = ({ settings: { matchTol } }: Company) => num(matchTol ?? 1)
+
+/** Whether a price lies so far above the one on the order that somebody should ask. */
+const isAbove = (company: Company, price: number, ordered: number) =>
+  price > ordered * (1 + tolerance(company) / 100) + 0.005
+
+const netOf = (company: Company, doc: Doc, line: DocLine) => lineCalc(line, doc.taxInc).net * rate(company, doc)
+
+/** What was ordered, without what documents say between their lines. */
+const goods = ({ lines }: Doc) => lines.filter(({ qty }) => num(qty) > 0)
+
+const billed = (company: Company, bill: Doc): Arrived[] =>
+  goods(bill).map(line => ({ ...line, value: netOf(company, bill, line) }))
+
+const billsFor = (company: Company, order: Doc) => madeFor(company, order, doc => doc.type === 'PB' && live(doc))
+
+function matchOrder(company: Company, order: Doc): MatchRow[] {
+  const received = poReceived(company, order)
+  const bills = onLines(
+    order,
+    billsFor(company, order).flatMap(bill => billed(company, bill)),
+  )
+  return order.lines.flatMap((line, at) => {
+    const [ord, rec] = [toQty(num(line.qty)), received[at] ?? 0]
+    if (ord <= 0) return []
+    const { qty: bil, value } = bills[at] ?? NOTHING
+    const [poUnit, bUnit] = [netOf(company, order, line) / num(line.qty), bil && value / bil]
+    const iss = [
+      bil > rec && `billed ${qfmt(company, bil - rec)} more than received`,
+      bil > ord && 'billed more than ordered',
+      rec > ord && 'received more than ordered',
+      bil > 0 &&
+        isAbove(company, bUnit, poUnit) &&
+        `bill price ${plain(company, bUnit)} above order price ${plain(company, poUnit)}`,
+    ].filter(issue => issue !== false)
+    const st = iss.length ? 'Problem' : !bil && !rec ? 'Open' : bil >= ord && rec >= ord ? 'Matched' : 'Part'
+    const ppv = moneyRound(bil && (bUnit - poUnit) * bil, curDec(company))
+    return { id: `${order.id} ${at}`, order, line, ord, rec, bil, poUnit, bUnit, iss, st, ppv }
+  })
+}
+
+/** The lines of all purchase orders of some days. */
+export const matchRows = derivedFor((company, from: string, to: string): readonly MatchRow[] =>
+  datedIn(company.docs, from, to)
+    .filter(isOrder)
+    .flatMap(order => matchOrder(company, order)),
+)
+
+/** What of a bill doesn't match the order that it was made from, and what arrived. */
+export function billMatchIssues(company: Company, bill: Doc): string[] {
+  const order = bill.type === 'PB' ? byId(company.docs, bill.from) : undefined
+  if (!isOrder(order)) return []
+  const others = billsFor(company, order)
+    .filter(({ id }) => id !== bill.id)
+    .flatMap(other => billed(company, other))
+  const before = onLines(order, others)
+  const after = onLines(order, [...others, ...billed(company, bill)])
+  const received = poReceived(company, order)
+
+  const strange = goods(bill)
+    .filter(line => !order.lines.some(own => goodsOf(own) === goodsOf(line)))
+    .map(({ desc }) => `${desc || 'A line'} is not on the order ${order.number}`)
+  const prices: string[] = []
+  const quantities: string[] = []
+  for (const [at, line] of order.lines.entries()) {
+    const [{ qty, value }, other] = [after[at] ?? NOTHING, before[at] ?? NOTHING]
+    const share = toQty(qty - other.qty)
+    if (!share) continue
+    const price = (value - other.value) / share
+    const agreed = num(line.qty) && netOf(company, order, line) / num(line.qty)
+    const [name, came] = [line.desc || 'Line', received[at] ?? 0]
+    if (isAbove(company, price, agreed))
+      prices.push(`${name}: price ${plain(company, price)} is above the order price ${plain(company, agreed)}`)
+    if (qty > came)
+      quantities.push(
+        `${name}: billing ${qfmt(company, qty)} but only ${qfmt(company, came)} received (goods received notes)`,
+      )
+  }
+  return [...strange, ...prices, ...quantities]
+}
+
+/** What a bill is doubted for, where the company wants that. */
+const problems = (company: Company, doc: Doc) =>
+  company.settings.threeWay && !doc.draftOnly && doc.status !== 'cancelled' ? billMatchIssues(company, doc) : []
+
+function doubtBill(company: Company, bill: Doc): Doubt | undefined {
+  const details = problems(company, bill)
+  if (details.length)
+    return { question: 'Three-way matching found:', details, logged: 'Bill saved with matching problems' }
+}
+
+/** The note goes when the problem does. */
+function noteProblems(company: Company, doc: Doc) {
+  const found = problems(company, doc)
+  if (found.length) doc.matchNote = found.join('; ')
+  else delete doc.matchNote
+}
+
+/** Changes what purchases are checked for. */
+export function procSet(company: Company, changes: Partial<Settings>) {
+  demand({ admin: 'Only an Admin can change this' })
+  whole(company, () => {
+    choose(company, changes)
+    for (const [key, value] of Object.entries(changes)) audit(company, 'Procurement setting', `${key} = ${value}`)
+  })
+}
+
+export function install() {
+  docChecks.push(doubtBill)
+  docFinishers.push(noteProblems)
+}

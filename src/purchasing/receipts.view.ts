@@ -1,0 +1,136 @@
+import { Refusal } from '../core/access/access'
+import { qfmt } from '../core/money/money'
+import { byId } from '../core/records/records'
+import { action, onClick, ROW } from '../core/ui/actions'
+import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { form, tableOf } from '../core/ui/forms/form'
+import { list } from '../core/ui/list/list'
+import { CO, fdate } from '../core/ui/state'
+import { today } from '../core/values/dates'
+import { html } from '../core/values/html'
+import { type Figure, num } from '../core/values/values'
+import { toQty } from './arrived'
+import { BUYING, told } from './buying'
+import { supplierName } from './quotations.view'
+import {
+  type GoodsReceipt,
+  grnDel,
+  grnSave,
+  poReceived,
+  type ReceiptEntry,
+  stillOnOrder,
+  waitingOrders,
+} from './receipts'
+
+/** Orders that are offered: what is older hardly comes any more. */
+const MOST = 200
+
+interface Awaited {
+  /** The place of the line on the order. */
+  line: number
+  desc: string
+  unit: string
+  ordered: number
+  before: number
+  qty: Figure
+}
+
+type ReceiptDraft = ReceiptEntry & { lines: Awaited[] }
+
+const amount = (qty: number, unit: string) =>
+  html`<bdi>${qfmt(CO(), qty)} <span class="muted small">${unit}</span></bdi>`
+
+const fields = form<ReceiptDraft>('grn', [
+  {
+    key: 'poId',
+    label: 'Purchase order',
+    width: 'full',
+    options: () =>
+      waitingOrders(CO())
+        .slice(0, MOST)
+        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const),
+    changed(draft) {
+      draft.lines = awaited(draft.poId)
+    },
+  },
+  { key: 'date', label: 'Date received', kind: 'date' },
+  { key: 'dn', label: 'Supplier delivery note no.' },
+  {
+    key: 'lines',
+    label: 'Goods',
+    table: tableOf<Awaited, ReceiptDraft>(() => ({
+      fields: [
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        {
+          key: 'ordered',
+          label: 'Ordered',
+          kind: 'number',
+          letters: 12,
+          draw: ({ ordered, unit }) => amount(ordered, unit),
+        },
+        {
+          key: 'before',
+          label: 'Received before',
+          kind: 'number',
+          letters: 14,
+          draw: ({ before, unit }) => amount(before, unit),
+        },
+        { key: 'qty', label: 'Received now', kind: 'number', letters: 12 },
+      ],
+    })),
+  },
+  { key: 'more', label: 'Accept more than ordered', kind: 'checkbox', width: 'full' },
+])
+
+/** The lines of an order, as if all that is missing had come. */
+function awaited(poId: string): Awaited[] {
+  const order = byId(CO().docs, poId)
+  if (!order) return []
+  const [received, left] = [poReceived(CO(), order), stillOnOrder(CO(), order)]
+  return order.lines.flatMap(({ desc = '', unit = '', qty }, line) =>
+    num(qty) > 0
+      ? { line, desc, unit, ordered: toQty(num(qty)), before: received[line] ?? 0, qty: left[line] || '' }
+      : [],
+  )
+}
+
+const save = action('grnSave', BUYING, () => {
+  const { number } = grnSave(CO(), fields.read())
+  closeModal(true)
+  toast(`${number} saved`, 'ok')
+})
+
+export const grnModal = action('grnModal', BUYING, () => {
+  const [order] = waitingOrders(CO())
+  if (!order) throw new Refusal('No purchase order is waiting for goods')
+  fields.start({ poId: order.id, date: today(), dn: '', more: false, lines: awaited(order.id) })
+  openModal('Goods received note', fields.draw, { wide: true, footer: mainButton('Save', onClick(save)) })
+})
+
+const del = action('grnDel', { right: 'del', ...BUYING }, async (id: string) => {
+  const company = CO()
+  const { number, poNo } = byId(company.grns, id) ?? {}
+  if (number && (await askForGood(`Remove ${number}?`, poNo))) grnDel(company, id)
+})
+
+export const receipts = list<GoodsReceipt>({
+  key: 'grns',
+  title: 'Goods received',
+  of: 'grns',
+  rows: () => CO().grns,
+  order: () => ({ by: 'number', down: true }),
+  columns: [
+    { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'order', label: 'Order', kind: 'code', value: ({ poNo }) => poNo },
+    { key: 'supplier', label: 'Supplier', value: ({ supplierId }) => supplierName(supplierId) },
+    { key: 'lines', label: 'Received', value: ({ lines }) => told(CO(), lines), room: 3 },
+    { key: 'dn', label: 'Delivery note', kind: 'code', value: ({ dn }) => dn },
+    { key: 'by', label: 'By', value: ({ by }) => by, extra: true },
+  ],
+  tools: [() => html`<button class="btn" ${onClick(grnModal)}>+ Goods received note</button>`],
+  actions: [{ key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) }],
+  buttons: ['del'],
+  foot: 'A goods received note does not change stock – stock comes in with the purchase bill. It is the proof used by three-way matching.',
+  empty: 'None yet. Record what arrived against a purchase order – the bill is then checked against it.',
+})
