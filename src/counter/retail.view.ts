@@ -6,7 +6,6 @@ import { byId } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
 import { FEATURES } from '../core/settings/features'
 import { ST } from '../core/store'
-
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'

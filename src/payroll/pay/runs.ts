@@ -10,7 +10,7 @@ import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { type DayChange, daysChanged } from '../attendance/days'
 import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
-import { employeeStored, empsForMonth } from '../employees'
+import { employeeChanged, empsForMonth } from '../employees'
 import { calcPay, rowOv, typeInRow } from './calc'
 import { type PayHead, payHeads } from './components'
 
@@ -83,7 +83,7 @@ function followDays(company: Company, changes: readonly DayChange[]) {
   renewRows(company, first, new Set(changes.map(({ empId }) => empId)))
 }
 daysChanged.push(followDays)
-employeeStored.push((company, { id }) => renewRows(company, '', new Set([id])))
+employeeChanged.push((company, { id }) => renewRows(company, '', new Set([id])))
 
 /** One typed figure of an employee's month. Starts the month's run if there is none. */
 export function typeFigure(company: Company, month: string, empId: string, key: string, value: unknown) {
@@ -99,6 +99,18 @@ export function typeFigure(company: Company, month: string, empId: string, key: 
       : [...run.rows, typed]
     put(company, 'payruns', { ...run, rows })
   })
+}
+
+/** Lets a figure that somebody typed follow from the rest again. */
+export function untype(company: Company, month: string, empId: string, key: string) {
+  const run = runOf(company, month)
+  if (run?.status !== 'draft') return
+  const free = (row: PayRunRow) => {
+    const { [key]: _, ...ed } = row.ed ?? {}
+    return { ...row, ed }
+  }
+  put(company, 'payruns', { ...run, rows: run.rows.map(row => (row.empId === empId ? free(row) : row)) })
+  renewRows(company, month, new Set([empId]))
 }
 
 /** A month of closed books stays as it is, whoever approves or reopens it. */
