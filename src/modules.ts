@@ -88,9 +88,10 @@ import * as papers from './payroll/screens/papers.view'
 import * as payDashboard from './payroll/screens/paydash.view'
 import * as payslips from './payroll/screens/payslips.view'
 import * as payrollSettings from './payroll/screens/settings.view'
-import * as salarySheet from './payroll/screens/sheet.view'
 import * as staff from './payroll/screens/staff.view'
 import * as statutory from './payroll/screens/statutory.view'
+import * as salarySheet from './payroll/sheet/sheet.view'
+import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -123,6 +124,7 @@ import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
+import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
@@ -195,7 +197,7 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
-  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salaryComponents],
+  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salarySheetPaper, salaryComponents],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
@@ -204,7 +206,7 @@ const modules: { install(): void }[] = [
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
-  ...[retailReports, einvoiceReport, attendanceReports, payrollReports],
+  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

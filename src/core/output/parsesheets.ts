@@ -24,6 +24,14 @@ export async function parseSheets(bytes: Uint8Array): Promise<ReadSheet[]> {
   return sheets.map(({ name, rows }) => [name, rows.slice(0, rows.findLastIndex(row => row.some(isFilled)) + 1)])
 }
 
+/** What is worked out in the sheets of a workbook that was read before. Other files have no formulas. */
+export async function parseFormulas(bytes: Uint8Array): Promise<ReadSheet[]> {
+  const formulas = ({ rows, cells }: Sheet) =>
+    rows.map((row, at) => row.map((_, column) => cells?.get(`${at},${column}`)?.formula ?? null))
+  const sheets = startsWith(bytes, ZIP) ? await readXlsxSheets(bytes, formulas) : []
+  return sheets.map(({ name, rows }) => [name, rows])
+}
+
 type Rows = Pick<Sheet, 'name' | 'rows'>
 
 const cellsIn = (sheets: readonly Rows[]) =>
@@ -48,7 +56,7 @@ async function readBook(bytes: Uint8Array) {
 const AT_ONCE = 4
 
 /** Reads a few sheets at a time: all of a crafted file together take more memory than there is. */
-async function readXlsxSheets(bytes: Uint8Array) {
+async function readXlsxSheets(bytes: Uint8Array, rowsOf = shownRows) {
   const sheets: Rows[] = []
   let count = 0
   do {
@@ -58,12 +66,12 @@ async function readXlsxSheets(bytes: Uint8Array) {
       return at >= from && at < from + AT_ONCE
     }
     const read = await readXlsx(bytes, { readStyles: true, sheets: isNext })
-    sheets.push(...read.sheets.map(sheet => ({ name: sheet.name, rows: shownRows(sheet) })))
+    sheets.push(...read.sheets.map(sheet => ({ name: sheet.name, rows: rowsOf(sheet) })))
   } while (sheets.length < count && cellsIn(sheets) <= MOST_CELLS)
   return sheets
 }
 
-function shownRows({ rows, cells }: Sheet) {
+function shownRows({ rows, cells }: Sheet): Sheet['rows'] {
   for (const [place, { value, style }] of cells ?? []) {
     const [row = 0, column = 0] = place.split(',').map(Number)
     if (typeof value === 'number' && rows[row]) rows[row][column] = asShown(value, style?.numFmt)

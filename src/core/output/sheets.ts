@@ -1,3 +1,4 @@
+import type { WriteSheet } from 'hucre'
 import { Refusal } from '../access/access'
 import { apart } from '../apart'
 import { inSteps } from '../saving/steps'
@@ -17,16 +18,30 @@ export type ReadSheet = [name: string, rows: Exclude<Cell, undefined>[][]]
 
 const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** A spreadsheet. Codes stay text with their zeros, numbers are numbers. Thousands of rows are made one after another. */
-export async function xlsxBlob(sheets: readonly LongSheet[]): Promise<Blob> {
+/**
+ * A spreadsheet. Codes stay text with their zeros, numbers are numbers. Thousands of rows are made one after another.
+ * In front of them comes a sheet that has formulas, or looks of its own.
+ */
+export async function xlsxBlob(sheets: readonly LongSheet[], first?: WriteSheet): Promise<Blob> {
   const made: [name: string, rows: (readonly Cell[])[]][] = []
   for (const [name, rows] of sheets) {
     const all: (readonly Cell[])[] = []
     for await (const row of inSteps(rows)) all.push(row)
     made.push([name, all])
   }
-  return new Blob([await work<Uint8Array<ArrayBuffer>>({ write: made })], { type: XLSX })
+  return new Blob([await work<Uint8Array<ArrayBuffer>>({ write: made, first })], { type: XLSX })
 }
+
+/** A sheet of texts in the older format, which some banks ask for. */
+export interface OldSheet {
+  name: string
+  rows: readonly (readonly string[])[]
+  /** Of the columns, in characters. */
+  widths: readonly number[]
+}
+
+export const xlsBlob = async (sheets: readonly OldSheet[]): Promise<Blob> =>
+  new Blob([await work<Uint8Array<ArrayBuffer>>({ writeOld: sheets })], { type: 'application/vnd.ms-excel' })
 
 const LARGEST = 15 * 1024 * 1024
 
@@ -36,7 +51,11 @@ export async function readSheets(file: Blob): Promise<ReadSheet[]> {
   return work<ReadSheet[]>({ read: file })
 }
 
-export type SheetJob = { write: readonly Sheet[] } | { read: Blob }
+/** The formulas of the same sheets, each in its place; all other cells are null. */
+export const readFormulas = (file: Blob): Promise<ReadSheet[]> => work<ReadSheet[]>({ read: file, formulas: true })
+
+export type SheetJob =
+  { write: readonly Sheet[]; first?: WriteSheet } | { writeOld: readonly OldSheet[] } | { read: Blob; formulas?: true }
 
 const LONGEST = 60_000
 
@@ -52,8 +71,9 @@ async function work<Result>(job: SheetJob): Promise<Result> {
   )
   if ('write' in job) {
     for await (const piece of inSteps(inPieces(job.write))) worker.postMessage(piece)
-    return apart(worker, { write: withoutRows(job.write) }, late)
+    return apart(worker, { ...job, write: withoutRows(job.write) }, late)
   }
+  if ('writeOld' in job) return apart(worker, job, late)
   const pieces: SheetPiece[] = []
   worker.addEventListener('message', ({ data }) => 'rows' in data && pieces.push(data))
   return joined(await apart<Sheet[]>(worker, job, late), pieces) as Result

@@ -10,7 +10,7 @@ addEventListener('message', ({ data }: MessageEvent<SheetPiece | SheetJob>) => {
 })
 
 async function work(job: SheetJob) {
-  const result = await doJob('write' in job ? { write: joined(job.write, pieces) } : job)
+  const result = await doJob('write' in job ? { ...job, write: joined(job.write, pieces) } : job)
   if (!Array.isArray(result)) return postMessage({ result })
   for (const piece of inPieces(result)) postMessage(piece)
   postMessage({ result: withoutRows(result) })

@@ -1,3 +1,4 @@
+import type { WriteSheet } from 'hucre'
 import { writeXlsx } from 'hucre/xlsx'
 import type { Cell, Sheet } from './sheets'
 
@@ -6,23 +7,29 @@ const LONGEST = 32_767
 
 const HEAD_FONT = { name: 'Calibri', size: 11, bold: true }
 
-export function writeSheets(sheets: readonly Sheet[]): Promise<Uint8Array> {
+export function writeSheets(sheets: readonly Sheet[], first?: WriteSheet): Promise<Uint8Array> {
   const names = sheetNames(sheets)
+  const tables = sheets.map(([, rows], at) => {
+    const head = headOf(rows)
+    return {
+      name: names[at] ?? '',
+      rows: rows.map(row => row.map(fit)),
+      columns: columnWidths(rows).map((width, column) => ({
+        width,
+        // A code that somebody changes in the sheet keeps its zeros, too.
+        numFmt: holdsCodes(rows.slice(1).map(row => row[column])) ? '@' : undefined,
+      })),
+      cells: new Map(head.map((_, column) => [`0,${column}`, { style: { font: HEAD_FONT } }])),
+      freezePane: head.length ? { rows: 1 } : undefined,
+    }
+  })
+  const heads = first?.freezePane?.rows
   return writeXlsx({
-    sheets: sheets.map(([, rows], at) => {
-      const head = headOf(rows)
-      return {
-        name: names[at] ?? '',
-        rows: rows.map(row => row.map(fit)),
-        columns: columnWidths(rows).map((width, column) => ({
-          width,
-          // A code that somebody changes in the sheet keeps its zeros, too.
-          numFmt: holdsCodes(rows.slice(1).map(row => row[column])) ? '@' : undefined,
-        })),
-        cells: new Map(head.map((_, column) => [`0,${column}`, { style: { font: HEAD_FONT } }])),
-        freezePane: head.length ? { rows: 1 } : undefined,
-      }
-    }),
+    sheets: first ? [first, ...tables] : tables,
+    // What stays in sight is printed on every page. Its name needs quotation marks, or Excel repairs the file.
+    namedRanges: heads
+      ? [{ name: '_xlnm.Print_Titles', range: `'${first.name}'!$1:$${heads}`, scope: first.name }]
+      : undefined,
   })
 }
 

@@ -58,6 +58,9 @@ export const lastMonths = (count: number): string[] =>
 /** "Jan", for any day of it. */
 export const nameOfMonth = (date: string): string => MONTHS[Number(date.slice(5, 7)) - 1] ?? ''
 
+/** "Jan 2027" */
+export const monthText = (month: string) => (month ? `${nameOfMonth(`${month}-01`)} ${month.slice(0, 4)}` : '—')
+
 /** The Monday on or before a date. */
 export const weekStart = (date: string) => addDays(date, -((noon(...parts(date)).getDay() + 6) % 7))
 

@@ -4,7 +4,7 @@ import { byId } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { addDays, fdate, today } from '../../core/values/dates'
-import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder } from './messages'
+import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder, waNum } from './messages'
 
 const invoice: Doc = {
   ...{ id: 'd1', type: 'TI', number: 'TI-1', date: '2026-01-31', cur: 'KWD', partyName: 'Amal', taxInc: true },
@@ -47,4 +47,8 @@ test('a message tells the total of the paper, and its links hold nothing but wha
   const link = mailLink({ to: 'a@b.example,c@d.example?bcc=spy@e.example', subj: 'A&B', body: '1+1 #2\n' })
   expect(link).toBe('mailto:a@b.example,c@d.example%3Fbcc%3Dspy@e.example?subject=A%26B&body=1%2B1%20%232%0A')
   expect(chatLink('+971 (50) 12-34', 'a&b')).toBe('https://wa.me/971501234?text=a%26b')
+  // Local numbers of mobiles get their country; others stay as they are.
+  expect(['050 123 4567', '501234567', '00971501234567', '04 123 4567'].map(waNum)).toEqual([
+    ...['971501234567', '971501234567', '971501234567', '041234567'],
+  ])
 })

@@ -72,6 +72,12 @@ export function shareText(company: Company, doc: Doc): string {
 export const mailLink = ({ to, subj, body }: Message) =>
   `mailto:${encodeURIComponent(to).replace(/%(40|2C)/g, decodeURIComponent)}?subject=${encodeURIComponent(subj)}&body=${encodeURIComponent(body)}`
 
-/** Opens a chat with a number as it is dialled from abroad; without one, the user chooses somebody. */
+/** A number as it is dialled from abroad. Mobile numbers of the Emirates are often written without their country. */
+export function waNum(phone: string): string {
+  const digits = phone.replace(/\D/g, '').replace(/^00/, '')
+  return /^(05\d{8}|5\d{8})$/.test(digits) ? `971${digits.replace(/^0/, '')}` : digits
+}
+
+/** Opens a chat with a number; without one, the user chooses somebody. */
 export const chatLink = (phone: string, text: string) =>
-  `https://wa.me/${phone.replace(/\D/g, '').replace(/^00/, '')}?text=${encodeURIComponent(text)}`
+  `https://wa.me/${waNum(phone)}?text=${encodeURIComponent(text)}`

@@ -94,9 +94,11 @@ export const otRateOf = (company: Company, employee: Employee) =>
 export const empBalance = (company: Company, empId: string, upto?: string, payRun?: string) =>
   exactly(company, 0 - ledgerBal(company, `E:${empId}`, upto, payRun))
 
-export function fineLadder({ settings }: Company, days: number): number {
-  return (settings.payroll.fineLadder ?? FINE_LADDER_DEF)[Math.round(days)] ?? 0
-}
+/** Fines by the number of absent days, beginning with none. */
+export const fineTable = ({ settings }: Company): readonly number[] => settings.payroll.fineLadder ?? FINE_LADDER_DEF
+
+/** More days than the table has are no fine. */
+export const fineLadder = (company: Company, days: number) => fineTable(company)[Math.round(days)] ?? 0
 
 /** The share of a month in which somebody was employed. */
 function employedPart({ joinDate, leaveDate }: Employee, month: string): number {

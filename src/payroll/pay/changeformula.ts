@@ -2,9 +2,10 @@ import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { choose, put, whole } from '../../core/records/records'
+import type { PayrollSettings } from '../../core/settings/settings'
 import type { PayRunRow } from '../../core/staff'
 import { num } from '../../core/values/values'
-import { allHeads, headKey, newHead, type PayHead } from './components'
+import { allHeads, headKey, newHead, type PayHead, payHeads } from './components'
 import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
 import { renewDrafts } from './runs'
 
@@ -14,7 +15,8 @@ export function saveFormula(company: Company, signs: Signs) {
   whole(company, () => {
     choose(company, { payroll: { ...company.settings.payroll, msSign } })
     renewDrafts(company)
-    if (Object.keys(msSign).length) audit(company, 'Salary sheet formula saved', msfText(msfItems(company)))
+    if (Object.keys(msSign).length)
+      audit(company, 'Salary sheet formula saved', msfText(msfItems(payHeads(company), msSign)))
     else audit(company, 'Salary sheet formula reset', 'standard')
   })
 }
@@ -36,6 +38,31 @@ export function addColumn(company: Company, typed: string, sign: Sign) {
     choose(company, { payroll: { ...payroll, heads: [...heads, head], msSign } })
     renewDrafts(company)
     audit(company, 'Salary column added', name)
+  })
+}
+
+export interface SheetRules {
+  /** The columns that are switched on, in their order. */
+  columns: readonly Pick<PayHead, 'k' | 'n' | 'type'>[]
+  payroll: Partial<PayrollSettings>
+}
+
+/** Changes the columns and rules of the salary sheet. Drafts follow at once. */
+export function saveColumns(company: Company, { columns, payroll }: SheetRules) {
+  const before = allHeads(company)
+  const heads = [...before.filter(({ off }) => off)]
+  for (const { k, n, type } of columns) {
+    const name = n.trim()
+    if (!name) continue
+    if (heads.some(other => other.n.toLowerCase() === name.toLowerCase()))
+      throw new Refusal(`There are two columns named “${name}”`)
+    const known = before.find(head => head.k === k) ?? newHead(type)
+    heads.push({ ...known, n: name, type, k: k || headKey([...before, ...heads], name) })
+  }
+  whole(company, () => {
+    choose(company, { payroll: { ...company.settings.payroll, ...payroll, heads } })
+    renewDrafts(company)
+    audit(company, 'Salary sheet columns saved', heads.map(({ n }) => n).join(', '))
   })
 }
 

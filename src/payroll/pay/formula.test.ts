@@ -52,7 +52,7 @@ test('a final month keeps the columns and signs that it was paid with', () => {
   reopenRun(company, '2026-06')
   saveFormula(company, {})
   expect([row().net, allHeads(company).length]).toEqual([3050, 2])
-  expect(msfText(msfItems(company))).toBe(
+  expect(msfText(msfItems(allHeads(company)))).toBe(
     'NET SALARY = SALARY AMOUNT + OVERTIME PAY + BONUS − FINES − GAS CHARGES − UNIFORM − SALARY SETTLEMENT − DEDUCTION ADVANCES + ADVANCE',
   )
 })

@@ -49,21 +49,21 @@ export interface FormulaPart {
   fixed: boolean
 }
 
-/** All that a salary can be made of, in the order of the sheet. */
-export function msfItems(company: Company, signs?: Signs): FormulaPart[] {
+/** All that a salary can be made of, in the order of the sheet. `signs` are those that aren't the usual ones. */
+export function msfItems(heads: readonly Pick<PayHead, 'k' | 'n' | 'type'>[], signs: Signs = {}): FormulaPart[] {
   const parts: [key: string, name: string][] = [
     ['gross', 'SALARY AMOUNT'],
     ['ot', 'OVERTIME PAY'],
     ['bonus', 'BONUS'],
     ['fine', 'FINES'],
-    ...payHeads(company).map(({ k, n }): [string, string] => [`h:${k}`, n.toUpperCase()]),
+    ...heads.map(({ k, n }): [string, string] => [`h:${k}`, n.toUpperCase()]),
     ['ded', 'SALARY SETTLEMENT'],
     ['advDed', 'DEDUCTION ADVANCES'],
     ['advPay', 'ADVANCE'],
   ]
   return parts.map(([key, name]) => ({
     ...{ key, name, fixed: key in FIXED },
-    sign: signs?.[key] ?? msSgn(company, key),
+    sign: FIXED[key] ?? signs[key] ?? msSgnDef(heads, key),
   }))
 }
 

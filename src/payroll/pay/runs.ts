@@ -101,6 +101,18 @@ export function typeFigure(company: Company, month: string, empId: string, key: 
   })
 }
 
+/** Lets a figure that somebody typed follow from the rest again. */
+export function untype(company: Company, month: string, empId: string, key: string) {
+  const run = runOf(company, month)
+  if (run?.status !== 'draft') return
+  const free = (row: PayRunRow) => {
+    const { [key]: _, ...ed } = row.ed ?? {}
+    return { ...row, ed }
+  }
+  put(company, 'payruns', { ...run, rows: run.rows.map(row => (row.empId === empId ? free(row) : row)) })
+  renewRows(company, month, new Set([empId]))
+}
+
 /** A month of closed books stays as it is, whoever approves or reopens it. */
 function demandBooks(company: Company, ...dates: string[]) {
   for (const date of dates) {

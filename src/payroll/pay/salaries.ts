@@ -39,6 +39,15 @@ export function salaryAt(employee: Employee, month: string): Employee {
   return { ...employee, ...salary, ...ownAmounts(entry.hv) }
 }
 
+/** The month from which another salary can count: none before it is final. */
+export function openFrom({ payruns }: Company, month: string): string {
+  const last = payruns
+    .flatMap(run => (run.month >= month && run.status !== 'draft' ? run.month : []))
+    .sort()
+    .at(-1)
+  return last ? addMonths(`${last}-01`, 1).slice(0, 7) : month
+}
+
 export type SalaryChange = Partial<Salary> & { hv?: Readonly<Record<string, Figure>> }
 
 const isSame = (key: (typeof SAL_KEYS)[number], one: Salary, other: Salary) =>
@@ -56,14 +65,10 @@ export function salChange(
   note = '',
 ): Employee | undefined {
   if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(from)) throw new Refusal('Give the month the new salary starts')
-  const last = company.payruns
-    .filter(({ month, status }) => month >= from && status !== 'draft')
-    .sort((a, b) => inOrder(b.month, a.month))[0]
-  if (last) {
-    const next = addMonths(`${last.month}-01`, 1).slice(0, 7)
-    throw new Refusal(
-      `The pay run of ${last.month} is already ${last.status} – the new salary can start from ${next} at the earliest`,
-    )
+  const open = openFrom(company, from)
+  if (open !== from) {
+    const last = addMonths(`${open}-01`, -1).slice(0, 7)
+    throw new Refusal(`The pay run of ${last} is already final – the new salary can start from ${open} at the earliest`)
   }
   const keys = allHeads(company).flatMap(({ k, method }) => (method === 'emp' ? k : []))
   const stateOf = (person: Employee) => ({

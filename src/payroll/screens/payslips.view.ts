@@ -4,10 +4,10 @@ import { action } from '../../core/ui/actions'
 import { paperLooks } from '../../core/ui/output/paper'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, money, SET } from '../../core/ui/state'
+import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { type PayLine, type Payslip, payslip } from '../pay/payslip'
 import { runOf } from '../pay/runs'
-import { monthText } from './card.view'
 import looks from './payslip.css?raw'
 
 const drawLines = (title: string, lines: readonly PayLine[], sign = '') => html`

@@ -1,0 +1,184 @@
+import type { PayrollSettings } from '../../core/settings/settings'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { type Field, form, tableOf } from '../../core/ui/forms/form'
+import { CO, SET } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
+import { fineTable } from '../pay/calc'
+import { type SheetRules, saveColumns } from '../pay/changeformula'
+import type { PayHead } from '../pay/components'
+import { payHeads } from '../pay/components'
+import { UNIFORM } from '../pay/settings'
+import { sheetMonth } from './chosen.view'
+import { MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
+
+type HeadLine = Pick<PayHead, 'k' | 'n' | 'type'>
+
+/** The rules of the sheet as one record. */
+interface Draft extends Omit<PayrollSettings, 'uniform' | 'fineLadder' | 'lulu' | 'heads'> {
+  columns: HeadLine[]
+  shown: string[]
+  ladder: string
+  months: number
+  amount: number
+  mode: 'remind' | 'deduct'
+  person: string
+  mobile: string
+  tel: string
+  email1: string
+  email2: string
+}
+
+const showColumn = action('shShow', {}, (key: string, on: boolean) => {
+  const draft = rules.draft()
+  draft.shown = on ? [...draft.shown, key] : draft.shown.filter(other => other !== key)
+})
+
+const drawShown = ({ shown }: Draft): Html => html`
+  <div class="stack full">
+    <h3>Columns shown</h3>
+    <p class="muted">Hidden ones still count in NET SALARY and totals. In Excel they are only hidden.</p>
+    <div class="ticks two">
+      ${msColsAll(CO(), sheetMonth()).map(
+        ({ key, name }) =>
+          name &&
+          html`<label class="tick"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> ${name}</label>`,
+      )}
+    </div>
+  </div>`
+
+const fields: Field<Draft>[] = [
+  {
+    key: 'columns',
+    label: 'Extra columns',
+    table: tableOf<HeadLine, Draft>(() => ({
+      add: '+ Add column',
+      blank: () => ({ k: '', n: '', type: 'ded' }),
+      fields: [
+        { key: 'n', label: 'Name', hint: 'e.g. Room rent' },
+        {
+          key: 'type',
+          label: 'Type',
+          letters: 16,
+          options: () => [
+            ['ded', 'Deduction (−)'],
+            ['earn', 'Earning (+)'],
+          ],
+        },
+      ],
+    })),
+  },
+  { key: 'payPct', label: 'Pay now % column (e.g. 95)', kind: 'number', part: 'rules' },
+  {
+    key: 'fineMode',
+    label: 'Fines from absent days',
+    options: () => [
+      ['manual', 'Suggest – accountant applies'],
+      ['auto', 'Add automatically (absent days × fine)'],
+      ['ladder', 'By absent-days table (Master Sheet)'],
+    ],
+    part: 'rules',
+  },
+  {
+    key: 'ladder',
+    label: 'Absent-days fine table (1, 2, 3 … days)',
+    hint: 'More days than listed = no fine, as in the sheet',
+    width: 'wide',
+    part: 'rules',
+    when: ({ fineMode }) => fineMode === 'ladder',
+  },
+  { key: 'months', label: 'Uniform every (months)', kind: 'number', part: 'rules' },
+  { key: 'amount', label: 'Uniform charge', kind: 'money', part: 'rules' },
+  {
+    key: 'mode',
+    label: 'When uniform is due',
+    options: () => [
+      ['remind', 'Only remind me'],
+      ['deduct', 'Add charge to salary automatically'],
+    ],
+    part: 'rules',
+  },
+  {
+    ...{ key: 'tailFrom', kind: 'number', part: 'rules' },
+    label: 'Show last days of previous month from (0 = hide)',
+  },
+  {
+    ...{ key: 'hourlyOT', kind: 'checkbox', width: 'full', part: 'rules' },
+    label: 'Hourly staff: pay overtime premium (off = all hours × hour rate, like the Master Sheet)',
+  },
+  {
+    ...{ key: 'advThisAuto', kind: 'checkbox', width: 'full', part: 'rules' },
+    label: 'ADVANCES column: take back advances given this month automatically',
+  },
+  { key: 'shown', label: 'Columns shown', draw: drawShown, part: 'shown' },
+  { key: 'person', label: 'Contact person', part: 'lulu' },
+  { key: 'mobile', label: 'Mobile', part: 'lulu' },
+  { key: 'tel', label: 'Telephone', part: 'lulu' },
+  { key: 'email1', label: 'Lulu e-mail 1', part: 'lulu' },
+  { key: 'email2', label: 'Lulu e-mail 2', part: 'lulu' },
+]
+
+const rules = form<Draft>('shRules', fields)
+
+function begin(): Draft {
+  const { payroll } = SET()
+  const { months, amount, mode } = payroll.uniform ?? UNIFORM
+  const { person = '', mobile = '', tel = '', email1 = '', email2 = '' } = payroll.lulu ?? {}
+  return {
+    ...{ fineMode: 'manual', tailFrom: 25, hourlyOT: false, advThisAuto: true },
+    ...payroll,
+    ...{ person, mobile, tel, email1, email2, mode, payPct: msPct(CO()) },
+    months: num(months) || UNIFORM.months,
+    amount: num(amount),
+    columns: payHeads(CO()).map(({ k, n, type }) => ({ k, n, type })),
+    ladder: fineTable(CO()).slice(1).join(', '),
+    shown: msColsAll(CO(), sheetMonth()).flatMap(({ key }) => (msShown(CO(), key) ? key : [])),
+  }
+}
+
+/** What is saved of it. */
+function read(): SheetRules {
+  const { columns, shown, ladder, months, amount, mode, person, mobile, tel, email1, email2, ...draft } = rules.read()
+  const { payPct, fineMode, tailFrom, hourlyOT, advThisAuto } = draft
+  const fines = ladder
+    .split(/[\s,;]+/)
+    .filter(Boolean)
+    .map(num)
+  const keys = msColsAll(CO(), sheetMonth()).map(({ key }) => key)
+  return {
+    columns,
+    payroll: {
+      ...{ payPct: num(payPct) || 100, _pctSet: 1, fineMode, tailFrom, hourlyOT, advThisAuto },
+      ...(fines.length && { fineLadder: [0, ...fines] }),
+      uniform: { months: months || UNIFORM.months, amount, mode },
+      lulu: { person, mobile, tel, email1, email2 },
+      msShow: Object.fromEntries(MS_TAILK.map(key => [key, shown.includes(key)])),
+      msOff: Object.fromEntries(
+        keys.flatMap(key =>
+          MS_TAILK.includes(key) || shown.includes(key) || key === 'gap' ? [] : [[key, true as const]],
+        ),
+      ),
+    },
+  }
+}
+
+const shColsSave = action('shColsSave', { edit: 'payroll' }, () => {
+  saveColumns(CO(), read())
+  closeModal(true)
+  toast('Saved', 'ok')
+})
+
+export const shCols = action('shCols', { edit: 'payroll' }, () => {
+  rules.start(begin())
+  const body = () => html`
+    <p class="muted">Fines, Deduction, Bonus and Advance recovery are always there. Add your own (e.g. Gas charges, Room rent, Transport, Food allowance).</p>
+    ${rules.draw()}
+    <h3>Rules</h3>
+    ${rules.draw('rules')}
+    ${rules.draw('shown')}
+    <h3>Lulu Exchange file details</h3>
+    ${rules.draw('lulu')}
+    <p class="muted">The employer’s MOL ID comes from “Employer MOHRE establishment ID” in the payroll settings. The C3 employee id is the employee code without spaces, unless one is set on the employee.</p>`
+  openModal('Salary sheet columns & rules', body, { wide: true, footer: mainButton('Save', onClick(shColsSave)) })
+})

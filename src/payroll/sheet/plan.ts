@@ -1,0 +1,102 @@
+import type { Company } from '../../core/company'
+import type { ReadSheet } from '../../core/output/sheets'
+import type { Employee, PayRunRow } from '../../core/staff'
+import { groupBy, num } from '../../core/values/values'
+import { numberIn } from '../../imports/importing'
+import type { PayHead } from '../pay/components'
+import type { Signs } from '../pay/formula'
+import { codeKey } from './columns'
+
+// What a workbook would change. It is shown first, and changes nothing until the user says so.
+
+export interface PlanRow {
+  /** Whoever is new has none yet. */
+  empId?: string
+  code: string
+  name: string
+  /** What he gets otherwise than before. */
+  fields: Partial<Employee>
+  /** By date, as they stand in the sheet. */
+  days: Readonly<Record<string, string>>
+  /** Of the month, by figure: "fine", "h:gas"; "advDed" for all advances that are taken back. */
+  amounts: Readonly<Record<string, number>>
+}
+
+export interface UploadPlan {
+  month: string
+  /** What kind of file it is. */
+  found: string
+  rows: PlanRow[]
+  /** Begins the month's salaries, where nobody has yet. */
+  starts?: boolean
+  notes: string[]
+  warnings: string[]
+  /** Its formula, where that is another. */
+  signs?: Signs
+  /** All salary components, where the formula has new ones. */
+  heads?: readonly PayHead[]
+  /** Late days of the month before are paid with the month, from this one on. */
+  tailFrom?: number
+}
+
+export type SheetCells = ReadSheet[1][number]
+
+export const textIn = (cell: SheetCells[number] | undefined) =>
+  (cell instanceof Date ? cell.toISOString().slice(0, 10) : String(cell ?? '')).trim()
+
+export const isSame = (one: string, other: string) => one.trim().toUpperCase() === other.trim().toUpperCase()
+
+/** Who stands in a row: nobody yet, or several people of whom it can't be told. */
+export function whoIs(
+  { employees }: Company,
+  { code, name }: Pick<PlanRow, 'code' | 'name'>,
+  /** Codes that more than one row has: those need the name, too. */
+  twice: ReadonlySet<string>,
+): readonly Employee[] {
+  const key = codeKey(code)
+  const named = employees.filter(employee => isSame(employee.name, name))
+  if (!key) return named
+  const both = named.filter(employee => codeKey(employee.code) === key)
+  if (both.length || twice.has(key)) return both
+  return employees.filter(employee => codeKey(employee.code) === key)
+}
+
+/** Reads amounts of a row; nothing where there is none, or something else. `titles` are the heads of its columns. */
+export const amountReader =
+  (row: SheetCells, titles: readonly string[], person: string, warnings: string[]) =>
+  (place = -1): number | undefined => {
+    const cell = row[place] ?? null
+    const text = textIn(cell)
+    if (!text || text === '-') return
+    const amount = numberIn(cell)
+    if (!Number.isNaN(amount)) return amount
+    warnings.push(`${person}: “${text.slice(0, 20)}” in ${titles[place]} is no number`)
+  }
+
+/** A figure of somebody's month, as a plan names it. */
+export function figureIn(row: PayRunRow | undefined, key: string): number {
+  if (key === 'advDed') return num(row?.advThis) + num(row?.advRec)
+  return num(key.startsWith('h:') ? row?.heads?.[key.slice(2)] : row?.[key as keyof PayRunRow])
+}
+
+/** Adds what another sheet of the same file says of people. */
+export function joinRows(rows: readonly PlanRow[]): PlanRow[] {
+  const person = ({ empId, code, name }: PlanRow) => empId ?? `${codeKey(code)} ${name.toUpperCase()}`
+  return [...groupBy(rows, person).values()].map(same =>
+    // What comes first counts.
+    ({
+      ...(same[0] as PlanRow),
+      fields: Object.assign({}, ...same.map(({ fields }) => fields).reverse()),
+      days: Object.assign({}, ...same.map(({ days }) => days).reverse()),
+      amounts: Object.assign({}, ...same.map(({ amounts }) => amounts).reverse()),
+    }),
+  )
+}
+
+/** How much a plan would change. */
+export const countsOf = ({ rows }: Pick<UploadPlan, 'rows'>) => ({
+  added: rows.filter(({ empId }) => !empId).length,
+  updated: rows.filter(({ empId, fields }) => empId && Object.keys(fields).length > 0).length,
+  days: rows.reduce((sum, { days }) => sum + Object.keys(days).length, 0),
+  amounts: rows.reduce((sum, { amounts }) => sum + Object.keys(amounts).length, 0),
+})

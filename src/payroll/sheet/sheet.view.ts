@@ -1,0 +1,262 @@
+import { refusal } from '../../core/access/access'
+import { plain, qfmt } from '../../core/money/money'
+import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { type GridColumn, grid } from '../../core/ui/grid/grid'
+import { icon } from '../../core/ui/icons'
+import { CO, S } from '../../core/ui/state'
+import { monthText } from '../../core/values/dates'
+import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
+import { attCode } from '../attendance/codes'
+import { isWeekOff, tsDay, writeDays } from '../attendance/days'
+import { tsEditable } from '../attendance/months'
+import { empsForMonth } from '../employees'
+import { CHANNELS } from '../pay/channels'
+import { typeFigure } from '../pay/runs'
+import { uniformDue } from '../pay/uniforms'
+import { empCard, stepMonth } from '../screens/card.view'
+import { STAFF_TABS } from '../screens/staff.view'
+import { uniformGive } from '../screens/uniform.view'
+import {
+  allRows,
+  isFinal,
+  setSheetMonth,
+  sheetMonth,
+  sheetRun,
+  shFilter,
+  shRows,
+  shTick,
+  tickedRows,
+} from './chosen.view'
+import { colorsOf } from './colors'
+import {
+  dayValue,
+  monthName,
+  msColsAll,
+  msDays,
+  msShown,
+  type SheetColumn,
+  type SheetDay,
+  type SheetRow,
+  sameCodes,
+} from './columns'
+import { shCols } from './columns.view'
+import { sheetActs } from './steps.view'
+import { amountTyped, type SheetText, typeAdvances, typedDay, typeInstallment, typeRate, typeText } from './typing'
+
+const PAY = { edit: 'payroll' }
+
+/** An amount in a cell: of the month, or of the employee. */
+const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
+  const [month, amount] = [sheetMonth(), amountTyped(typed)]
+  if (key === 'inst') return typeInstallment(CO(), month, id, amount)
+  if (key === 'advDed') return typeAdvances(CO(), month, id, amount)
+  if (key !== 'rate') return typeFigure(CO(), month, id, key === 'abs' ? 'absDays' : key, amount)
+  const { from, isNew } = typeRate(CO(), month, id, amount)
+  const { name } = allRows().find(row => row.id === id)?.e ?? {}
+  if (isNew) toast(`${name} is now paid by the hour: working hours × ${plain(CO(), amount)}`, 'ok')
+  if (from !== month) toast(`Salaries of ${monthText(month)} are final: the new rate counts from ${monthText(from)}`)
+})
+
+const msText = action('msText', { edit: ['hr', 'payroll'] }, (id: string, key: SheetText, typed: string) =>
+  typeText(CO(), id, key, typed),
+)
+
+const shHours = action('shHours', { edit: 'ts' }, (empId: string, date: string, typed: string) =>
+  writeDays(CO(), [{ empId, date, day: typedDay(CO(), typed, tsDay(CO(), empId, date)) }]),
+)
+
+const TEXTS = ['rem', 'site', 'trade']
+/** Figures of the month that can be typed, besides the company's own columns. */
+const TYPED = ['rate', 'gross', 'abs', 'fine', 'advDed', 'ded', 'advPay', 'bonus']
+const isTyped = ({ key }: SheetColumn) => TYPED.includes(key) || key.startsWith('h:')
+
+const LETTERS: Readonly<Record<string, number>> = {
+  ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14 },
+}
+
+const textOf = ({ kind, key }: SheetColumn, value: string | number) => {
+  if (typeof value === 'string') return value
+  if (!value) return ''
+  return kind === 'money' || key === 'rate' ? plain(CO(), value) : qfmt(CO(), value)
+}
+
+/** A name leads to his card, and to his uniform when he should get one. */
+function drawName(name: string, { id, e }: SheetRow): Html {
+  const { due } = uniformDue(CO(), e, sheetMonth())
+  return html`
+    <button class="link" tabindex="-1" ${onClick(empCard, id)}>${name}</button>
+    ${due && html`<button class="link muted" tabindex="-1" title="uniform due" ${onClick(uniformGive, id, sheetMonth())}>${icon('shirt')}<span class="said">uniform due</span></button>`}`
+}
+
+/** A fine that is only suggested is a click away. */
+const drawFine = (text: string, { id, r }: SheetRow): Html =>
+  r.fineSug && !r.fine && !isFinal()
+    ? html`<button class="link" tabindex="-1" title="${num(r.absDays)} absent × fine" ${onClick(shSet, id, 'fine', String(r.fineSug))}>+${plain(CO(), r.fineSug)}</button>`
+    : html`${text}`
+
+/** Why a cell can't be typed into now. */
+function lockOf(key: string): string | undefined {
+  if (TEXTS.includes(key)) return refusal({ edit: ['hr', 'payroll'] })
+  const isOfMonth = key !== 'rate' && key !== 'inst'
+  const status = sheetRun()?.status
+  return (
+    refusal(PAY) ?? (isOfMonth && isFinal() ? `This month is ${status}. Use “Back to draft” to change it.` : undefined)
+  )
+}
+
+function drawnColumn(column: SheetColumn, sum: number): GridColumn<SheetRow> {
+  const { key, name, kind } = column
+  const isText = TEXTS.includes(key)
+  const lock = lockOf(key)
+  return {
+    ...{ key, label: name, title: name, letters: LETTERS[key] ?? 11, fixed: key === 'code' || key === 'name' },
+    ...(kind !== 'text' && { stands: 'end' }),
+    text: row => textOf(column, column.value(row)),
+    ...(key === 'name' && { draw: drawName }),
+    ...(key === 'fine' && { draw: drawFine }),
+    ...(key === 'bal' && { color: ({ r }: SheetRow) => num(r.prevBal) < 0 && '#dc2626' }),
+    ...((isText || isTyped(column) || key === 'inst') && {
+      set: ({ id }: SheetRow, text: string) => (isText ? msText(id, key as SheetText, text) : shSet(id, key, text)),
+      locked: () => lock,
+    }),
+    total:
+      key === 'name'
+        ? `Total: ${shRows().length} employees`
+        : kind === 'text' || key === 'rate'
+          ? ''
+          : textOf(column, sum),
+  }
+}
+
+function dayColumn({ date, day, week, tail }: SheetDay): GridColumn<SheetRow> {
+  const lock = refusal({ edit: 'ts' })
+  const isOpen = tsEditable(CO(), date.slice(0, 7))
+  const dayIn = ({ id }: SheetRow) => tsDay(CO(), id, date)
+  return {
+    ...{ key: date, label: String(day), note: week, letters: 3, stands: 'middle', total: '' },
+    title: tail ? `${day} ${monthText(date.slice(0, 7))}` : undefined,
+    dim: tail || (week !== '—' && isWeekOff(CO(), date)),
+    text: row => String(dayValue(dayIn(row))),
+    color(row) {
+      const { s } = dayIn(row) ?? {}
+      return s && s !== 'P' && attCode(CO(), s)?.color
+    },
+    // The timesheet itself says why its month is closed.
+    set: ({ id }, text) => shHours(id, date, text),
+    locked: () => lock ?? (!isOpen && `The timesheet of ${date.slice(0, 7)} was handed in – it cannot be changed`),
+  }
+}
+
+const tickColumn = (): GridColumn<SheetRow> => ({
+  ...{ key: 'tick', letters: 2, fixed: true, stands: 'middle', text: () => '', total: '' },
+  label: html`<input type="checkbox" id="sheet-all" aria-label="All" tabindex="-1" ${tickedRows().length > 0 && tickedRows().length === shRows().length && 'checked'} ${onChange(shTick, '*', CHECKED)}>`,
+  draw: (_, { id, e }) =>
+    html`<input type="checkbox" id="sheet-${id}-on" aria-label="Select ${e.name}" tabindex="-1" ${S.shSel?.[id] && 'checked'} ${onChange(shTick, id, CHECKED)}>`,
+})
+
+const sumOf = (column: SheetColumn) => shRows().reduce((sum, row) => sum + num(column.value(row)), 0)
+
+function sheetColumns(): GridColumn<SheetRow>[] {
+  const all = msColsAll(CO(), sheetMonth()).filter(({ key }) => msShown(CO(), key) && key !== 'gap')
+  const drawn = all.map(column => ({ column: drawnColumn(column, sumOf(column)), tail: column.tail }))
+  const main = drawn.flatMap(({ column, tail }) => (tail ? [] : column))
+  return [
+    tickColumn(),
+    ...main.filter(({ fixed }) => fixed),
+    ...main.filter(({ fixed }) => !fixed),
+    ...msDays(CO(), sheetMonth()).map(dayColumn),
+    ...drawn.flatMap(({ column, tail }) => (tail ? column : [])),
+  ]
+}
+
+let colorOf = colorsOf([])
+
+const sheet = grid<SheetRow>({
+  key: 'sheet',
+  name: 'Salary sheet',
+  rows() {
+    colorOf = colorsOf(shRows())
+    return shRows()
+  },
+  columns: sheetColumns,
+  color: row => colorOf(row)?.color,
+  empty: 'No employees match',
+})
+
+const STATUS = { draft: 'Draft', approved: 'Approved', paid: 'Paid' }
+
+function drawChoice(): Html {
+  const month = sheetMonth()
+  const status = sheetRun()?.status
+  const sites = [...new Set(CO().employees.flatMap(({ site }) => site?.trim() || []))].sort()
+  const option = (value: string, name: string, chosen = '') =>
+    html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`
+  const hint = 'Search Here – name, code, site, trade'
+  return html`
+    <div class="listline">
+      <button class="btn icon" aria-label="Month before" ${onClick(setSheetMonth, stepMonth(month, -1))}>◀</button>
+      <input type="month" id="shMonth" aria-label="Month" value="${month}" ${onChange(setSheetMonth, VALUE)}>
+      <button class="btn icon" aria-label="Next month" ${onClick(setSheetMonth, stepMonth(month, 1))}>▶</button>
+      <span class="pill">${status ? STATUS[status] : 'Not started'}</span>
+      <input class="search" type="search" id="sheet-seek" value="${S.shQ}" placeholder="${hint}" aria-label="${hint}" ${onInput(shFilter, 'shQ', VALUE)}>
+      ${
+        sites.length > 0 &&
+        html`<select id="shSite" aria-label="Site" ${onChange(shFilter, 'shSite', VALUE)}>${option('', 'All sites', S.shSite)}${sites.map(site => option(site, site, S.shSite))}</select>`
+      }
+      <select id="shCh" aria-label="Paid via" ${onChange(shFilter, 'shCh', VALUE)}>
+        ${option('', 'Paid via: all', S.shCh)}${Object.entries(CHANNELS).map(([key, { name }]) => option(key, name, S.shCh))}
+      </select>
+    </div>`
+}
+
+/** Columns whose amounts don't say what they add to. */
+const QUIET = ['via', 'code', 'name', 'rem', 'site', 'trade', 'rate', 'hrs', 'abs', 'gap', 'pct', 'after', 'bal']
+
+function drawHidden(): Html | false {
+  const hidden = msColsAll(CO(), sheetMonth()).flatMap(column => {
+    if (msShown(CO(), column.key) || QUIET.includes(column.key)) return []
+    const count = shRows().filter(row => num(column.value(row)) !== 0).length
+    return count ? `${column.name.replace(' (+)', '')} ${plain(CO(), sumOf(column))} (${count} staff)` : []
+  })
+  return (
+    hidden.length > 0 &&
+    html`
+      <p class="note" title="${hidden.join(' · ')}"><button class="link" ${onClick(shCols)}>Show them</button>
+        Hidden columns with amounts – already included in NET SALARY and totals: ${hidden.join(' · ')}</p>`
+  )
+}
+
+function drawAlerts(): Html {
+  const month = sheetMonth()
+  const twice = sameCodes(shRows().map(({ e }) => e))
+  const due = empsForMonth(CO(), month).filter(employee => uniformDue(CO(), employee, month).due)
+  const most = 10
+  return html`
+    ${drawHidden()}
+    ${twice.size > 0 && html`<p class="note warn">Same code used twice: <b>${[...twice].join(', ')}</b> – pink rows. Fix the code or remove the extra employee.</p>`}
+    ${
+      due.length > 0 &&
+      html`
+        <p class="note">Uniform due${due.length > most && ` (${due.length})`}:
+          ${due.slice(0, most).map(({ id, code, name }, at) => html`${at > 0 && ', '}<button class="link" ${onClick(uniformGive, id, month)}>${code} ${name}</button>`)}</p>`
+    }`
+}
+
+const drawFoot = (): Html => html`
+  <div class="listfoot row">
+    <span>White cells are typed, grey ones worked out.${isFinal() && ' This month is final: use “Back to draft” to change it.'}</span>
+    ${[...new Set(shRows().map(colorOf))].map(found => found && html`<span class="key" style="--c: ${found.color}">${found.says}</span>`)}
+    <span class="push">Enter = next row · Shift+Enter = row above · Tab = next cell</span>
+  </div>`
+
+export function install() {
+  STAFF_TABS.push({
+    ...{ key: 'sheet', title: 'Salary sheet', area: 'payroll', order: 20, fill: true, acts: sheetActs },
+    draw: tabs => html`
+      <section class="card" aria-label="Salary for ${monthName(sheetMonth())}">
+        ${tabs}${drawChoice()}${drawAlerts()}${sheet.draw()}${drawFoot()}
+      </section>`,
+  })
+}

@@ -1,0 +1,104 @@
+import { Refusal } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { byId, whole } from '../../core/records/records'
+import type { Employee, TimesheetDay } from '../../core/staff'
+import { xDate } from '../../core/values/dates'
+import { readNumber } from '../../core/values/values'
+import { attCode, attCodes } from '../attendance/codes'
+import { coded, hoursPerDay } from '../attendance/days'
+import { storeEmployee } from '../employees'
+import { calcPay } from '../pay/calc'
+import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
+import { openFrom, salaryAt } from '../pay/salaries'
+
+// What is typed into the cells of the salary sheet, or comes with a workbook.
+
+/** An amount as it was typed; nothing counts as 0. */
+export function amountTyped(typed: string): number {
+  const amount = readNumber(typed)
+  const why = Number.isNaN(amount) ? 'numbers only' : amount < 0 && 'it cannot be negative'
+  if (why) throw new Refusal(`“${typed.slice(0, 20)}” not saved – ${why}`)
+  return amount
+}
+
+function employeeOf(company: Company, id: string): Employee {
+  const employee = byId(company.employees, id)
+  if (!employee) throw new Refusal('This employee is no longer there')
+  return employee
+}
+
+/**
+ * What somebody is paid for an hour or a day, from a month on. Whoever had a monthly salary is paid by the hour from
+ * then on. Answers the month from which it counts, and whether he is paid otherwise.
+ */
+export function typeRate(company: Company, month: string, empId: string, rate: number) {
+  const employee = employeeOf(company, empId)
+  const from = openFrom(company, month)
+  const { payType } = salaryAt(employee, from)
+  const isNew = payType !== 'daily' && payType !== 'hourly' && rate > 0
+  const change: Partial<Employee> =
+    payType === 'daily' ? { dailyRate: rate } : { hourlyRate: rate, ...(isNew && { payType: 'hourly' }) }
+  whole(company, () => {
+    storeEmployee(company, employee, change, { month: from, note: '' })
+    // An amount that was typed for the month would hide the new one.
+    untype(company, from, empId, 'gross')
+    renewRows(company, from, new Set([empId]))
+  })
+  return { from, isNew }
+}
+
+/** What is taken back of advances each month. */
+export function typeInstallment(company: Company, month: string, empId: string, installment: number) {
+  whole(company, () => {
+    storeEmployee(company, employeeOf(company, empId), { installment })
+    renewRows(company, month, new Set([empId]))
+  })
+}
+
+/** One total for all advances that are taken back: first those of this month, then older ones. */
+export function typeAdvances(company: Company, month: string, empId: string, total: number) {
+  const row = runOf(company, month)?.rows.find(row => row.empId === empId)
+  const { advThis = 0 } = row ?? calcPay(company, employeeOf(company, empId), month)
+  whole(company, () => {
+    if (total < advThis) typeFigure(company, month, empId, 'advThis', total)
+    typeFigure(company, month, empId, 'advRec', Math.max(0, total - advThis))
+  })
+}
+
+/** A day as it was typed, in hours or as a code. Its note, times and cost centre stay. */
+export function typedDay(company: Company, typed: string, before?: TimesheetDay): TimesheetDay | undefined {
+  const text = typed.trim().toUpperCase()
+  if (!text || text === '-') return
+  if (attCode(company, text)) return coded(company, text, before)
+  const hours = /^[\d.,٠-٩۰-۹٫]+$/.test(text) ? readNumber(text) : Number.NaN
+  const codes = attCodes(company).flatMap(({ code, off }) => (off ? [] : code))
+  const why = Number.isNaN(hours)
+    ? `type hours (e.g. 8 or 10) or an attendance code (${codes.join(', ')})`
+    : hours > 24 && 'a day has at most 24 hours'
+  if (why) throw new Refusal(`“${typed.slice(0, 20)}” not saved – ${why}`)
+  const usual = hoursPerDay(company)
+  return { ...before, s: 'P', h: Math.min(hours, usual), ot: Math.max(0, hours - usual) }
+}
+
+/** Texts of an employee that stand in the sheet. */
+export type SheetText = 'rem' | 'site' | 'trade'
+
+/** "On leave (7-5-24)", as `statusTxt` writes it. A text without a day keeps the one that was there. */
+export function readStatus(typed: string): Partial<Employee> {
+  const text = typed.toLowerCase()
+  const status = (['leave', 'cancel', 'left'] as const).find(status => text.includes(status)) ?? 'active'
+  const date = xDate(/\((.+)\)/.exec(text)?.[1])
+  return { status, ...(date && { [status === 'left' ? 'leaveDate' : 'statusDate']: date }) }
+}
+
+export function typeText(company: Company, empId: string, key: SheetText, typed: string) {
+  const employee = employeeOf(company, empId)
+  const text = typed.trim()
+  const change = key === 'rem' ? readStatus(text) : { [key]: text }
+  // Who is back has no last day any more.
+  const isBack = employee.status === 'left' && change.status && change.status !== 'left'
+  whole(company, () => {
+    storeEmployee(company, employee, { ...change, ...(isBack && { leaveDate: '' }) })
+    if (key === 'rem') renewRows(company, employee.joinDate, new Set([empId]))
+  })
+}

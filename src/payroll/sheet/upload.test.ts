@@ -1,0 +1,150 @@
+import type { WriteSheet } from 'hucre'
+import { expect, test } from 'vitest'
+import { type Cell, type Sheet, xlsxBlob } from '../../core/output/sheets'
+import { byId } from '../../core/records/records'
+import { tsDay } from '../attendance/days'
+import { tsStatus } from '../attendance/months'
+import { approveRun, ensureRun, runOf, typeFigure } from '../pay/runs'
+import { countsOf } from './plan'
+import { firm, worked } from './testing'
+import { applyUpload, readUpload } from './upload'
+
+const JUNE = '2026-06'
+
+/** A firm's own salary sheet of June: its heads and its rows, with as many days as are given. */
+function own(heads: readonly string[], ...rows: readonly Cell[][]): Sheet {
+  const days = Array.from({ length: 30 }, (_, at) => at + 1)
+  return ['Salaries', [['SALARY FOR', 'June', 2026], [], ['SPONSOR', 'EMPLOYEE NAME', ...heads, ...days], ...rows]]
+}
+
+const upload = async (company: ReturnType<typeof firm>, ...sheets: Sheet[]) =>
+  readUpload(company, await xlsxBlob(sheets), '2026-01')
+const rowOf = (company: ReturnType<typeof firm>, id: string) => runOf(company, JUNE)?.rows.find(row => row.empId === id)
+
+test('only what differs is taken, and all else goes on following', async () => {
+  const company = firm({
+    ali: { basic: 3000, housing: 500 },
+    bo: { basic: 2000 },
+    cem: { payType: 'daily', dailyRate: 90 },
+    dan: { basic: 1000 },
+  })
+  worked(company, 'ali', '8 8', { note: 'roof', in: '08:00', out: '17:00' })
+  ensureRun(company, JUNE)
+  typeFigure(company, JUNE, 'bo', 'gross', 2500)
+  const heads = ['REMARKS', 'HOUR RATE', 'SALARY AMOUNT', 'FINES', 'SALARY SETTLEMENT', 'DEDUCTION ADVANCES']
+  const plan = await upload(
+    company,
+    own(
+      heads,
+      ['ALI', 'ali Khan', 'Active', '', 3700, '', '1,500', '', 8, 'A', 10, 27],
+      // What was typed for June isn't his basic salary.
+      ['BO', 'bo Khan', 'On Leave (7-6-26)', '', 2500, 0, '-'],
+      ['CEM', 'cem Khan', '', 95, '', '', 'x1'],
+      ['N 1', 'زيد', '', 12, '', '', '', '', 8, '8h'],
+      ['Total', 'Total', '', '', 9999],
+      ['N 1', 'زيد'],
+    ),
+  )
+  expect(countsOf(plan)).toEqual({ added: 1, updated: 3, days: 4, amounts: 1 })
+  expect(plan.warnings).toEqual([
+    'N 1 زيد: “8h” on 02 is neither hours nor a code',
+    'More than 24 hours in one day – please check: ALI ali Khan: 27 hours on 04',
+    'CEM cem Khan: “x1” in SALARY SETTLEMENT is no number',
+    'Row 9: N 1 زيد appears twice – only the first is used',
+  ])
+  applyUpload(company, plan)
+  expect(byId(company.employees, 'ali')).toMatchObject({ basic: 3200, housing: 500 })
+  expect(byId(company.employees, 'bo')).toMatchObject({ basic: 2000, status: 'leave', statusDate: '2026-06-07' })
+  expect(byId(company.employees, 'cem')).toMatchObject({ payType: 'daily', dailyRate: 95 })
+  expect(company.employees.at(-1)).toMatchObject({ code: 'N 1', name: 'زيد', payType: 'hourly', hourlyRate: 12 })
+  const days = ['01', '02', '03', '04'].map(day => tsDay(company, 'ali', `${JUNE}-${day}`))
+  expect(days[0]).toMatchObject({ h: 8, note: 'roof', in: '08:00' })
+  expect(days.slice(1).map(day => [day?.s, day?.h, day?.ot, day?.note])).toEqual([
+    ['A', 0, 0, 'roof'],
+    ['P', 8, 2, undefined],
+    ['P', 8, 19, undefined],
+  ])
+  expect([rowOf(company, 'ali')?.ed, rowOf(company, 'bo')?.ed]).toEqual([{ ded: true }, { gross: true }])
+  // Uploaded once more, it says nothing new.
+  expect(rowOf(company, 'ali')).toMatchObject({ gross: 3700, ded: 1500, absDays: 1 })
+})
+
+test('people who share a code, closed months and final salaries are named, not mixed up', async () => {
+  const company = firm({ ali: { code: 'A1', basic: 10 }, bo: { code: 'a 1', basic: 10 } })
+  ensureRun(company, JUNE)
+  approveRun(company, JUNE)
+  tsStatus(company, JUNE, 'submitted')
+  const plan = await upload(company, own(['FINES'], ['A1', 'Somebody', 5], ['A1', 'bo Khan', 5, 8]))
+  expect(plan.warnings).toEqual([
+    'The salaries of Jun 2026 are approved: their amounts stay as they are',
+    '1 days of Jun 2026 are not loaded: the timesheet is submitted – waiting for approval',
+  ])
+  expect(plan.rows.map(({ empId, amounts, days }) => [empId, amounts, days])).toEqual([
+    [undefined, {}, {}],
+    ['bo', {}, {}],
+  ])
+  const [alone] = [await upload(company, own(['FINES'], ['A1', 'Somebody', 5]))]
+  expect([alone.rows, alone.warnings.at(-1)]).toEqual([
+    [],
+    'A1 Somebody is not loaded: several employees have this code',
+  ])
+})
+
+test('the formula of a firm’s own sheet counts once the user says so', async () => {
+  const company = firm({ ali: { basic: 3000 } })
+  const heads = [
+    ...[
+      'SPONSOR',
+      'EMPLOYEE NAME',
+      'SALARY AMOUNT',
+      'FINES',
+      'ROOM RENT',
+      'BONUS (+)',
+      'DEDUCTION ADVANCES',
+      'ADVANCE',
+    ],
+    ...['SALARY AFTER DEDUCTIONS', 'NET SALARY'],
+  ]
+  const first: WriteSheet = {
+    name: 'June',
+    rows: [['JUNE', 2026], heads, ['ALI', 'ali Khan', 3000, 50, 200, 70]],
+    cells: new Map([
+      ['2,8', { formula: 'N(C3)-N(D3)-N(E3)-N(G3)', formulaResult: 2750 }],
+      ['2,9', { formula: 'N(H3)+I3', formulaResult: 2750 }],
+    ]),
+  }
+  const plan = await readUpload(company, await xlsxBlob([], first), JUNE)
+  expect(plan.notes).toEqual([
+    'Formula read from the sheet: NET SALARY = SALARY AMOUNT + OVERTIME PAY − FINES − GAS CHARGES − UNIFORM − ROOM RENT − SALARY SETTLEMENT − DEDUCTION ADVANCES + ADVANCE',
+    'New columns added: Room Rent',
+  ])
+  expect(company.settings.payroll).not.toHaveProperty('msSign')
+  applyUpload(company, plan)
+  expect(rowOf(company, 'ali')).toMatchObject({ bonus: 70, heads: { room_rent: 200 }, net: 2750 })
+})
+
+test('a list of employees comes with a time sheet, and starts no salaries by itself', async () => {
+  const company = firm({ ali: { basic: 3000, payChannel: 'c3' } })
+  const heads = ['Code (staff no.)', 'Employee name', 'Basic', 'Paid via', 'Joining date', 'IBAN']
+  const plan = await upload(
+    company,
+    ['Employees', [heads, ['ali', 'ali Khan', '3,500', 'C3 card', '', ''], ['B2', 'Bo', '', 'Lulu', '7/5/24', 'AE1']]],
+    [
+      'Timesheet',
+      [
+        ['Code', 'Employee name', '01 M', '02 T', 'Fines'],
+        ['B2', 'Bo', 8, 'h', ''],
+        ['X', 'ali Khan', 8],
+      ],
+    ],
+  )
+  expect([countsOf(plan), plan.warnings]).toEqual([
+    { added: 1, updated: 1, days: 2, amounts: 0 },
+    ['X ali Khan is not loaded: no employee has this code'],
+  ])
+  applyUpload(company, plan)
+  const bo = company.employees.at(-1)
+  expect(bo).toMatchObject({ code: 'B2', payChannel: 'lulu', joinDate: '2024-05-07', payType: 'monthly', iban: 'AE1' })
+  expect(tsDay(company, bo?.id ?? '', '2026-01-02')).toMatchObject({ s: 'H', h: 4 })
+  expect([byId(company.employees, 'ali')?.basic, company.payruns.length]).toEqual([3500, 0])
+})

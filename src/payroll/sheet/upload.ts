@@ -1,0 +1,80 @@
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { readFormulas, readSheets } from '../../core/output/sheets'
+import { byId, choose, whole } from '../../core/records/records'
+import type { Employee } from '../../core/staff'
+import { num } from '../../core/values/values'
+import { hoursPerDay, tsDay, writeDays } from '../attendance/days'
+import { newEmployee, storeEmployee } from '../employees'
+import { ensureRun, renewDrafts, runOf, typeFigure } from '../pay/runs'
+import { openFrom } from '../pay/salaries'
+import { changePayroll } from '../pay/settings'
+import { countsOf, figureIn, joinRows, type PlanRow, type UploadPlan } from './plan'
+import { readEmployees, readTwoSheets } from './reademployees'
+import { readMaster } from './readmaster'
+import { typeAdvances, typedDay } from './typing'
+
+/** Reads a file, and changes nothing. `month` is the one that counts where the file names none. */
+export async function readUpload(company: Company, file: Blob, month: string): Promise<UploadPlan> {
+  const sheets = await readSheets(file)
+  const plan = readMaster(company, sheets, await readFormulas(file), month)
+  if (!plan) {
+    const { rows, ...read } = readTwoSheets(company, sheets, month)
+    return { ...read, rows: joinRows(rows) }
+  }
+  // Its other sheet has what there is no room for in the first.
+  const employees = sheets.filter(([name]) => /^employees$/i.test(name))
+  return { ...plan, rows: joinRows([...plan.rows, ...readEmployees(company, employees, plan.warnings)]) }
+}
+
+/** A day has at most 24 hours, but a firm's own sheet counts as it is. */
+function dayIn(company: Company, text: string, empId: string, date: string) {
+  const before = tsDay(company, empId, date)
+  const usual = hoursPerDay(company)
+  return num(text) > 24 ? { ...before, s: 'P', h: usual, ot: num(text) - usual } : typedDay(company, text, before)
+}
+
+/** Stores what is said of an employee. Answers his id. */
+function applyFields(company: Company, month: string, { empId, code, name, fields }: PlanRow): string {
+  const employee = byId(company.employees, empId)
+  if (!employee) {
+    const draft: Employee = { ...newEmployee(company), joinDate: `${month}-01`, ...fields, code, name }
+    return storeEmployee(company, draft).id
+  }
+  if (Object.keys(fields).length)
+    storeEmployee(company, employee, fields, { month: openFrom(company, month), note: 'Salary sheet' })
+  return employee.id
+}
+
+/** What follows from the days and the salary by itself goes on doing so. */
+function applyAmounts(company: Company, month: string, { empId, amounts }: PlanRow & { empId: string }) {
+  for (const [key, amount] of Object.entries(amounts)) {
+    const row = runOf(company, month)?.rows.find(row => row.empId === empId)
+    if (row && Math.abs(amount - figureIn(row, key)) <= 0.005) continue
+    if (key === 'advDed') typeAdvances(company, month, empId, amount)
+    else typeFigure(company, month, empId, key, amount)
+  }
+}
+
+/** Does what a plan says. All of it, or nothing. */
+export function applyUpload(company: Company, plan: UploadPlan) {
+  const { month, rows, signs, heads, tailFrom, starts } = plan
+  const counts = countsOf(plan)
+  whole(company, () => {
+    if (tailFrom) {
+      changePayroll(company, { hoursPeriod: 'tail', tailFrom })
+      audit(company, 'Working hours period', `from the ${tailFrom}th of the previous month (from the uploaded sheet)`)
+    }
+    if (signs) choose(company, { payroll: { ...company.settings.payroll, msSign: signs, heads } })
+    const people = rows.map(row => ({ ...row, empId: applyFields(company, month, row) }))
+    if (starts || counts.amounts) ensureRun(company, month)
+    const days = people.flatMap(({ empId, days }) =>
+      Object.entries(days).map(([date, text]) => ({ empId, date, day: dayIn(company, text, empId, date) })),
+    )
+    if (days.length) writeDays(company, days)
+    renewDrafts(company)
+    if (runOf(company, month)?.status === 'draft') for (const person of people) applyAmounts(company, month, person)
+    audit(company, 'Master Sheet upload', `${counts.added} new, ${counts.updated} updated, ${counts.days} days`)
+  })
+  return counts
+}

@@ -1,0 +1,148 @@
+import type { Company } from '../../core/company'
+import { curDec, moneyRound } from '../../core/money/money'
+import { byId } from '../../core/records/records'
+import type { PayRun } from '../../core/staff'
+import { addMonths, monthText, today } from '../../core/values/dates'
+import { inOrder, num } from '../../core/values/values'
+import { attSummary } from '../../payroll/attendance/summary'
+import { empGone } from '../../payroll/employees'
+import { payHeads } from '../../payroll/pay/components'
+import { runOf } from '../../payroll/pay/runs'
+import { UNIFORM } from '../../payroll/pay/settings'
+import { uniformDue } from '../../payroll/pay/uniforms'
+import type { ReportFilter } from '../filter'
+import { amounts, codes, dates, numbers, type Report, type ReportRow, salaries, states, texts, totals } from '../report'
+import { report } from '../reports'
+
+// What payroll clerks look up month after month: who was charged, who was lent something, who was absent.
+
+const STATUS: Readonly<Record<PayRun['status'], string>> = { draft: 'Draft', approved: 'Approved', paid: 'Paid' }
+
+const monthsOf = ({ from, to }: ReportFilter): string[] => {
+  const months: string[] = []
+  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(`${month}-01`, 1).slice(0, 7))
+    months.push(month)
+  return months
+}
+
+const codeAndName = (company: Company, empId: string) => {
+  const { code, name } = byId(company.employees, empId) ?? {}
+  return [code, name]
+}
+
+function charges(company: Company, filter: ReportFilter): Report {
+  const heads = payHeads(company)
+  const rows = monthsOf(filter).flatMap(month => {
+    const { rows = [], status = 'draft' } = runOf(company, month) ?? {}
+    return rows.flatMap(({ empId, fine, heads: own = {}, ded, bonus, advRec }): ReportRow[] => {
+      const figures = [fine, ...heads.map(({ k }) => own[k]), ded, bonus, advRec].map(num)
+      if (figures.every(figure => figure === 0)) return []
+      return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, STATUS[status]] }]
+    })
+  })
+  const figures = ['Fines', ...heads.map(({ n }) => n), 'Deduction', 'Bonus', 'Advance recovery']
+  return {
+    title: 'Fines, Uniform, Bonus & Deductions Register',
+    cols: [...codes('Month', 'Code'), ...texts('Employee'), ...amounts(...figures), ...states('Status')],
+    rows,
+    foot: totals(
+      rows,
+      figures.map((_, at) => 3 + at),
+    ),
+  }
+}
+
+function uniforms(company: Company, { to }: ReportFilter): Report {
+  const month = (to || today()).slice(0, 7)
+  const rows = company.employees
+    .filter(employee => !empGone(employee, today()))
+    .map((employee): ReportRow => {
+      const { code, name, site, uniforms = [] } = employee
+      const { due, next, last, given } = uniformDue(company, employee, month)
+      const charged = uniforms.reduce((sum, { amount }) => sum + num(amount), 0)
+      const state = given ? 'Given this month' : due ? 'DUE' : 'OK'
+      const since = last ?? 'never'
+      return { cells: [code, name, site, since, next && monthText(next), uniforms.length, charged, state] }
+    })
+  const isDue = ({ cells }: ReportRow) => cells.at(-1) === 'DUE'
+  return {
+    title: `Uniform Schedule · every ${num(company.settings.payroll.uniform?.months) || UNIFORM.months} months`,
+    cols: [
+      ...codes('Code'),
+      ...texts('Employee', 'Site'),
+      ...dates('Last given'),
+      ...codes('Next due'),
+      ...numbers('Times given'),
+      ...salaries('Charged'),
+      ...states('Status'),
+    ],
+    rows: [...rows.filter(isDue), ...rows.filter(row => !isDue(row))],
+  }
+}
+
+function lent(company: Company, { from, to }: ReportFilter): Report {
+  const rows = company.empTx
+    .filter(({ type, date }) => (type === 'advance' || type === 'loan') && date >= from && date <= to)
+    .sort((a, b) => inOrder(a.date, b.date))
+    .map(
+      ({ id, date, empId, type, accountId, note, amount }): ReportRow => ({
+        cells: [
+          ...[date, ...codeAndName(company, empId), type === 'loan' ? 'Loan' : 'Advance'],
+          ...[byId(company.accounts, accountId)?.name, note, num(amount)],
+        ],
+        link: { of: 'empTx', id },
+      }),
+    )
+  return {
+    title: 'Advances & Loans Given',
+    cols: [...dates('Date'), ...codes('Code'), ...texts('Employee', 'Type', 'Paid from', 'Note'), ...amounts('Amount')],
+    rows,
+    foot: totals(rows, [6]),
+    note: 'Every advance goes straight into the employee ledger and comes back through “Advance recovery” on the salary sheet.',
+  }
+}
+
+function absences(company: Company, filter: ReportFilter): Report {
+  const rows = monthsOf(filter).flatMap(month => {
+    const fines = new Map(runOf(company, month)?.rows.map(({ empId, fine }) => [empId, num(fine)]))
+    return company.employees.flatMap((employee): ReportRow[] => {
+      const { A, H, U } = attSummary(company, employee, month)
+      if (!A && !H && !U) return []
+      const daily = num(employee.fine) || num(company.settings.payroll.fine)
+      const { id, code, name } = employee
+      const suggested = moneyRound(A * daily, curDec(company))
+      return [{ cells: [monthText(month), code, name, A, H, U, suggested, fines.get(id) ?? 0] }]
+    })
+  })
+  return {
+    title: 'Absent Days & Fines',
+    cols: [
+      ...codes('Month', 'Code'),
+      ...texts('Employee'),
+      ...numbers('Absent', 'Half days', 'Unpaid leave'),
+      ...amounts('Suggested fine', 'Fine charged'),
+    ],
+    rows,
+    foot: totals(rows, [3, 4, 5, 6, 7]),
+  }
+}
+
+export function install() {
+  const PAY = { group: 'Payroll reports', feature: 'hr', view: 'payroll' } as const
+  report({
+    ...{ ...PAY, key: 'payheads', title: 'Fines, uniform, bonus & deductions register', build: charges },
+    description: 'Who got what each month',
+  })
+  report({
+    ...{ key: 'uniformrep', group: 'HR reports', feature: 'hr', view: 'hr', title: 'Uniform schedule' },
+    ...{ description: 'Last given & next due', asOf: true, build: uniforms },
+  })
+  report({
+    ...{ ...PAY, key: 'advgiven', title: 'Advances given (by cash / bank)', build: lent },
+    description: 'Advances from petty cash / bank',
+  })
+  report({
+    ...{ ...PAY, key: 'absrep', title: 'Absent days & fines', build: absences },
+    description: 'Absents per employee per month',
+  })
+}
