@@ -171,7 +171,7 @@ export const batchPick = action('batchPick', EDIT, () => {
 
 export function install() {
   const label = 'Batch create'
-  bandActs.push({ view: 'sales', act: () => F('auto') && { label, on: onClick(batchPick) } })
+  bandActs.push({ view: 'sales', act: () => F('auto') && { label, rare: true, on: onClick(batchPick) } })
   MENU_ITEMS.push({ key: 'batch', label, on: onClick(batchPick), when: () => F('auto') })
   docTools.push({
     ...{ key: 'batch', label: 'Batch Create', title: 'Make the same document for many customers', icon: 'copy-plus' },

@@ -16,6 +16,7 @@ import { getD } from '../documents/access.view'
 import { finished, openDraft, saveDraft, saving } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
 import { makeDocument } from '../documents/making'
+import { showPaper } from '../documents/output/preview.view'
 import { go } from '../shell/menu/menu.view'
 import { offeredRates } from '../tax/rates.view'
 import {
@@ -29,10 +30,11 @@ import {
   type ScheduleEntry,
   storeSchedule,
 } from './schedules'
-import { snapOf } from './templates'
+import { makeFrom, snapOf } from './templates'
 
 /** Whoever may write the templates may also say when they are used. */
 const EDIT = { edit: 'auto' }
+const REVISE = { right: 'editSaved', ...EDIT } as const
 
 const UNITS = { monthly: 'month', weekly: 'week', daily: 'day' } as const
 
@@ -94,7 +96,7 @@ export const recurExpModal = action('recurExpModal', EDIT, () => {
   openModal('Repeating expense', schedule.draw, { footer: mainButton('Save schedule', onClick(saveRecurExp)) })
 })
 
-const saveRecurEdit = action('saveRecurEdit', EDIT, saveEntry('Schedule updated'))
+const saveRecurEdit = action('saveRecurEdit', REVISE, saveEntry('Schedule updated'))
 
 function rule(id: string): RecurringRule {
   const found = byId(CO().recurring, id)
@@ -102,7 +104,7 @@ function rule(id: string): RecurringRule {
   return found
 }
 
-const editRecurDoc = action('editRecurDoc', EDIT, async (id: string) => {
+const editRecurDoc = action('editRecurDoc', REVISE, async (id: string) => {
   const found = rule(id)
   if (isForExpenses(found)) return recurEdit(id)
   const snap = documentIn(found)
@@ -110,7 +112,7 @@ const editRecurDoc = action('editRecurDoc', EDIT, async (id: string) => {
     toast('Editing the document this schedule makes – press Save when done', 'ok')
 })
 
-export const recurEdit = action('recurEdit', EDIT, (id = '') => {
+export const recurEdit = action('recurEdit', REVISE, (id = '') => {
   const found = rule(id)
   schedule.start(entryOf(CO(), found))
   const body = () => html`
@@ -129,6 +131,12 @@ const recurToggle = action('recurToggle', EDIT, (id: string, active: boolean) =>
 })
 
 const delRecur = deletion('recurring', 'delRecur', () => 'Delete this schedule? Items already created stay.')
+
+const recurView = action('recurView', { view: ['auto', 'sales', 'purch'] }, (id: string) => {
+  const found = rule(id)
+  const { type, ...content } = documentIn(found)
+  showPaper(found.name, makeFrom(CO(), type, content, found.next))
+})
 
 const recurNow = action('recurNow', EDIT, (id: string) => {
   const { number } = genFromRecur(CO(), rule(id), today())
@@ -196,8 +204,11 @@ export const schedules = list<RecurringRule>({
           ${onChange(recurToggle, id, CHECKED)}>`,
     },
   ],
-  actions: [{ key: 'now', label: 'Create one now', icon: 'file-plus', on: onClick(recurNow, ROW) }],
-  buttons: ['now', 'edit', 'del'],
+  actions: [
+    { key: 'now', label: 'Create one now', icon: 'file-plus', on: onClick(recurNow, ROW) },
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(recurView, ROW), when: found => !isForExpenses(found) },
+  ],
+  buttons: ['now', 'view', 'edit', 'del'],
   open: 'edit',
   foot: 'Created by themselves when the date arrives (checked every time you open the app)',
   empty: 'No schedules yet',

@@ -15,6 +15,7 @@ import { editing, getD, moduleOf } from '../documents/access.view'
 import { openDraft } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
 import { makeDocument } from '../documents/making'
+import { showPaper } from '../documents/output/preview.view'
 import { applyTemplate, fromTemplate, saveTemplate, templateName, templatesFor } from './templates'
 
 function template(id: string): DocTemplate {
@@ -89,7 +90,14 @@ const loadTemplateModal = action(
 
 const useTemplate = action('useTemplate', using, (id: string) => openDraft(() => fromTemplate(CO(), template(id))))
 
-const editTemplate = action('editTemplate', using, async (id = '') => {
+const revising = (id = ''): Access => ({ right: 'editSaved', ...using(id) })
+
+const viewTemplate = action('viewTemplate', { view: ['auto', 'sales', 'purch'] }, (id: string) => {
+  const found = template(id)
+  showPaper(found.name, fromTemplate(CO(), found))
+})
+
+const editTemplate = action('editTemplate', revising, async (id = '') => {
   const { name, type, snap } = template(id)
   if (await openDraft(() => ({ ...makeDocument(CO(), type, snap), _tpl: id })))
     toast(`Editing template “${name}” – press Save when done`, 'ok')
@@ -122,8 +130,11 @@ export const templates = list<DocTemplate>({
     { key: 'lines', label: 'Lines', kind: 'number', value: ({ snap }) => snap.lines?.length },
     { key: 'value', label: 'Value', kind: 'money', value: worth },
   ],
-  actions: [{ key: 'use', label: 'Use template', icon: 'file-plus-corner', on: onClick(useTemplate, ROW) }],
-  buttons: ['use', 'edit', 'del'],
+  actions: [
+    { key: 'use', label: 'Use template', icon: 'file-plus-corner', on: onClick(useTemplate, ROW) },
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(viewTemplate, ROW) },
+  ],
+  buttons: ['use', 'view', 'edit', 'del'],
   foot: 'Open any document and choose “Save as template” to add one',
   empty: 'No templates yet',
 })

@@ -1,4 +1,4 @@
-import { Refusal, STAND_INS } from '../core/access/access'
+import { isAdmin, Refusal, STAND_INS } from '../core/access/access'
 import { audit } from '../core/audit'
 import { plain } from '../core/money/money'
 import { addAfter } from '../core/records/lists'
@@ -6,7 +6,6 @@ import { byId } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
 import { FEATURES } from '../core/settings/features'
 import { ST } from '../core/store'
-
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
@@ -179,7 +178,7 @@ function drawLoyalty() {
     <section class="card">
       <header><h3>Loyalty points</h3></header>
       <div class="in stack">
-        ${loyForm.draw()}
+        <fieldset ${!isAdmin() && 'disabled'}>${loyForm.draw()}</fieldset>
         <div><button class="btn" ${onClick(loySave)}>Save</button></div>
         <p class="muted">
           Points are earned on the invoice total of a named customer (not walk-in sales). Used points are a payment; their

@@ -47,8 +47,8 @@ export interface SalaryFrom {
   note: string
 }
 
-/** Hear of an employee who was stored, in the same step: drafts of pay runs follow what he earns. */
-export const employeeStored: ((company: Company, employee: Employee) => void)[] = []
+/** Hear of an employee who was stored or deleted, in the same step: drafts of pay runs follow. */
+export const employeeChanged: ((company: Company, employee: Employee) => void)[] = []
 
 /** Stores an employee. Another salary counts from a month on, and goes into his history; so do his own amounts. */
 export function storeEmployee(
@@ -83,7 +83,7 @@ export function storeEmployee(
       }
     }
     put(company, 'employees', saved)
-    for (const hear of employeeStored) hear(company, saved)
+    for (const hear of employeeChanged) hear(company, saved)
     audit(company, 'Employee saved', name)
     return saved
   })
@@ -102,6 +102,7 @@ export function deleteEmployee(company: Company, id: string) {
     remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
     remove(company, 'empTx', ...entries.map(entry => entry.id))
     remove(company, 'employees', id)
+    for (const hear of employeeChanged) hear(company, employee)
     audit(company, 'Employee deleted', employee.name)
   })
 }

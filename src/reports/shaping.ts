@@ -1,6 +1,6 @@
 import { refusal } from '../core/access/access'
 import type { Company } from '../core/company'
-import { plain, qfmt } from '../core/money/money'
+import { plain, qfmt, rfmt } from '../core/money/money'
 import type { ReportOptions } from '../core/settings/docoptions'
 import { fdate } from '../core/values/dates'
 import type { Cell, Report, ReportColumn, ReportRow } from './report'
@@ -32,7 +32,7 @@ export function shaped<R extends Report>(report: R, { chart, zero, totals, hide 
 
 /** What people read in a cell. */
 export function textIn(company: Company, { kind }: ReportColumn, cell: Cell): string {
-  if (typeof cell === 'number') return (kind === 'money' ? plain : qfmt)(company, cell)
+  if (typeof cell === 'number') return (kind === 'money' ? plain : kind === 'rate' ? rfmt : qfmt)(company, cell)
   if (kind === 'date') return fdate(company, cell)
   // Blanks that move a name in would be left out on a page.
   return (cell ?? '').replace(/^ +/, blanks => '\u00a0'.repeat(blanks.length))

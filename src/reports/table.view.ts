@@ -50,6 +50,7 @@ const MANY = 8
 
 /** How the column of a list is called that needs the same room. */
 function listedAs({ kind }: ReportColumn, isFirst: boolean): Column<never>['kind'] {
+  if (kind === 'rate') return 'number'
   if (kind && kind !== 'state') return kind
   return isFirst ? 'code' : 'name'
 }
@@ -75,7 +76,7 @@ const isState = ({ kind }: ReportColumn, text: string) => kind === 'state' && ST
 
 function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Html): Html {
   const text = textIn(CO(), column, cell)
-  const isNumber = column.kind === 'money' || column.kind === 'number'
+  const isNumber = isFigure({ kind: listedAs(column, false) })
   const look = isNumber ? html`class="n${typeof cell === 'number' && cell < 0 && ' bad'}"` : html`dir="auto"`
   const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold ? html`<b>${text}</b>` : text
   return html`

@@ -91,6 +91,24 @@ function drawAct(act: Act | Html) {
   return html`<button class="btn ${look}" ${keys ? byKeys(keys, title) : html`title="${title}"`} ${on}>${label}</button>`
 }
 
+/** The buttons of a title band, and a menu for those that are seldom needed. */
+function drawActs(acts: readonly (Act | Html | false | undefined)[]): Html {
+  const isRare = (act: (typeof acts)[number]): act is Act => Boolean(act && !(act instanceof Html) && act.rare)
+  const rare = acts.filter(isRare)
+  return html`
+    <div class="acts">
+      ${acts.map(act => act && !isRare(act) && drawAct(act))}
+      ${
+        rare.length > 0 &&
+        html`
+          <button class="btn" popovertarget="band-more">More ▾</button>
+          <div class="menu" id="band-more" popover>
+            ${rare.map(({ label, title, on }) => html`<button title="${title}" ${on}>${label}</button>`)}
+          </div>`
+      }
+    </div>`
+}
+
 /** A screen that fails leaves the menu and all others in use. */
 export function drawScreen(view: string): ScreenView {
   try {
@@ -113,7 +131,7 @@ function drawMain(view: ScreenView): Html {
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
-        <div class="acts">${[main, ...added, ...others].map(act => act && drawAct(act))}</div>
+        ${drawActs([main, ...added, ...others])}
       </header>
       <div class="body${fill && ' fill'}" id="screen-${S.view}">${body}</div>
     </main>`

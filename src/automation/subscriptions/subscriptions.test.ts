@@ -14,6 +14,7 @@ import {
   subCancel,
   subChange,
   subPause,
+  subReactivate,
   subResume,
   subStart,
 } from './subscriptions'
@@ -66,6 +67,7 @@ test('a trial is free, a closed period waits, and so does whatever has no plan',
   expect([sub(id).status, sub(id).trialEnd, sub(id).next]).toEqual(['trial', '2026-04-23', '2026-04-24'])
   choose(company, { lockDate: '2026-04-25' })
   expect(subBill(company)).toEqual({ made: [], skipped: [id] })
+  expect(() => start('Basic', '2026-04-25')).toThrow('locked up to 25 Apr 2026')
   choose(company, { lockDate: '' })
   const plan = byId(company.subPlans, 'Basic')
   remove(company, 'subPlans', 'Basic')
@@ -110,6 +112,18 @@ test.each([
   expect(subBill(company).made).toEqual([])
 })
 
+test('a smaller plan gives back its share of what was paid', () => {
+  storeCoupon(company, { ...newCoupon(), code: 'half', pct: 50 }, {})
+  now('2026-04-15')
+  const id = start('Pro', '2026-04-01', { coupon: 'HALF' })
+  subBill(company)
+  changeSub(company, id, sub => subChange(company, sub, 'Basic', '', '2026-04-16'))
+  expect(made()).toEqual([
+    ['2026-04-01', 80],
+    ['2026-04-16', -15],
+  ])
+})
+
 test('a cancelled invoice is no reason to give money back', () => {
   now('2026-04-15')
   const id = start('Basic', '2026-04-01')
@@ -134,6 +148,18 @@ test('nothing is invoiced for a pause, and it ends by itself', () => {
   now('2026-05-01')
   subBill(company)
   expect([sub(id).status, sub(id).ended]).toEqual(['cancelled', '2026-04-09'])
+})
+
+test('whoever keeps a subscription that was to pause finds the pause as it was', () => {
+  now('2026-01-10')
+  const id = start('Basic', '2026-01-01')
+  subBill(company)
+  changeSub(company, id, sub => {
+    subPause(company, sub)
+    subCancel(company, sub, 'end')
+    subReactivate(company, sub)
+  })
+  expect(sub(id).status).toBe('pausing')
 })
 
 test('a coupon counts for its invoices, and monthly values follow', () => {

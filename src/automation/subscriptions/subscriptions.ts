@@ -220,11 +220,14 @@ export function subStart(
   if (!byId(company.customers, customerId)) throw new Refusal('Choose a customer')
   const from = start || today()
   const days = Math.max(0, Math.floor(num(trial === undefined || trial === '' ? plan.trialDays : trial)))
+  const next = addDays(from, days)
+  // Nothing would ever be invoiced: each period waits for the one before.
+  demandOpen(company, next)
   const sub: Subscription = {
     ...{ id: `sb${gid()}`, customerId, planId, qty: num(qty) || 1, start: from, hist: [], mh: [], docs: [] },
     ...(price !== undefined && price !== '' && { price }),
     status: days ? 'trial' : 'active',
-    next: addDays(from, days),
+    next,
     trialEnd: days ? addDays(from, days - 1) : '',
   }
   note(company, sub, from, days ? `Trial started (${days} days)` : 'Started', 'anew')
@@ -249,11 +252,14 @@ export function subChange(company: Company, sub: Subscription, planId = '', qty:
     if (plan.period !== old.period)
       throw new Refusal('Change between plans with the same billing period, or at renewal')
     const [total, left] = [daysIn(subPeriodStart(sub), billedTo), daysIn(date, billedTo)]
-    const difference = moneyRound(((next - amount) * left) / total, curDec(company))
+    const more = ((next - amount) * left) / total
+    // A coupon, or a cancelled invoice, leaves less to give back.
+    const less = Math.min(-more, paidPart(company, sub, left) * (1 - next / amount))
+    const price = moneyRound(more > 0 ? more : less, curDec(company))
     const what = isOther ? `${old.name} → ${plan.name}` : `Quantity ${before} → ${after}`
-    const line = { desc: `${what} (for ${left} of ${total} days)`, price: Math.abs(difference) }
-    const type = difference > 0 ? 'TI' : 'CN'
-    if (difference)
+    const line = { desc: `${what} (for ${left} of ${total} days)`, price }
+    const type = more > 0 ? 'TI' : 'CN'
+    if (price > 0)
       made = subDoc(
         company,
         sub,
@@ -335,6 +341,6 @@ export function subResume(company: Company, sub: Subscription, date = today()) {
 
 export function subReactivate(company: Company, sub: Subscription) {
   if (sub.status !== 'cancelling') throw new Refusal('Only a subscription that ends at period end can be kept')
-  Object.assign(sub, { status: 'active', cancelAt: '' })
+  Object.assign(sub, { status: sub.pauseAt ? 'pausing' : 'active', cancelAt: '' })
   note(company, sub, today(), 'Kept (cancellation withdrawn)')
 }

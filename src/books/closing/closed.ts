@@ -11,7 +11,7 @@ import { allBy, byId, changeGuards } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
 import { type Item, oldCostsOf } from '../../core/stock/items'
 import { ST } from '../../core/store'
-import { fdate } from '../../core/values/dates'
+import { fdate, monthEnd } from '../../core/values/dates'
 import { firstWhere, num } from '../../core/values/values'
 import { itemFinishers } from '../../inventory/items'
 import { vatFigures } from '../../tax/taxreturn'
@@ -48,13 +48,26 @@ function remember(company: Company) {
 }
 
 /** Nothing in the books follows from these. */
-const ASIDE: readonly string[] = ['audit', 'bin', 'binRec', 'templates', 'recurring', 'apprQueue', 'apprDeleg']
+const ASIDE: readonly string[] = [
+  'audit',
+  'bin',
+  'binRec',
+  'templates',
+  'recurring',
+  'apprQueue',
+  'apprDeleg',
+  'purchReqs',
+  'rfqs',
+  'grns',
+  'timesheets',
+]
 
 /** Whether a change could have touched closed months. To look at them takes long in a large company. */
 function reachesBack(company: Company, before: Company): boolean {
   const { closedTo } = company.settings
   /** Money that moved for a document is booked on its own day, but by the document's rate and party. */
   const daysOf = (name: Name, record: AnyRecord) => {
+    if (name === 'payruns') return [monthEnd(`${record.month}-01`)]
     const paid = name === 'docs' ? 'docId' : name === 'expenses' && 'expId'
     const payments = paid ? allBy(company.payments, paid, record.id) : []
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]

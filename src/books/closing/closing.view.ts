@@ -213,6 +213,7 @@ function drawDrift(): Html | false {
 function drawClose(tabs: Html) {
   const { closedTo } = CO().settings
   const year = fyRange(CO())
+  const yearEnd = closedTo < lastYearEnd() ? lastYearEnd() : year.to
   const months = monthsIn({ from: addMonths(monthStart(year.from), -12), to: today() }).reverse()
   const log = CO().closeLog.slice(-50).reverse()
   return inCard(
@@ -251,8 +252,8 @@ function drawClose(tabs: Html) {
       </section>
       <section class="topic">
         <p class="muted">
-          Year end: close the last month of your financial year (${fdate(fyRange(CO()).to)}). Balances carry forward
-          automatically – nothing is deleted. The company server does not enforce the lock; every device checks it.
+          Year end: close the last month of your financial year (${fdate(yearEnd)}). Balances carry forward automatically
+          – nothing is deleted. The company server does not enforce the lock; every device checks it.
         </p>
         <button class="btn" ${onClick(yearEndModal)}>Year-end close…</button>
       </section>`,

@@ -110,15 +110,17 @@ const setDays = action('grpDays', {}, (key: keyof Period, day: string) => {
 
 const link = action('grpLink', { edit: 'books' }, linkParty)
 
+/** Parties of a company that are shown to be linked. */
+const MOST = 40
+
 /** How companies are called; people seldom are. */
 const LIKE_COMPANY = /llc|ltd|fz|group|trading|\bco\b/i
 
-/** The parties that may stand for a company. */
-const likely = derived((company): readonly { side: Side; party: Party }[] =>
-  (['c', 's'] as const).flatMap(side =>
-    company[partyList(side)].filter(({ name }) => LIKE_COMPANY.test(name)).map(party => ({ side, party })),
-  ),
-)
+/** The parties that may stand for a company: all, unless there are many. */
+const likely = derived((company): readonly { side: Side; party: Party }[] => {
+  const all = (['c', 's'] as const).flatMap(side => company[partyList(side)].map(party => ({ side, party })))
+  return all.length > MOST ? all.filter(({ party }) => LIKE_COMPANY.test(party.name)) : all
+})
 
 /** Those first that are linked, or are called like a company of the group. */
 function partiesToLink(company: Company) {
@@ -129,7 +131,7 @@ function partiesToLink(company: Company) {
       .map(party => ({ side, party })),
   )
   const isNew = ({ party }: { party: Party }) => !known.some(other => other.party === party)
-  return [...known, ...likely(company).filter(isNew)].slice(0, 40)
+  return [...known, ...likely(company).filter(isNew)].slice(0, MOST)
 }
 
 function drawLinks(id: string) {

@@ -97,6 +97,9 @@ export const plain = (company: Company, x: unknown) => fmtNumber(company, x)
 /** A quantity: no decimals when it is whole, else up to three. */
 export const qfmt = (company: Company, x: unknown) => format(company, shown(x, 3), 0, 3)
 
+/** An exchange rate: none of its decimals is left out. */
+export const rfmt = (company: Company, x: number) => format(company, Number(x.toPrecision(8)), 0, 8)
+
 /** An amount with symbol and decimals of its currency, the company's own when none is given. */
 export function money(company: Company, x: unknown, cur?: string): string {
   const { currency, currencySymbol, symPos } = company.settings

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
-import { curDec, fmtNumber, money, moneyRound, qfmt } from '../money/money'
+import { curDec, fmtNumber, money, moneyRound, qfmt, rfmt } from '../money/money'
 import { ebWords, words } from '../money/words'
 import { addDays, addMonths, daysBetween, fdate, readDate, weekStart, xDate } from './dates'
 import { initials, num, r2, readNumber } from './values'
@@ -102,6 +102,12 @@ test('numbers follow the company', () => {
     '3',
   ])
   expect(fmtNumber(odd, 1005.5)).toBe('1,005.50')
+  // What binary fractions add is no decimal.
+  expect([rfmt(odd, 3.6725), rfmt(odd, 1574.4742 / 428.72), rfmt(german, 0.1 + 0.2)]).toEqual([
+    '3.6725',
+    '3.6725',
+    '0,3',
+  ])
 })
 
 test.each([

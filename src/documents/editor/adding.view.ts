@@ -9,7 +9,7 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { enter } from '../../core/ui/forms/cells'
 import { matches } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
-import { perform } from '../../core/ui/page'
+import { perform, render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
@@ -135,6 +135,10 @@ export const pickItems = action('pickItems', {}, () => {
 /** Adds a heading or a subtotal; what follows its sign is the user's. */
 export const addGroup = action('addGroup', {}, (desc: string) => {
   addGroupLine(CO(), getD(), desc)
+  render()
+  const field = document.querySelector<HTMLInputElement>('#screen-edit .lines tbody tr:last-child [id$="-desc"]')
+  enter(field)
+  field?.setSelectionRange(2, desc.length)
 })
 
 const ebxCharge = action('ebxCharge', {}, (kind: 'ins' | 'pack') => {

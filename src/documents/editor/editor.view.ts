@@ -127,7 +127,7 @@ const isHeaderField = (field: Element) =>
 
 export function install() {
   KEPT.push('folds')
-  VIEW_PARENT.edit = () => moduleOf(S.draft?.type)
+  VIEW_PARENT.edit = () => (S.draft && patternOf(S.draft)?.back) ?? moduleOf(S.draft?.type)
   // The draft belongs to the company that was open before.
   companyOpened.push(() => {
     if (S.view === 'edit') S.view = startScreen()

@@ -58,6 +58,12 @@ test('lines are written without the mouse', async () => {
   expect(S.draft?.lines[1]?.mode).toBe('qty')
 })
 
+test('a heading is typed as soon as it is there, behind its sign', async () => {
+  await userEvent.click(page.getByRole('button', { name: '+ Heading' }))
+  await type('Ground floor{Tab}')
+  expect(S.draft?.lines.map(({ desc }) => desc)).toEqual(['# Ground floor'])
+})
+
 test('a scanner types one code after another', async () => {
   document.querySelector<HTMLElement>('#scanBox')?.focus()
   await type('k-1{Enter}D-10{Enter}nothing{Enter}'.repeat(10))

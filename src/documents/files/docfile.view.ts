@@ -46,7 +46,7 @@ export async function docLoadText(file: File) {
 export function install() {
   MENU_ITEMS.push({ key: 'loadDoc', label: 'Load a document from file', on: onClick(docLoadFile) })
   for (const view of ['sales', 'purch'])
-    bandActs.push({ view, act: () => ({ label: 'Load document file', on: onClick(docLoadFile) }) })
+    bandActs.push({ view, act: () => ({ label: 'Load document file', rare: true, on: onClick(docLoadFile) }) })
   addAfter(docTools, 'duplicate', {
     key: 'move',
     label: 'Move',

@@ -27,11 +27,13 @@ export const delDoc = action(
     const found = await getFor('delete', id)
     if (!found) return
     const { type, number } = demandDeletable(company, found)
-    const used = allBy(company.payments, 'docId', id).some(wasOnAccount)
-      ? ' Money on account that it used is free again.'
-      : ''
-    const question = `Move ${typeName(company, type)} ${number} to the recycle bin? Its payments go with it and come back if you restore it.${used}`
-    if (!(await askConfirm(question, 'Move to bin'))) return
+    const payments = allBy(company.payments, 'docId', id)
+    const question = [
+      `Move ${typeName(company, type)} ${number} to the recycle bin?`,
+      payments.length > 0 && 'Its payments go with it and come back if you restore it.',
+      payments.some(wasOnAccount) && 'Money on account that it used is free again.',
+    ]
+    if (!(await askConfirm(question.filter(Boolean).join(' '), 'Move to bin'))) return
     binDocument(company, id)
     toast('Moved to recycle bin', 'ok')
   },

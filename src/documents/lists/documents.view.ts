@@ -66,7 +66,10 @@ function typeChoices() {
   return [['', 'All'] as const, ...counted.filter(([, , count]) => count)]
 }
 
-export const STATUSES = ['unpaid', 'partial', 'paid', 'overdue', 'draft', 'sent', 'accepted', 'converted', 'cancelled']
+export const STATUSES = [
+  ...['unpaid', 'partial', 'paid', 'overdue'],
+  ...['draft', 'pending', 'rejected', 'sent', 'accepted', 'converted', 'cancelled'],
+]
 
 export const docs = list<Doc>({
   key: 'docs',

@@ -4,7 +4,7 @@ import { type Doc, heldAs, live } from '../../core/trade/documents'
 import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, byKeys, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
-import { openModal } from '../../core/ui/dialogs'
+import { cancelButton, openModal } from '../../core/ui/dialogs'
 import { preview as drawPreview } from '../../core/ui/output/preview'
 import { stPill, tPill } from '../../core/ui/pills'
 import { CO, fdate, KEPT, money } from '../../core/ui/state'
@@ -84,6 +84,12 @@ function drawHead(doc: Doc, isStored: boolean): Html {
     </div>`
 }
 
+const drawPages = (doc: Doc) => drawPreview('paper', docPages(CO(), doc), paperFor(CO(), doc.type))
+
+/** Only shows what a document would look like that isn't there yet. */
+export const showPaper = (title: string, doc: Doc) =>
+  openModal(title, () => drawPages(doc), { wide: true, nofocus: true, footer: () => cancelButton('Close') })
+
 const drawNotice = (text?: string | false) => text && html`<p class="note warn">${text}</p>`
 
 function drawButtons(id: string, doc: Doc): Html {
@@ -116,7 +122,7 @@ export const preview = action('preview', viewing, async (id = '') => {
     return html`
       ${drawHead(doc, isStored)}
       ${isStored && previewNotices.map(notice => drawNotice(attempt(() => notice(doc))))}
-      ${drawPreview('paper', docPages(company, doc), paperFor(company, doc.type))}`
+      ${drawPages(doc)}`
   }
   openModal(`${typeName(CO(), type)} ${number}`, body, {
     wide: true,

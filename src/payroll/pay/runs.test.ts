@@ -11,7 +11,7 @@ import { writeDays } from '../attendance/days'
 import { tsPer, tsStatus } from '../attendance/months'
 import { deleteEmployee, newEmployee, storeEmployee } from '../employees'
 import { empBalance } from './calc'
-import { storeEntry } from './entries'
+import { changeEntry, deleteEntry, storeEntry } from './entries'
 import { approveAttendance, approveRun, ensureRun, payRun, recalculate, reopenRun, runOf, typeFigure } from './runs'
 import { salaryAt } from './salaries'
 
@@ -63,6 +63,23 @@ test('what is approved is owed, what is paid is gone, and a reopened month leave
   expect(() => typeFigure(company, '2026-05', 'sam', 'ded', 0)).toThrow('This month is paid')
   reopenRun(company, '2026-05')
   expect([...balances(company)].filter(([, sum]) => sum)).toEqual([...before].filter(([, sum]) => sum))
+})
+
+test('what is approved is what stands in the draft: no salary of before, and nobody who is gone', () => {
+  hire('ali', { basic: 3000, installment: 100 })
+  hire('sam', { basic: 2000 })
+  ensureRun(company, '2026-05')
+  storeEmployee(company, byId(company.employees, 'ali') as Employee, { basic: 3500 }, { month: '2026-05', note: '' })
+  deleteEmployee(company, 'sam')
+  expect([...netOf('2026-05')]).toEqual([['ali', 3500]])
+  const lent = { date: '2026-04-02', amount: 500, accountId: 'acCash', note: '' }
+  storeEntry(company, 'ali', 'loan', lent)
+  expect(row('2026-05', 'ali').advRec).toBe(100)
+  const [{ id } = { id: '' }] = company.empTx
+  changeEntry(company, id, { amount: 60 })
+  expect(row('2026-05', 'ali').advRec).toBe(60)
+  deleteEntry(company, id)
+  expect(row('2026-05', 'ali').net).toBe(3500)
 })
 
 test('a closed month is neither approved, reopened nor emptied of an employee', () => {

@@ -9,7 +9,16 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { CHANNELS, chOf } from '../pay/channels'
-import { allHeads, fixedPay, HEAD_METHODS, newHead, type PayHead, storeHead } from '../pay/components'
+import {
+  allHeads,
+  fixedPay,
+  HEAD_METHODS,
+  newHead,
+  ownAmount,
+  type PayHead,
+  payHeads,
+  storeHead,
+} from '../pay/components'
 import { salaryAt, salaryEntry } from '../pay/salaries'
 import { employeeDialog } from './employee.view'
 import { STAFF_TABS } from './staff.view'
@@ -152,6 +161,18 @@ const profiles = list<Employee>({
       label: 'Allowances',
       kind: 'money',
       value: employee => fixedPay({ ...now(employee), basic: 0 }),
+    },
+    {
+      key: 'own',
+      label: 'Own components',
+      value: employee =>
+        payHeads(CO())
+          .flatMap(({ k, n, type, method }) => {
+            const amount = method === 'emp' && num(ownAmount(now(employee), k))
+            return amount ? `${n} ${type === 'earn' ? '+' : '−'}${money(amount)}` : []
+          })
+          .join(' · '),
+      extra: true,
     },
     { key: 'fixed', label: 'Fixed / month', kind: 'money', value: employee => fixedPay(now(employee)), total: true },
     { key: 'via', label: 'Paid through', kind: 'code', value: employee => CHANNELS[chOf(employee)].name, extra: true },

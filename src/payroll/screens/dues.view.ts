@@ -87,7 +87,7 @@ const ledger = list<Row>({
   rows: () => (chosen() ? rowsOf(CO(), chosen()?.id ?? '', from(), to()) : []),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
+    { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
     { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type },
     { key: 'details', label: 'Details', value: ({ particulars }) => particulars },
     { key: 'cr', label: 'Credit (earned)', kind: 'money', value: ({ cr }) => cr || false, total: true },

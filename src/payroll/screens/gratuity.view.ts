@@ -34,8 +34,8 @@ function drawLaw(): Html {
   return rule
     ? html`
       <p class="listline muted">
-        End-of-service estimate under ${rule.law} on the basic daily wage (monthly basic ÷ 30, daily rate, or hourly rate × hours per day),
-        unpaid absent days not counted. ${rule.note} This is the full award when the employer ends the contract; check special cases with your HR adviser.
+        <span>End-of-service estimate under ${rule.law} on the basic daily wage (monthly basic ÷ 30, daily rate, or hourly rate × hours per day),
+        unpaid absent days not counted. ${rule.note} This is the full award when the employer ends the contract; check special cases with your HR adviser.</span>
       </p>`
     : html`
       <p class="listline muted">
@@ -51,7 +51,7 @@ const gratuities = list<Employee>({
   rows: () => CO().employees,
   columns: [
     { key: 'name', label: 'Employee', value: ({ name }) => name },
-    { key: 'joined', label: 'Joined', kind: 'date', value: ({ joinDate }) => joinDate },
+    { key: 'joined', label: 'Joined', kind: 'date', value: ({ joinDate }) => joinDate, extra: true },
     {
       key: 'years',
       label: 'Service (years)',
@@ -74,7 +74,7 @@ const gratuities = list<Employee>({
       value: employee => gratuity(CO(), employee).amount,
       total: true,
     },
-    { key: 'accrued', label: 'Already accrued', kind: 'money', value: accrued, total: true },
+    { key: 'accrued', label: 'Already accrued', kind: 'money', value: accrued, total: true, extra: true },
     {
       key: 'missing',
       label: 'To post',

@@ -4,12 +4,12 @@ import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { TABLES } from '../../core/kinds/collections'
 import { recordsOf } from '../../core/kinds/references'
-import { byId } from '../../core/records/records'
+import { byId, choose } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { listen, render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
-import { run } from '../../core/ui/testing'
+import { run, said, texts } from '../../core/ui/testing'
 import { today } from '../../core/values/dates'
 import { install } from '../../modules'
 import { buildReport, reportMenu } from '../../reports/reports'
@@ -91,4 +91,25 @@ test('what HR saves of an employee leaves his pay as it was', async () => {
   await run('empSet', 'phone', '050')
   await run('saveEmp')
   expect(byId(CO().employees, 'ali')).toEqual({ ...before, phone: '050' })
+})
+
+test('what the law makes different for somebody follows the company’s country', async () => {
+  begin()
+  signInAs('Payroll Manager')
+  const stored = () => byId(CO().employees, 'ali')
+  choose(CO(), { country: 'GB' })
+  await run('statModal', 'ali')
+  render()
+  expect(texts('.modal .tick')).toEqual([
+    ...['No statutory contributions for this employee', 'National Insurance'],
+    'No salary tax (exempt / handled elsewhere)',
+  ])
+  await run('statSet', 'taxCode', 'k 475')
+  await run('statSave', 'ali')
+  expect(said()).toBe('Tax code not supported here: K475 (use 1257L, BR, D0, D1, 0T or NT)')
+  await run('statSet', 'taxCode', ' br')
+  await run('statSet', 'insured', false)
+  await run('statSave', 'ali')
+  expect(stored()).toMatchObject({ taxCode: 'BR', niOff: true })
+  expect(stored()).not.toHaveProperty('pf')
 })

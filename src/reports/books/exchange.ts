@@ -9,16 +9,13 @@ import { fdate } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { fxOpenItems } from '../../finance/exchange/revaluation'
 import type { ReportFilter } from '../filter'
-import { amounts, type Cell, codes, dates, numbers, type Report, texts, toSource, totals } from '../report'
+import { amounts, type Cell, codes, dates, numbers, type Report, rates, texts, toSource, totals } from '../report'
 import { report } from '../reports'
-
-/** A rate without what binary fractions leave. */
-const exact = (rate: number) => Number(rate.toPrecision(8))
 
 function revaluation(company: Company, { to }: ReportFilter): Report {
   const rows = fxOpenItems(company, to).map(({ document, bal, booked, closing, rate, diff }) => ({
     cells: [
-      ...[document.number, document.partyName, document.cur, bal, exact(booked / bal), rate ?? 'no rate'],
+      ...[document.number, document.partyName, document.cur, bal, booked / bal, rate ?? 'no rate'],
       ...[booked, closing, diff],
     ],
     link: { of: 'docs', id: document.id } as const,
@@ -29,7 +26,7 @@ function revaluation(company: Company, { to }: ReportFilter): Report {
       ...codes('Document'),
       ...texts('Party', 'Currency'),
       ...numbers('Open (foreign)'),
-      ...codes('Booked rate', 'Closing rate'),
+      ...rates('Booked rate', 'Closing rate'),
       ...amounts(`Booked ${company.settings.currency}`, 'At closing rate', 'Gain / (loss)'),
     ],
     rows,
@@ -49,7 +46,7 @@ function about(company: Company, { ref, narr, src }: JournalEntry): Cell[] {
   const note = byId(company.docs, payment.cnApp)
   const amount = num(payment.amount)
   const paid = note ? rate(company, note) : payCash(company, payment) / amount
-  return [ref, doc.partyName, doc.cur, amount, exact(rate(company, doc)), exact(paid)]
+  return [ref, doc.partyName, doc.cur, amount, rate(company, doc), paid]
 }
 
 /** Goes by the books, so that it explains whatever moved the two ledgers. */
@@ -84,7 +81,7 @@ function gains(company: Company, { from, to }: ReportFilter): Report {
       ...codes('Document'),
       ...texts('Party', 'Currency'),
       ...numbers('Amount (foreign)'),
-      ...codes('Invoice rate', 'Payment rate'),
+      ...rates('Invoice rate', 'Payment rate'),
       ...amounts(`Gain / (loss) ${currency}`),
     ],
     rows,

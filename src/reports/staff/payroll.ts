@@ -86,7 +86,7 @@ function ledger(company: Company, { emp = '', from, to }: ReportFilter): Report 
   const lines = ledgerRows(company, `E:${emp}`, from, to)
   const rows = lines.map(
     ({ date, ref, type, particulars, dr, cr, balance, src }): ReportRow => ({
-      cells: [date, ref, type, particulars, cr, dr, 0 - balance],
+      cells: [date, ref, type, particulars, cr || undefined, dr || undefined, 0 - balance],
       link: toSource(src),
     }),
   )

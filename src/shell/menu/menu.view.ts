@@ -57,6 +57,8 @@ export interface Act {
   title?: string
   /** The keys that press it while it is in sight. */
   keys?: string
+  /** Seldom needed: it stands under "More", and has no keys. */
+  rare?: true
 }
 
 export const VIEWS: Record<string, () => ScreenView> = {}
