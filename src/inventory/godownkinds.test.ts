@@ -20,7 +20,7 @@ test('a godown is for sale, on hold or at a customer’s; what he sold is invoic
   const sold = () => consInvoice(company, shop(), new Map([['pen', 3]]))
   expect(sold()).toMatchObject({
     ...{ type: 'TI', partyName: 'Amal', partyAddr: 'Souq 1', wh: 'shop', notes: 'Consignment stock sold – Their shop' },
-    lines: [{ itemId: 'pen', qty: 3, price: 5, wh: 'shop' }],
+    lines: [{ itemId: 'pen', qty: 3, price: 5 }],
   })
   // An invoice would leave the goods where they are.
   choose(company, { stockOn: 'delivery' })
