@@ -63,14 +63,17 @@ const goods = ({ lines }: Doc) => lines.filter(({ qty }) => num(qty) > 0)
 const billed = (company: Company, bill: Doc): Arrived[] =>
   goods(bill).map(line => ({ ...line, value: netOf(company, bill, line) }))
 
-const billsFor = (company: Company, order: Doc) => madeFor(company, order, doc => doc.type === 'PB' && live(doc))
+/** What was billed for an order, on all of its bills or on all but one. */
+const billedFor = (company: Company, order: Doc, except = '') =>
+  madeFor(company, order, doc => doc.type === 'PB' && live(doc) && doc.id !== except).flatMap(bill =>
+    billed(company, bill),
+  )
+
+export const poBilled = (company: Company, order: Doc) => onLines(order, billedFor(company, order))
 
 function matchOrder(company: Company, order: Doc): MatchRow[] {
   const received = poReceived(company, order)
-  const bills = onLines(
-    order,
-    billsFor(company, order).flatMap(bill => billed(company, bill)),
-  )
+  const bills = poBilled(company, order)
   return order.lines.flatMap((line, at) => {
     const [ord, rec] = [toQty(num(line.qty)), received[at] ?? 0]
     if (ord <= 0) return []
@@ -97,13 +100,17 @@ export const matchRows = derivedFor((company, from: string, to: string): readonl
     .flatMap(order => matchOrder(company, order)),
 )
 
+/** The same for a screen: orders for which nothing has come yet stand behind the others. */
+export const rowsToCheck = derivedFor((company, from: string, to: string): readonly MatchRow[] => {
+  const rows = matchRows(company, from, to)
+  return [...rows.filter(({ st }) => st !== 'Open'), ...rows.filter(({ st }) => st === 'Open')]
+})
+
 /** What of a bill doesn't match the order that it was made from, and what arrived. */
 export function billMatchIssues(company: Company, bill: Doc): string[] {
   const order = bill.type === 'PB' ? byId(company.docs, bill.from) : undefined
   if (!isOrder(order)) return []
-  const others = billsFor(company, order)
-    .filter(({ id }) => id !== bill.id)
-    .flatMap(other => billed(company, other))
+  const others = billedFor(company, order, bill.id)
   const before = onLines(order, others)
   const after = onLines(order, [...others, ...billed(company, bill)])
   const received = poReceived(company, order)
@@ -147,9 +154,11 @@ function noteProblems(company: Company, doc: Doc) {
   else delete doc.matchNote
 }
 
+export const CHOOSING = { admin: 'Only an Admin can change this' }
+
 /** Changes what purchases are checked for. */
 export function procSet(company: Company, changes: Partial<Settings>) {
-  demand({ admin: 'Only an Admin can change this' })
+  demand(CHOOSING)
   whole(company, () => {
     choose(company, changes)
     for (const [key, value] of Object.entries(changes)) audit(company, 'Procurement setting', `${key} = ${value}`)

@@ -4,9 +4,9 @@ import { CO, SET } from '../core/ui/state'
 import { addMonths, today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
-import { MATCH_ST, type MatchRow, matchRows } from './matching'
+import { MATCH_ST, type MatchRow, rowsToCheck } from './matching'
 
-const lastYear = () => matchRows(CO(), addMonths(today(), -12), today())
+const lastYear = () => rowsToCheck(CO(), addMonths(today(), -12), today())
 
 const showOrder = action('matchOrder', { view: 'purch' }, (id: string) => preview(id.split(' ')[0]))
 
@@ -17,14 +17,14 @@ export const matching = list<MatchRow>({
   rows: lastYear,
   columns: [
     { key: 'order', label: 'Order', kind: 'code', value: ({ order }) => order.number },
-    { key: 'supplier', label: 'Supplier', value: ({ order }) => order.partyName },
+    { key: 'supplier', label: 'Supplier', value: ({ order }) => order.partyName, extra: true },
     { key: 'item', label: 'Item', value: ({ line }) => line.desc },
     { key: 'unit', label: 'Unit', value: ({ line }) => line.unit, behind: 'item' },
     { key: 'ord', label: 'Ordered', kind: 'number', value: ({ ord }) => ord },
     { key: 'rec', label: 'Received', kind: 'number', value: ({ rec }) => rec },
     { key: 'bil', label: 'Billed', kind: 'number', value: ({ bil }) => bil },
-    { key: 'poUnit', label: 'Order price', kind: 'money', value: ({ poUnit }) => poUnit },
-    { key: 'bUnit', label: 'Bill price', kind: 'money', value: ({ bil, bUnit }) => bil > 0 && bUnit },
+    { key: 'poUnit', label: 'Order price', kind: 'money', value: ({ poUnit }) => poUnit, extra: true },
+    { key: 'bUnit', label: 'Bill price', kind: 'money', value: ({ bil, bUnit }) => bil > 0 && bUnit, extra: true },
     {
       key: 'st',
       label: 'Result',

@@ -10,7 +10,7 @@ import { type Html, html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
 import { landed } from './landing.view'
-import { procSet, tolerance } from './matching'
+import { CHOOSING, procSet, tolerance } from './matching'
 import { matching } from './matching.view'
 import { quotations } from './quotations.view'
 import { receipts } from './receipts.view'
@@ -35,6 +35,7 @@ const drawSettings = (head: Html) => html`
   <section class="card">
     ${head}
     <div class="in stack">
+      ${!isAdmin() && html`<p class="note">${CHOOSING.admin}</p>`}
       <fieldset ${!isAdmin() && 'disabled'}>${choices()}</fieldset>
       <p class="muted">Both warnings can be overridden by the user; the override is written to the audit log.</p>
     </div>

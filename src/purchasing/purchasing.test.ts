@@ -2,10 +2,12 @@ import { beforeEach, expect, test } from 'vitest'
 import * as holding from '../approvals/holding'
 import '../approvals/requests'
 import { ledgerBal } from '../books/balances'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { byId, choose, put } from '../core/records/records'
 import { avgCost, stockSummary } from '../core/stock/costing'
-import { openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
 import { addDays, today } from '../core/values/dates'
 import { convert, duplicate } from '../documents/changes/copying'
@@ -77,6 +79,26 @@ test('a requisition is decided once and ordered once', () => {
     { itemId: 'it1', unit: 'pcs', price: 10 },
   ])
   expect(() => reqToPO(company, req.id, 'su1')).toThrow('already made')
+})
+
+test('whoever may only look changes nothing', () => {
+  const id = approved(wanted('Tape', 4))
+  const rfq = rfqFromReq(company, id)
+  const made = order({ lines: [{ itemId: 'it1', desc: 'Helmet', qty: 5, price: 9 }] })
+  const bought = buy({ itemId: 'it1', desc: 'Helmet', qty: 5, price: 9 })
+  chooseMeta({ login: true, users: [{ ...newUser('Viewer'), id: 'u1' }] })
+  signInAs('u1')
+  const changes = [
+    () => asked(wanted('Tape', 4)),
+    () => reqToPO(company, id, 'su0'),
+    () => quoted(rfq.id, 0, [1]),
+    () => rfqAward(company, rfq.id, 'su0'),
+    () => receive(made.id, 0, 1),
+    () => land(bought.id, 5),
+  ]
+  for (const change of changes) expect(change).toThrow('You can only view Purchases')
+  expect(() => reqDecide(company, id, true)).toThrow('Only an Admin')
+  signInAs('')
 })
 
 test('numbers never come back, whatever is deleted', () => {
@@ -199,6 +221,10 @@ test('landed cost follows its goods, and stays an expense where none are left', 
   check(0)
   storeDocument(company, bought)
   check(-80)
+  // More gloves were sold than came.
+  const sold = { partyName: 'Shop', lines: [{ itemId: 'it2', desc: 'Gloves', qty: 20, price: 20 }] }
+  storeDocument(company, makeDocument(company, 'TI', { ...sold, date: addDays(day, -1) }))
+  check(-20)
 })
 
 test('a blanket order is called off piece by piece, and no copy is one', () => {

@@ -134,7 +134,7 @@ export const requisitions = list<Req>({
   order: () => ({ by: 'number', down: true }),
   columns: [
     { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
-    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date, extra: true },
     { key: 'by', label: 'Asked by', value: ({ by }) => by },
     { key: 'dept', label: 'Department', value: ({ dept }) => dept, behind: 'by' },
     { key: 'for', label: 'For', value: ({ lines }) => told(CO(), lines), room: 3 },

@@ -56,6 +56,9 @@ const ASIDE: readonly string[] = [
   'recurring',
   'apprQueue',
   'apprDeleg',
+  'purchReqs',
+  'rfqs',
+  'grns',
   'timesheets',
 ]
 
