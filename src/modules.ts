@@ -69,6 +69,7 @@ import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as oldItems from './inventory/classic.view'
+import * as costMethod from './inventory/costmethod.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
@@ -185,7 +186,7 @@ const modules: { install(): void }[] = [
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
-  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
+  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[payments, expenses, accounts, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
