@@ -4,6 +4,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { asked, newHome, start } from './desktop'
 import { keyringOf, startKeyring } from './keyring'
+import { openScreen } from './screens'
 
 const companies = [{ id: 'amal', name: 'Amal Trading' }]
 const store = JSON.stringify({ v: 3, meta: { v: 3, companies, current: 'amal' }, cos: { amal: { settings: {} } } })
@@ -70,4 +71,41 @@ test('a damaged file is replaced by a good copy, one with a foreign key is left 
   await answer()
   expect(await ended).toBe(1)
   expect(readFileSync(dataFile, 'utf8')).toBe(restored)
+})
+
+test('the key of a service is sealed on this computer, and opens after a restart', async () => {
+  const { home, settings, dataFile, write } = newHome()
+  const seller = { taxId: '100123456700003', tradeLicence: 'CN-1', licenceAuthority: 'DED', city: 'Dubai' }
+  const lines = [{ desc: 'Pen', qty: 1, price: 10, tax: 5 }]
+  const doc = { id: 'd', type: 'TI', number: 'TI-1', date: '2026-05-10', due: '2026-05-20', partyId: 'c', lines }
+  const company = {
+    settings: seller,
+    customers: [{ id: 'c', name: 'Sana', region: 'Dubai', city: 'Dubai' }],
+    docs: [{ ...doc, partyName: 'Sana' }],
+  }
+  write(dataFile, JSON.stringify({ ...JSON.parse(store), cos: { amal: company } }))
+  write(join(settings, 'config.json'), JSON.stringify({ approvedHosts: ['asp.invalid'] }))
+  await startKeyring(home)
+  const first = await start(home, keyringOf(home))
+  await openScreen(first.page, 'e-Invoicing (UAE)')
+  await first.page.getByRole('tab', { name: 'Service provider' }).click()
+  await first.page.getByLabel('API address').fill('https://asp.invalid')
+  await first.page.getByLabel('API key').fill('rose')
+  await first.page.getByRole('button', { name: 'Save provider' }).click()
+  await first.page.getByText('Service provider saved on this computer').waitFor()
+  await first.end()
+
+  const { page } = await start(home, keyringOf(home))
+  await opened(page)
+  const kept = await page.evaluate(() => JSON.parse(localStorage.getItem('ql-conn') ?? '').asp.key)
+  expect(kept.slice(0, 9)).toBe('{"qlenc":')
+  expect(await page.evaluate(key => desktop?.unseal(key), kept)).toBe('rose')
+  await openScreen(page, 'e-Invoicing (UAE)')
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  // There is no such server, and the invoice knows it.
+  await page
+    .locator('#einv tbody')
+    .getByText(/Not sent.*asp\.invalid/)
+    .waitFor()
+  expect(readFileSync(dataFile, 'utf8')).not.toContain('rose')
 })

@@ -1,5 +1,7 @@
 import { CONN, connection, connSet } from '../../cloud/connections.view'
 import { Refusal, refusal } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { derived } from '../../core/records/derived'
 import { choose } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
@@ -93,6 +95,8 @@ const einvFile = action('einvFile', BILLS, async ([file]: File[]) => {
 })
 
 const einvOn = action('einvOn', EDIT, (on: boolean) => choose(CO(), { einvCheck: on }))
+
+const rejected = derived(({ docs }: Company) => docs.filter(({ einv }) => einv?.status === 'rejected').length)
 
 /** Nobody looks further back here. */
 const MOST = 300
@@ -304,7 +308,7 @@ export function install() {
     ...{ k: 'einv', n: 'e-Invoicing (UAE)', ic: '🧾', c: '#0e7490', f: 'peppol', perm: 'sales' },
     sub: 'Send tax invoices and credit notes through your ASP, see accepted / rejected, receive supplier e-invoices',
     counted: 'e-invoices rejected',
-    count: () => CO().docs.filter(({ einv }) => einv?.status === 'rejected').length,
+    count: () => rejected(CO()),
   })
   VIEWS.einv = () => ({
     acts: [

@@ -69,6 +69,12 @@ export function install() {
     docs.actions,
     'email',
     { key: 'xml', label: 'XML', ...xml, when: doc => isSent(doc) && !doc.einv },
-    { key: 'xmlDone', label: 'XML ✓', ...xml, when: doc => isSent(doc) && doc.einv !== undefined },
+    {
+      key: 'xmlDone',
+      label: 'XML ✓',
+      ...xml,
+      full: `${xml.full} ✓`,
+      when: doc => isSent(doc) && doc.einv !== undefined,
+    },
   )
 }

@@ -3,7 +3,7 @@ import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { byId, put } from '../../core/records/records'
-import type { Doc } from '../../core/trade/documents'
+import { type Doc, live } from '../../core/trade/documents'
 import { peppolCheck } from './checks'
 import { peppolXML, withUuid } from './document'
 import { ASP_DEFAULTS, type Asp, type AspStatus, aspAnswer, aspReq, aspUrl } from './provider'
@@ -54,6 +54,7 @@ export async function sendInvoice(company: Company, id: string, asp: Asp, saved:
   if (!doc) return
   const { number } = doc
   if (leaving.has(id) || isWithProvider(doc)) throw new Refusal(`${number} was sent already`)
+  if (!live(doc)) throw new Refusal(`${number} doesn’t count in the books`)
   const problems = peppolCheck(company, doc)
   if (problems.length) {
     noteState(company, id, { status: 'error', msg: problems.join(' · '), at: now() })
