@@ -93,6 +93,7 @@ import * as staff from './payroll/screens/staff.view'
 import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
+import * as timesheet from './payroll/timesheet/timesheet.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -199,7 +200,17 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
-  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salarySheetPaper, salaryComponents],
+  ...[
+    staff,
+    employees,
+    timesheet,
+    papers,
+    attendanceCodes,
+    payDashboard,
+    salarySheet,
+    salarySheetPaper,
+    salaryComponents,
+  ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
