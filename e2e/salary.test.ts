@@ -26,6 +26,7 @@ test('somebody is hired, and gets his first salary and a payslip', async () => {
   await button(/^Pay ticked/).click()
   await button('Pay ticked employees').click()
   await page.getByText('1 salaries paid').waitFor()
+  await button(/^Pay files/).click()
   await button('Payslips PDF').click()
   await page.getByText(/^Saved payslips-.*\.pdf/).waitFor()
   expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^payslips-.*\.pdf$/))

@@ -186,26 +186,29 @@ test('the way led everywhere', () => {
   )
 })
 
-test.each(['Viewer', 'Store'])('%s: no button only refuses', async role => {
-  const refused: string[] = []
-  const done = new Set<string>()
-  for (const old of document.querySelectorAll('.toast')) trigger('click', old)
-  for (const view of Object.keys(VIEWS)) {
-    begin(view)
-    chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
-    render()
-    for (const button of document.querySelectorAll('#main button[data-onclick]:not([hidden])')) {
-      const key = actionOf(callOf(button, 'click'))
-      if (done.has(key)) continue
-      done.add(key)
-      trigger('click', button)
-      await new Promise(later => setTimeout(later))
+test.each(['Viewer', 'Store', 'HR officer', 'Timekeeper', 'Cashier', 'Sales'])(
+  '%s: no button only refuses',
+  async role => {
+    const refused: string[] = []
+    const done = new Set<string>()
+    for (const old of document.querySelectorAll('.toast')) trigger('click', old)
+    for (const view of Object.keys(VIEWS)) {
+      begin(view)
+      chooseMeta({ users: [{ ...newUser(role), id: 'u0', name: role }] })
       render()
-      if (/^(Not allowed|You can only|You do not)/.test(said() ?? '')) refused.push(`${view}: ${key}, ${said()}`)
+      for (const button of document.querySelectorAll('#main button[data-onclick]:not([hidden])')) {
+        const key = actionOf(callOf(button, 'click'))
+        if (done.has(key)) continue
+        done.add(key)
+        trigger('click', button)
+        await new Promise(later => setTimeout(later))
+        render()
+        if (/^(Not allowed|You can only|You do not)/.test(said() ?? '')) refused.push(`${view}: ${key}, ${said()}`)
+      }
     }
-  }
-  expect(refused).toEqual([])
-})
+    expect(refused).toEqual([])
+  },
+)
 
 test('whoever may not see or change something is told the names of real modules', () => {
   const known = [...PERM_MODULES.map(({ key }) => key), ...Object.keys(STAND_INS), ...['payroll', 'ts', 'crm']]

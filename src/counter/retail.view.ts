@@ -162,7 +162,9 @@ function beginLoyalty() {
   loyForm.start({ ...stored, from: stored.from === ALWAYS ? '' : stored.from })
 }
 
-const loySave = action('loySave', { admin: 'Only an Admin can change this' }, () => {
+const ADMIN_ONLY = 'Only an Admin can change this'
+
+const loySave = action('loySave', { admin: ADMIN_ONLY }, () => {
   const { on, earnPer, value, min, from } = loyForm.read()
   if (!(num(earnPer) > 0 && num(value) > 0)) throw new Refusal('Give both numbers')
   const stored = { on, earnPer, value, min: Math.max(0, Math.round(num(min))), from: from || ALWAYS }
@@ -179,7 +181,7 @@ function drawLoyalty() {
       <header><h3>Loyalty points</h3></header>
       <div class="in stack">
         <fieldset ${!isAdmin() && 'disabled'}>${loyForm.draw()}</fieldset>
-        <div><button class="btn" ${onClick(loySave)}>Save</button></div>
+        ${isAdmin() ? html`<div><button class="btn" ${onClick(loySave)}>Save</button></div>` : html`<p class="muted">${ADMIN_ONLY}</p>`}
         <p class="muted">
           Points are earned on the invoice total of a named customer (not walk-in sales). Used points are a payment; their
           value is booked as “Loyalty points redeemed”. Example: 1 point per 10 and 0.05 a point gives back 0.5%.

@@ -112,8 +112,10 @@ function drawActivity({ doc, expense }: Activity) {
     </li>`
 }
 
-function drawActivities(): Html {
-  const found = activities(CO(), ['sales', 'purch', 'exp'].filter(mayView).join(' '))
+function drawActivities(): Html | false {
+  const seen = ['sales', 'purch', 'exp'].filter(mayView)
+  if (!seen.length) return false
+  const found = activities(CO(), seen.join(' '))
   if (!found.length) return html`<p class="empty">Nothing yet</p>`
   return html`<ul class="rows">${found.map(drawActivity)}</ul>`
 }

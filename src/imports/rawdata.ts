@@ -87,6 +87,9 @@ const SHEETS: [name: string, modules: string[], rows: Rows][] = [
   ['Items', ['items'], company => sheetRows(company, 'items')],
 ]
 
+/** Whoever sees none of these has nothing to take away. */
+export const rawModules = SHEETS.flatMap(([, modules]) => modules)
+
 /** Everything that a company holds and the user may see, to go on working with. */
 export const rawSheets = (company: Company): LongSheet[] =>
   SHEETS.flatMap(([name, modules, rows]) =>

@@ -1,4 +1,3 @@
-import { Refusal } from '../core/access/access'
 import { xlsxBlob } from '../core/output/sheets'
 import { action, onClick } from '../core/ui/actions'
 import { saveFile } from '../core/ui/output/save'
@@ -8,15 +7,17 @@ import { safeName } from '../core/values/values'
 import { openDocs } from '../documents/access.view'
 import { MENU_ITEMS } from '../shell/menu/menubar.view'
 import { SET_CARDS } from '../shell/settings.view'
-import { rawSheets } from './rawdata'
+import { rawModules, rawSheets } from './rawdata'
 
-export const rawExcel = action('rawExcel', { right: 'export' }, async () => {
-  const sheets = rawSheets(CO())
-  if (!sheets.length) throw new Refusal('There is nothing that you may export')
-  // Tells of those that aren't in there.
-  openDocs(CO().docs)
-  await saveFile(`raw-data-${safeName(CO().settings.name)}.xlsx`, await xlsxBlob(sheets))
-})
+export const rawExcel = action(
+  'rawExcel',
+  { right: 'export', view: rawModules, called: 'anything that can be exported' },
+  async () => {
+    // Tells of those that aren't in there.
+    openDocs(CO().docs)
+    await saveFile(`raw-data-${safeName(CO().settings.name)}.xlsx`, await xlsxBlob(rawSheets(CO())))
+  },
+)
 
 const drawRaw = () => html`
   <section class="topic" id="rawData">

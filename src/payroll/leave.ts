@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
+import { derivedFrom } from '../core/records/derived'
 import { allBy } from '../core/records/records'
 import type { Employee } from '../core/staff'
 import { daysBetween, daysIn, today } from '../core/values/dates'
@@ -7,11 +8,18 @@ import { num } from '../core/values/values'
 import { attKind } from './attendance/codes'
 import { hoursPerDay } from './attendance/days'
 
-/** All marked days of an employee, with what they count as. */
-const daysOf = (company: Company, { id }: Employee) =>
-  allBy(company.timesheets, 'empId', id).flatMap(({ month, days }) =>
-    Object.entries(days).map(([day, { s }]) => ({ date: `${month}-${day}`, kind: attKind(company, s) })),
-  )
+const OFF = ['L', 'S', 'U', 'A']
+
+/** The days on which an employee didn't work: on leave, sick, absent. Lists ask for them several times in each row. */
+const daysOff = derivedFrom(
+  ({ timesheets }, empId: string) => allBy(timesheets, 'empId', empId),
+  (company, empId: string) =>
+    allBy(company.timesheets, 'empId', empId).flatMap(({ month, days }) =>
+      Object.entries(days)
+        .map(([day, { s }]) => ({ date: `${month}-${day}`, kind: attKind(company, s) }))
+        .filter(({ kind }) => OFF.includes(kind)),
+    ),
+)
 
 export interface LeaveBalance {
   /** Days that he may take in the year. */
@@ -22,7 +30,7 @@ export interface LeaveBalance {
 }
 
 export function leaveInfo(company: Company, employee: Employee, year: string): LeaveBalance {
-  const taken = daysOf(company, employee).filter(({ date }) => date.startsWith(year))
+  const taken = daysOff(company, employee.id).filter(({ date }) => date.startsWith(year))
   const count = (kind: string) => taken.filter(day => day.kind === kind).length
   const first = `${year}-01-01`
   const start = employee.joinDate > first ? employee.joinDate : first
@@ -91,7 +99,7 @@ export function gratDaily(company: Company, { payType, hourlyRate, dailyRate, ba
 /** Days without pay, which are no service. */
 const gratAbsent = (company: Company, employee: Employee, end: string) =>
   employee.joinDate
-    ? daysOf(company, employee).filter(
+    ? daysOff(company, employee.id).filter(
         ({ date, kind }) => (kind === 'A' || kind === 'U') && date >= employee.joinDate && date <= end,
       ).length
     : 0

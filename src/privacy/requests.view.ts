@@ -131,7 +131,10 @@ export const requests = list<PrivacyRequest>({
       kind: 'code',
       value: request => (isDone(request) ? `Done ${fdate(request.closed)}` : 'Open'),
     },
-    { key: 'hist', label: 'What was done', value: ({ hist }) => hist.map(({ ev }) => ev).join(' · '), room: 2 },
+    {
+      ...{ key: 'hist', label: 'What was done', room: 2, extra: true },
+      value: ({ hist }) => hist.map(({ ev }) => ev).join(' · '),
+    },
   ],
   tools: [() => html`<button class="btn pri" ${onClick(requestDialog.open)}>+ Request</button>`],
   actions: [

@@ -124,6 +124,7 @@ export function install() {
     title: 'Landed cost added to stock',
     description: 'Freight and duty put into item cost',
     feature: 'proc',
+    right: 'cost',
     build: landedCosts,
   })
 }

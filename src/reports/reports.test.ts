@@ -64,8 +64,14 @@ test('a report shows what its user may see and wants to see', () => {
   signInAs('huda')
   expect(rows()).toEqual(['Pen', 'Ink'])
   expect(() => buildReport(company, 'tb')).toThrow('Your user cannot see profit & cost reports')
-  const offered = reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))
-  expect(['tb', 'bycust', 'prices'].filter(key => offered.includes(key))).toEqual(['bycust', 'prices'])
+  const offered = () => {
+    const keys = reportMenu(company).flatMap(({ reports }) => reports.map(({ key }) => key))
+    return ['tb', 'bycust', 'prices'].filter(key => keys.includes(key))
+  }
+  expect(offered()).toEqual(['bycust', 'prices'])
+  // Reports tell nobody what he may not look up.
+  chooseMeta({ users: [{ ...newUser('HR officer'), id: 'huda', name: 'Huda' }] })
+  expect(offered()).toEqual([])
 })
 
 test.each<[PeriodKey, string, string, string, number?]>([

@@ -57,10 +57,11 @@ export const picksOf = (company: Company, { picks = [] }: ReportKind) =>
   picks.filter(({ feature }) => !feature || F(company, feature))
 
 /** Why the user can't have a report, or nothing when he can. */
-function refused(company: Company, { title, feature, right: needed, view }: ReportKind): string | undefined {
+function refused(company: Company, { title, group, feature, right: needed, view }: ReportKind): string | undefined {
   if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
   if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
-  return refusal({ view: 'rep' }) ?? refusal({ right: needed, view })
+  const seen = view ?? REPORT_GROUPS.find(({ title }) => title === group)?.view
+  return refusal({ view: 'rep' }) ?? refusal({ right: needed, view: seen })
 }
 
 /** A report that the user may have. */

@@ -84,7 +84,7 @@ function drawMenu(): ScreenView {
               </section>`,
             )}
           </div>`
-          : html`<div class="empty"><p>No report matches</p></div>`
+          : html`<div class="empty"><p>${all.length ? 'No report matches' : 'Reports only tell of what you may open. Ask an Admin.'}</p></div>`
       }`,
   }
 }

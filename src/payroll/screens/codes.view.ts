@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { action, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
@@ -75,16 +76,17 @@ function drawCode({ code, name, kind, hours, color, off, custom }: AttendanceCod
 }
 
 function drawCodes(): Html {
+  const isLocked = refusal(EDIT) !== undefined
   fresh.draft() ?? fresh.start(NEW)
   return html`
     <h3>Attendance codes</h3>
     <p class="muted">“Counts as” decides pay: a new code ML (Maternity leave) may count as paid leave, BT (Business trip) as present. Built-in codes can take another name or colour or be switched off, but not be deleted, since old timesheets use them.</p>
-    <div class="tbl"><table class="typed">
+    <fieldset class="tbl" ${isLocked && 'disabled'}><table class="typed">
       <thead><tr><th>Code</th><th>Name</th><th>Counts as</th><th class="n">Hours (blank = normal)</th><th>Colour</th><th>On</th><th></th></tr></thead>
       <tbody>${shown().map(drawCode)}</tbody>
-    </table></div>
+    </table></fieldset>
     <div class="row"><button class="btn pri" ${onClick(attSave)}>Save codes</button></div>
-    ${fresh.draw()}
+    ${!isLocked && fresh.draw()}
     <div class="row"><button class="btn" ${onClick(attAdd)}>+ Add code</button></div>`
 }
 

@@ -20,6 +20,7 @@ import {
   storeHead,
 } from '../pay/components'
 import { salaryAt, salaryEntry } from '../pay/salaries'
+import { shCols } from '../sheet/columns.view'
 import { employeeDialog } from './employee.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -124,7 +125,10 @@ const components = list<Row>({
     },
     { key: 'on', label: 'On', kind: 'code', value: ({ off }) => (off ? 'Off' : 'On') },
   ],
-  tools: [() => html`<button class="btn" ${onClick(compModal)}>+ Earning or deduction</button>`],
+  tools: [
+    () => html`<button class="btn" ${onClick(compModal)}>+ Earning or deduction</button>`,
+    () => html`<button class="btn" ${onClick(shCols)}>Master Sheet columns</button>`,
+  ],
   actions: [{ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(compModal, ROW) }],
   foot: 'These are the extra columns of the salary sheet. Basic, housing, transport and other allowance, overtime, absence, fines, bonus and advance recovery are always worked out.',
   empty: 'No components yet',

@@ -39,9 +39,14 @@ const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
 /** In the order of the dialog, in four parts. */
 export const employeeFields: Field<Employee>[] = [
   { key: 'name', label: 'Full name', width: 'wide' },
-  { key: 'code', label: 'Company employee code' },
-  { key: 'designation', label: 'Designation / job title', suggested: inUse('designation') },
-  { key: 'dept', label: 'Department', suggested: inUse('dept') },
+  { key: 'code', label: 'Company employee code (EMP 001)' },
+  {
+    key: 'designation',
+    label: 'Designation / job title',
+    hint: 'e.g. Salesman, Driver, Accountant',
+    suggested: inUse('designation'),
+  },
+  { key: 'dept', label: 'Department', hint: 'e.g. Sales', suggested: inUse('dept') },
   { key: 'site', label: 'Work site / project', suggested: inUse('site') },
   { key: 'trade', label: 'Trade (S/C, Helper, Driver…)', suggested: inUse('trade') },
   { key: 'sponsor', label: 'Sponsor / visa company' },

@@ -7,6 +7,8 @@ import { num } from '../../core/values/values'
 import { empBalance } from '../pay/calc'
 import { CHANNELS, chOf } from '../pay/channels'
 import { fixedPay } from '../pay/components'
+import { shTemplate } from '../sheet/steps.view'
+import { shUploadModal } from '../sheet/upload/upload.view'
 import { drawStatus, empCard } from './card.view'
 import { empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
@@ -89,6 +91,10 @@ const employees = list<Employee>({
         ({ status }) =>
           (status || 'active') === chosen,
     },
+  ],
+  tools: [
+    () => html`<button class="btn" ${onClick(shTemplate)}>Excel template</button>`,
+    () => html`<button class="btn" ${onClick(shUploadModal)}>Upload employees</button>`,
   ],
   actions: [
     { key: 'open', label: 'Open', icon: 'eye', on: onClick(empCard, ROW) },

@@ -4,9 +4,11 @@ import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { TABLES } from '../../core/kinds/collections'
 import { recordsOf } from '../../core/kinds/references'
+import { readSheets } from '../../core/output/sheets'
 import { byId, choose } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
+import { saveFile } from '../../core/ui/output/save'
 import { listen, render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
@@ -20,6 +22,9 @@ import { STAFF_TABS } from './staff.view'
 
 install()
 beforeAll(listen)
+
+const files: [name: string, content: Blob][] = []
+saveFile.wrap(() => async (name, data) => Boolean(files.push([name, new Blob([data])])))
 
 const month = today().slice(0, 7)
 
@@ -40,7 +45,7 @@ function begin() {
   closeAllModals()
 }
 
-/** Everything that a user sees of employees: screens, dialogs and reports. */
+/** Where a user sees something of Ali's pay: on screens, in dialogs, reports and files. */
 async function seen(user: string): Promise<string> {
   begin()
   signInAs(user)
@@ -71,6 +76,9 @@ async function seen(user: string): Promise<string> {
       }
   for (const { reports } of reportMenu(CO()))
     for (const { key } of reports) found.push(`${key}: ${JSON.stringify(buildReport(CO(), key, { emp: 'ali' }))}`)
+  for (const list of ['employees', 'leave', 'profiles']) await run('listExcel', list)
+  await run('shTemplate')
+  for (const [name, content] of files.splice(0)) found.push(`${name}: ${JSON.stringify(await readSheets(content))}`)
   return found
     .filter(text => /7,?123|0331234|712\.34|71\.23/.test(text))
     .map(text => text.slice(0, text.indexOf(':')))
@@ -80,7 +88,7 @@ async function seen(user: string): Promise<string> {
 test('whoever may not see pay finds none anywhere', async () => {
   expect(await seen('HR')).toBe('')
   // The same way of looking finds it where it is.
-  expect(await seen('Payroll Manager')).toContain('sheet,')
+  expect(await seen('Payroll Manager')).toMatch(/sheet,.*Employees_/)
 })
 
 test('what HR saves of an employee leaves his pay as it was', async () => {

@@ -76,10 +76,10 @@ const LETTERS: Readonly<Record<string, number>> = {
   ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14 },
 }
 
-const textOf = ({ kind, key }: SheetColumn, value: string | number) => {
+const textOf = ({ kind }: SheetColumn, value: string | number) => {
   if (typeof value === 'string') return value
   if (!value) return ''
-  return kind === 'money' || key === 'rate' ? plain(CO(), value) : qfmt(CO(), value)
+  return kind === 'money' ? plain(CO(), value) : qfmt(CO(), value)
 }
 
 /** A name leads to his card, and to his uniform when he should get one. */
@@ -233,7 +233,9 @@ function drawAlerts(): Html {
   const twice = sameCodes(shRows().map(({ e }) => e))
   const due = empsForMonth(CO(), month).filter(employee => uniformDue(CO(), employee, month).due)
   const most = 10
+  const left = sheetRun() ? shRows().filter(({ saved }) => !saved) : []
   return html`
+    ${left.length > 0 && html`<p class="note warn">Not in this month’s salaries yet: <b>${left.map(({ e }) => e.name).join(', ')}</b>. ${isFinal() ? 'Go back to draft and recalculate to add them.' : 'Recalculate to add them.'}</p>`}
     ${drawHidden()}
     ${twice.size > 0 && html`<p class="note warn">Same code used twice: <b>${[...twice].join(', ')}</b> – pink rows. Fix the code or remove the extra employee.</p>`}
     ${

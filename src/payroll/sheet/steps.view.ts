@@ -19,7 +19,7 @@ import { msFormula } from './formula.view'
 import { shMsgs } from './messages.view'
 import { shBank } from './payfiles.view'
 import { msPDF } from './sheetpdf.view'
-import { shUploadModal } from './upload.view'
+import { shUploadModal } from './upload/upload.view'
 import { masterBook } from './workbook'
 
 // What is done with a month of salaries, in the band of its sheet.

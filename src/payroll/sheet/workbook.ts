@@ -21,7 +21,7 @@ import {
   type SheetDay,
   type SheetRow,
 } from './columns'
-import { employeeSheet } from './empcolumns'
+import { employeeSheet } from './upload/empcolumns'
 
 // The salary sheet as a workbook that goes on calculating: a spreadsheet program gets the same figures as this one.
 

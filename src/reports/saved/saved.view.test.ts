@@ -41,7 +41,8 @@ const fill = (id: string, value: string) => {
   trigger('input', field)
 }
 const signIn = (rep: 'view' | 'edit') => {
-  chooseMeta({ login: true, users: [{ ...newUser('Custom role'), id: 'huda', name: 'Huda', perms: { rep } }] })
+  const perms = { rep, sales: 'view' } as const
+  chooseMeta({ login: true, users: [{ ...newUser('Custom role'), id: 'huda', name: 'Huda', perms }] })
   signInAs('huda')
   render()
 }

@@ -1,11 +1,11 @@
-import type { Company } from '../../core/company'
-import type { ReadSheet } from '../../core/output/sheets'
-import type { Employee, PayRunRow } from '../../core/staff'
-import { groupBy, num } from '../../core/values/values'
-import { numberIn } from '../../imports/importing'
-import type { PayHead } from '../pay/components'
-import type { Signs } from '../pay/formula'
-import { codeKey } from './columns'
+import type { Company } from '../../../core/company'
+import type { ReadSheet } from '../../../core/output/sheets'
+import type { Employee, PayRunRow } from '../../../core/staff'
+import { groupBy, num } from '../../../core/values/values'
+import { numberIn } from '../../../imports/importing'
+import type { PayHead } from '../../pay/components'
+import type { Signs } from '../../pay/formula'
+import { codeKey } from '../columns'
 
 // What a workbook would change. It is shown first, and changes nothing until the user says so.
 

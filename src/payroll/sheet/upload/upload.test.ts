@@ -1,12 +1,12 @@
 import type { WriteSheet } from 'hucre'
 import { expect, test } from 'vitest'
-import { type Cell, type Sheet, xlsxBlob } from '../../core/output/sheets'
-import { byId } from '../../core/records/records'
-import { tsDay } from '../attendance/days'
-import { tsStatus } from '../attendance/months'
-import { approveRun, ensureRun, runOf, typeFigure } from '../pay/runs'
+import { type Cell, type Sheet, xlsxBlob } from '../../../core/output/sheets'
+import { byId } from '../../../core/records/records'
+import { tsDay } from '../../attendance/days'
+import { tsStatus } from '../../attendance/months'
+import { approveRun, ensureRun, runOf, typeFigure } from '../../pay/runs'
+import { firm, worked } from '../testing'
 import { countsOf } from './plan'
-import { firm, worked } from './testing'
 import { applyUpload, readUpload } from './upload'
 
 const JUNE = '2026-06'
@@ -64,8 +64,8 @@ test('only what differs is taken, and all else goes on following', async () => {
     ['P', 8, 2, undefined],
     ['P', 8, 19, undefined],
   ])
+  expect(runOf(company, JUNE)?.rows).toHaveLength(5)
   expect([rowOf(company, 'ali')?.ed, rowOf(company, 'bo')?.ed]).toEqual([{ ded: true }, { gross: true }])
-  // Uploaded once more, it says nothing new.
   expect(rowOf(company, 'ali')).toMatchObject({ gross: 3700, ded: 1500, absDays: 1 })
 })
 

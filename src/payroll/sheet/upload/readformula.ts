@@ -1,7 +1,7 @@
-import type { Company } from '../../core/company'
-import { msfNewHead } from '../pay/changeformula'
-import { allHeads, type PayHead } from '../pay/components'
-import { ownSigns, type Sign, type Signs } from '../pay/formula'
+import type { Company } from '../../../core/company'
+import { msfNewHead } from '../../pay/changeformula'
+import { allHeads, type PayHead } from '../../pay/components'
+import { ownSigns, type Sign, type Signs } from '../../pay/formula'
 import type { SheetCells } from './plan'
 
 // The formula of the NET SALARY column of a firm's own salary sheet.

@@ -1,7 +1,7 @@
-import type { ReadSheet } from '../../core/output/sheets'
-import { addMonths, p2, xDate } from '../../core/values/dates'
-import { num } from '../../core/values/values'
-import { MON3 } from './columns'
+import type { ReadSheet } from '../../../core/output/sheets'
+import { addMonths, p2, xDate } from '../../../core/values/dates'
+import { num } from '../../../core/values/values'
+import { MON3 } from '../columns'
 import { type SheetCells, textIn } from './plan'
 
 // Where things stand in a filled salary sheet: the program's own workbook, or one that a firm has kept for years.

@@ -1,18 +1,18 @@
-import { audit } from '../../core/audit'
-import type { Company } from '../../core/company'
-import { readFormulas, readSheets } from '../../core/output/sheets'
-import { byId, choose, whole } from '../../core/records/records'
-import type { Employee } from '../../core/staff'
-import { num } from '../../core/values/values'
-import { hoursPerDay, tsDay, writeDays } from '../attendance/days'
-import { newEmployee, storeEmployee } from '../employees'
-import { ensureRun, renewDrafts, runOf, typeFigure } from '../pay/runs'
-import { openFrom } from '../pay/salaries'
-import { changePayroll } from '../pay/settings'
+import { audit } from '../../../core/audit'
+import type { Company } from '../../../core/company'
+import { readFormulas, readSheets } from '../../../core/output/sheets'
+import { byId, choose, whole } from '../../../core/records/records'
+import type { Employee } from '../../../core/staff'
+import { num } from '../../../core/values/values'
+import { hoursPerDay, tsDay, writeDays } from '../../attendance/days'
+import { newEmployee, storeEmployee } from '../../employees'
+import { ensureRun, recalculate, renewDrafts, runOf, typeFigure } from '../../pay/runs'
+import { openFrom } from '../../pay/salaries'
+import { changePayroll } from '../../pay/settings'
+import { typeAdvances, typedDay } from '../typing'
 import { countsOf, figureIn, joinRows, type PlanRow, type UploadPlan } from './plan'
 import { readEmployees, readTwoSheets } from './reademployees'
 import { readMaster } from './readmaster'
-import { typeAdvances, typedDay } from './typing'
 
 /** Reads a file, and changes nothing. `month` is the one that counts where the file names none. */
 export async function readUpload(company: Company, file: Blob, month: string): Promise<UploadPlan> {
@@ -73,7 +73,11 @@ export function applyUpload(company: Company, plan: UploadPlan) {
     )
     if (days.length) writeDays(company, days)
     renewDrafts(company)
-    if (runOf(company, month)?.status === 'draft') for (const person of people) applyAmounts(company, month, person)
+    if (runOf(company, month)?.status === 'draft') {
+      // With those who are new.
+      recalculate(company, month)
+      for (const person of people) applyAmounts(company, month, person)
+    }
     audit(company, 'Master Sheet upload', `${counts.added} new, ${counts.updated} updated, ${counts.days} days`)
   })
   return counts

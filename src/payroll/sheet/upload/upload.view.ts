@@ -1,13 +1,13 @@
-import { Refusal } from '../../core/access/access'
-import { action, FILES, onChange, onClick, onFiles, VALUE } from '../../core/ui/actions'
-import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
-import { CO, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
-import { setSheetMonth, sheetMonth } from './chosen.view'
+import { Refusal } from '../../../core/access/access'
+import { action, FILES, onChange, onClick, onFiles, VALUE } from '../../../core/ui/actions'
+import { cancelButton, closeModal, openModal, toast } from '../../../core/ui/dialogs'
+import { CO, S } from '../../../core/ui/state'
+import { type Html, html } from '../../../core/values/html'
+import { setSheetMonth, sheetMonth } from '../chosen.view'
 import { countsOf, type UploadPlan } from './plan'
 import { applyUpload, readUpload } from './upload'
 
-declare module '../../core/ui/state' {
+declare module '../../../core/ui/state' {
   interface ScreenState {
     /** A workbook that is being uploaded, and what it would change. */
     upload?: { month: string; isReading?: boolean; plan?: UploadPlan }

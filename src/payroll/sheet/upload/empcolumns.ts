@@ -1,9 +1,9 @@
-import type { Company } from '../../core/company'
-import type { Cell, Sheet } from '../../core/output/sheets'
-import { EMP_PAY_FIELDS, type Employee } from '../../core/staff'
-import { canPay } from '../employees'
-import { CHANNELS, chOf } from '../pay/channels'
-import { statusTxt } from '../status'
+import type { Company } from '../../../core/company'
+import type { Cell, Sheet } from '../../../core/output/sheets'
+import { EMP_PAY_FIELDS, type Employee } from '../../../core/staff'
+import { canPay } from '../../employees'
+import { CHANNELS, chOf } from '../../pay/channels'
+import { statusTxt } from '../../status'
 
 /** The columns in which employees leave and enter the program, in their order. */
 export const EMP_COLS = [
