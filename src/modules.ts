@@ -69,6 +69,7 @@ import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as oldItems from './inventory/classic.view'
+import * as costMethod from './inventory/costmethod.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
@@ -127,6 +128,7 @@ import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
 import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
+import * as reservedReport from './reports/stock/reserved'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
@@ -186,7 +188,7 @@ const modules: { install(): void }[] = [
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
-  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
+  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[payments, expenses, accounts, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
@@ -216,7 +218,16 @@ const modules: { install(): void }[] = [
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
-  ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[
+    purchaseReports,
+    spendingReports,
+    expenseReports,
+    stockReports,
+    godownReports,
+    reservedReport,
+    chequeReports,
+    auditReports,
+  ],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
