@@ -1,7 +1,9 @@
+import { type Access, refusal } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
+import { windowHeight } from '../../core/ui/width'
 import { type Html, html } from '../../core/values/html'
 import { reportAct } from '../../reports/open.view'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
@@ -26,6 +28,8 @@ export interface StaffTab {
   /** Its place in the row of tabs. */
   order: number
   feature?: string
+  /** Who sees it, where that isn't whoever sees the screen. */
+  access?: Access
   /** Draws its card, below the row of tabs. Lists do so by themselves; `inCard` is for all else. */
   draw: (tabs: Html) => Html
   /** Takes the height of the window and scrolls inside. */
@@ -39,7 +43,9 @@ export const inCard = (tabs: Html, content: Html) => html`
   <section class="card">${tabs}<div class="in stack" role="tabpanel">${content}</div></section>`
 
 const tabsOf = (area: StaffTab['area']) =>
-  STAFF_TABS.filter(tab => tab.area === area && (!tab.feature || F(tab.feature))).sort((a, b) => a.order - b.order)
+  STAFF_TABS.filter(
+    ({ access = {}, feature, ...tab }) => tab.area === area && (!feature || F(feature)) && !refusal(access),
+  ).sort((a, b) => a.order - b.order)
 
 const hrTab = action('hrTab', {}, (key: string) => {
   S.hrTab = key
@@ -51,7 +57,10 @@ const payTab = action('payTab', {}, (key: string) => {
 /** Opens a part of HR or payroll from anywhere. */
 export const goToStaff = action(
   'goToStaff',
-  (key: string) => ({ view: STAFF_TABS.find(tab => tab.key === key)?.area ?? 'hr' }),
+  (key: string) => {
+    const { access, area = 'hr' } = STAFF_TABS.find(tab => tab.key === key) ?? {}
+    return access ?? { view: area }
+  },
   (key: string) => {
     const { area } = STAFF_TABS.find(tab => tab.key === key) ?? {}
     if (!area) return
@@ -117,7 +126,8 @@ export function install() {
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],
-      html: html`${drawSums()}${area.html}`,
+      // In a low window, rows need the room more.
+      html: html`${!(area.fill && windowHeight() < 680) && drawSums()}${area.html}`,
     }
   }
   VIEWS.payroll = () => {
