@@ -69,6 +69,7 @@ import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as oldItems from './inventory/classic.view'
+import * as costMethod from './inventory/costmethod.view'
 import * as stockDashboard from './inventory/dashboard.view'
 import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items.view'
@@ -92,6 +93,7 @@ import * as staff from './payroll/screens/staff.view'
 import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
+import * as timesheet from './payroll/timesheet/timesheet.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -185,7 +187,7 @@ const modules: { install(): void }[] = [
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
-  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists],
+  ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[payments, expenses, accounts, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
@@ -197,7 +199,17 @@ const modules: { install(): void }[] = [
   ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
-  ...[staff, employees, papers, attendanceCodes, payDashboard, salarySheet, salarySheetPaper, salaryComponents],
+  ...[
+    staff,
+    employees,
+    timesheet,
+    papers,
+    attendanceCodes,
+    payDashboard,
+    salarySheet,
+    salarySheetPaper,
+    salaryComponents,
+  ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,

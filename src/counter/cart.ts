@@ -4,7 +4,6 @@ import { rateOn } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { plainLetters, seeker } from '../core/records/find'
 import { byId } from '../core/records/records'
-import { findByCode, type Scanned } from '../core/stock/codes'
 import type { Item } from '../core/stock/items'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
 import { type DocContent, docTotals } from '../core/trade/documents'
@@ -58,17 +57,6 @@ export function addToCart(company: Company, sale: PosSale, { id, name, tax, unit
   const item = byId(company.items, id) as Item
   const price = priceFor(company, item, 1, customerOf(company, sale))
   sale.cart.push({ itemId: id, name, qty, price, tax: rateOn(company, tax, today()), unit })
-}
-
-/** The shortest barcode that is told from what somebody typed. */
-const SHORTEST = 6
-
-/** A scanner types wherever the cursor stands: the item whose code ends a text, and what stood there before. */
-export function scannedInto(company: Company, text: string): (Scanned & { before: string }) | undefined {
-  for (let at = 0; at <= text.length - SHORTEST; at++) {
-    const scanned = findByCode(company, text.slice(at))
-    if (scanned) return { ...scanned, before: text.slice(0, at) }
-  }
 }
 
 const sought = derived(({ items }: Company) =>

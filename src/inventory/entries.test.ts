@@ -6,6 +6,7 @@ import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
 import { stockQty } from '../core/stock/stock'
 import { openStore, storeWith } from '../core/store'
+import { countSave } from './counting'
 import { adjustStock, assemble, type Correction, changeEntry, deleteEntry, transferStock } from './entries'
 
 const day = (n: number) => new Date(Date.UTC(2026, 0, n)).toISOString().slice(0, 10)
@@ -47,13 +48,17 @@ test.each(['avg', 'fifo'] as const)('stock, its value and the books agree after 
   const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
   const anyItem = () => pick(['pen', 'cap', 'set', 'box'])
   const trade = (type: string, price: number) => {
-    const lines = [{ itemId: anyItem(), qty: draw(1, 20), price }]
+    const lines = [{ itemId: anyItem(), qty: draw(1, 20), price, uf: pick([undefined, undefined, 1.5]) }]
     put(company, 'docs', { id: type + draw(0, 30), type, number: '', date: day(draw(1, last)), lines })
   }
   let last = 10
   const steps: Record<string, () => void> = {
     buy: () => trade('PB', draw(100, 2000) / 100),
     sell: () => trade('TI', 50),
+    count() {
+      const counted = new Map([[anyItem(), String(draw(0, 60))]])
+      countSave(company, { date: day(draw(1, last)), wh: pick([undefined, 'wh2']), counted })
+    },
     adjust() {
       const given = { itemId: anyItem(), qty: draw(1, 40) + 0.5, date: day(draw(1, last)), cost: pick(['', 7.5]) }
       const way = pick(['in', 'out', 'count'] as const)

@@ -155,15 +155,15 @@ const saveWhTrf = action('saveWhTrf', { edit: 'stock' }, () => {
   toast('Transferred', 'ok')
 })
 
-export const whTrfModal = action('whTrfModal', { edit: 'stock' }, () => {
-  const item = CO().items.find(({ track }) => track)
+export const whTrfModal = action('whTrfModal', { edit: 'stock' }, (from = likelyGodown(), to = '') => {
+  const tracked = CO().items.filter(({ track }) => track)
+  const item = tracked.find(({ id }) => stockQty(CO(), id, undefined, from) > 0) ?? tracked[0]
   if (!item) throw new Refusal('Tick “Track stock” on an item first')
-  const from = likelyGodown()
   transferForm.start({
     itemId: item.id,
     qty: 1,
     from,
-    to: CO().warehouses.find(({ id }) => id !== from)?.id ?? from,
+    to: to || (CO().warehouses.find(({ id }) => id !== from)?.id ?? from),
     date: today(),
     batch: '',
     note: '',

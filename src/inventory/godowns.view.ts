@@ -76,7 +76,7 @@ const addWh = action('addWh', { edit: 'stock' }, () => {
 })
 
 /** The units that each godown holds. */
-const held = derived(
+export const held = derived(
   (company: Company): ReadonlyMap<string, number> =>
     new Map(
       company.warehouses.map(({ id }) => [

@@ -18,6 +18,7 @@ import { fileActs } from '../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { ebDef } from '../shell/sorting.view'
 import { itemDialog } from './itemdialog.view'
+import { barcodeModal } from './itemlabels.view'
 import { itemCategories } from './items'
 import { mayVary } from './variants'
 import { varModal } from './variants.view'
@@ -168,6 +169,7 @@ export function install() {
       { label: '+ Add item', look: 'pri', on: onClick(itemDialog.open) },
       { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
+      F('barcode') && { label: 'Barcode labels', on: onClick(barcodeModal) },
       binAct('items'),
     ],
     html: items.draw(),

@@ -1,10 +1,10 @@
 import { can, refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
-import { aheadOfAll } from '../core/records/ahead'
+import { ahead, aheadOfAll } from '../core/records/ahead'
 import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
-import type { StockAdjustment } from '../core/stock/stock'
+import { type StockAdjustment, stockDays } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
@@ -19,9 +19,15 @@ import { editRec } from '../finance/entries.view'
 import { onReport, repAbout } from '../reports/open.view'
 import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
-import { checkReserved, soOpenLines } from './available'
+import { countModal } from './counting.view'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
+import { godownKinds } from './godownkinds.view'
 import { godowns, shownGodown, whereabouts, whModal } from './godowns.view'
+import { checkReserved, soOpenLines } from './ordering/available'
+import { backorders } from './ordering/backorders'
+import { backorderList } from './ordering/backorders.view'
+import { autoPO } from './ordering/reorder.view'
+import { registerTabs } from './registers/registers.view'
 
 const COST = { right: 'cost' } as const
 
@@ -169,7 +175,13 @@ function drawSums() {
 
 export function install() {
   docChecks.push(checkReserved)
-  aheadOfAll(soOpenLines)
+  ahead('items', (company, { id }) => stockDays(company, id))
+  aheadOfAll(soOpenLines, backorders)
+  stockTabs.push(
+    ...registerTabs,
+    { key: 'back', title: 'Backorders & picking', list: backorderList },
+    { key: 'godk', title: 'Quarantine & consignment', list: godownKinds, when: () => F('wh') },
+  )
   NAV.push({
     k: 'stock',
     n: 'Stock',
@@ -189,6 +201,8 @@ export function install() {
       F('wh') && { label: 'Godowns', on: onClick(whModal) },
       F('bom') && { label: 'Assemble kits', on: onClick(bomModal) },
       F('purch') && { label: '+ Purchase bill (stock in)', on: onClick(newDoc, 'PB') },
+      F('stockcount') && { label: 'Stock count', on: onClick(countModal) },
+      F('purch') && { label: 'Re-order → PO', on: onClick(autoPO) },
     ],
     html: html`${drawSums()}${drawListTabs('stock', stockTabs)}`,
   })

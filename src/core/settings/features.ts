@@ -72,7 +72,14 @@ export const FEATURES: { title: string; features: Feature[] }[] = [
       { key: 'approve', label: 'Approval before posting (users other than Admin)', off: true },
     ],
   },
-  { title: 'ERP', features: [{ key: 'sections', label: 'Headings & subtotals in documents' }] },
+  { title: 'More tools', features: [{ key: 'barcode', label: 'Barcode labels for items' }] },
+  {
+    title: 'ERP',
+    features: [
+      { key: 'stockcount', label: 'Physical stock count' },
+      { key: 'sections', label: 'Headings & subtotals in documents' },
+    ],
+  },
 ]
 
 /** Whether a switch is on. Signing in protects all companies at once, so `login` belongs to the whole store. */

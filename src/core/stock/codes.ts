@@ -33,3 +33,14 @@ const codes = derived(({ items }: Company) => {
 
 /** The item that a barcode or a code means, whoever scans it wherever. */
 export const findByCode = (company: Company, code: unknown) => codes(company).get(small(code))
+
+/** The shortest barcode that is told from what somebody typed. */
+const SHORTEST = 6
+
+/** A scanner types wherever the cursor stands: the item whose code ends a text, and what stood there before. */
+export function scannedInto(company: Company, text: string): (Scanned & { before: string }) | undefined {
+  for (let at = 0; at <= text.length - SHORTEST; at++) {
+    const scanned = findByCode(company, text.slice(at))
+    if (scanned) return { ...scanned, before: text.slice(0, at) }
+  }
+}

@@ -188,6 +188,10 @@ export const stockSummary = (company: Company, wh?: string): StockSummaryRow[] =
 export const isLow = ({ reorder, safety }: Item, qty: number) =>
   [reorder, safety].some(level => num(level) > 0 && qty <= num(level))
 
+/** How many to order of what runs out: twice its level, less what is there. */
+export const orderQty = ({ reorder, reorderQty }: Item, qty: number) =>
+  Math.max(num(reorderQty), 2 * num(reorder) - qty, 0)
+
 /** How many items it is time to order. */
 export const lowItems = derived(
   (company: Company) =>

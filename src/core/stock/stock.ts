@@ -138,16 +138,29 @@ export function stockMoves(company: Company, itemId: string): StockMove[] {
     ...openingMoves(item),
     ...docMoves(company, itemId),
     ...allBy(company.stockAdj, 'itemId', itemId).map(adjustmentMove),
-    ...kitLines(company, itemId).map(({ doc, line, at, qty, kit }) => ({
-      ...docMove(company, doc, line, at, qty),
-      type: `${typeName(company, doc.type)} (kit ${kit.name})`,
-      batch: '',
-      exp: '',
-    })),
+    ...kitLines(company, itemId).map(({ doc, line, at, qty, kit }) => kitMove(company, kit, doc, line, at, qty)),
   ].sort((a, b) => inOrder(a.date, b.date))
 }
 
-function openingMoves(item: Item): StockMove[] {
+/** What a document moves of all its items, and of the parts of its kits. */
+export function movesBy(company: Company, doc: Doc): (StockMove & { itemId: string })[] {
+  const sign = stockSign(company, doc)
+  if (!sign) return []
+  return doc.lines.flatMap((line, at) => {
+    const item = byId(company.items, line.itemId)
+    const qty = sign * num(line.qty) * uomF(line)
+    if (!item || !qty) return []
+    const parts = kitOf(item)
+    if (!parts) return item.track ? { itemId: item.id, ...docMove(company, doc, line, at, qty) } : []
+    return parts.flatMap(({ itemId, qty: perKit }) =>
+      byId(company.items, itemId)?.track && num(perKit)
+        ? { itemId, ...kitMove(company, item, doc, line, at, qty * num(perKit)) }
+        : [],
+    )
+  })
+}
+
+export function openingMoves(item: Item): StockMove[] {
   const { openQty, openDate, openWh, openBatch, openExp } = item
   if (!num(openQty)) return []
   return [
@@ -195,7 +208,15 @@ const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: num
   exp: line.exp || '',
 })
 
-const adjustmentMove = (entry: StockAdjustment): StockMove => {
+/** What a kit takes of one of its parts. */
+const kitMove = (company: Company, kit: Item, doc: Doc, line: DocLine, at: number, qty: number): StockMove => ({
+  ...docMove(company, doc, line, at, qty),
+  type: `${typeName(company, doc.type)} (kit ${kit.name})`,
+  batch: '',
+  exp: '',
+})
+
+export const adjustmentMove = (entry: StockAdjustment): StockMove => {
   const { id, date, qty, reason, cost, wh, batch, exp, kind, ref } = entry
   return {
     date,
@@ -240,7 +261,7 @@ export function stockByWarehouse(company: Company, itemId: string, upto?: string
 }
 
 /** What came of an item and went, day by day. */
-const flows = derivedFrom(stockSources, (company, itemId) => {
+export const stockDays = derivedFrom(stockSources, (company, itemId) => {
   const days = new Map<string, { date: string; came: number; went: number }>()
   for (const { date, qty } of stockMoves(company, itemId)) {
     const day = days.get(date) ?? { date, came: 0, went: 0 }
@@ -254,7 +275,7 @@ const flows = derivedFrom(stockSources, (company, itemId) => {
 /** What there was of an item before a period, what came and went in it, and what was left. */
 export function stockFlow(company: Company, itemId: string, { from, to }: Period) {
   let [opening, came, went] = [0, 0, 0]
-  for (const day of flows(company, itemId)) {
+  for (const day of stockDays(company, itemId)) {
     if (day.date > to) break
     if (day.date < from) opening += day.came - day.went
     else {

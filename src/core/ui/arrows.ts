@@ -33,7 +33,7 @@ function move(from: HTMLElement, key: string): boolean {
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next =
     down && from.matches('[type="search"]')
-      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], td .n, .good')
+      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .good')
       : from.matches('tr[data-rid], .menu button')
         ? from[way]
         : null

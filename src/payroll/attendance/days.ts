@@ -10,6 +10,9 @@ export const monthDays = (month: string) => Number(monthEnd(`${month}-01`).slice
 
 export const hoursPerDay = ({ settings }: Company) => num(settings.payroll.hoursPerDay) || 8
 
+/** How much of a day a half one counts. */
+export const halfDay = ({ settings }: Company) => num(settings.payroll.halfDayFactor ?? 0.5)
+
 export const tsRec = ({ timesheets }: Company, empId: string, month: string): Timesheet | undefined =>
   byId(timesheets, `${empId}_${month}`) ?? allBy(timesheets, 'empId', empId).find(sheet => sheet.month === month)
 
@@ -43,6 +46,13 @@ export function writeDays(company: Company, changes: readonly DayChange[]) {
     put(company, 'timesheets', ...sheets)
     for (const hear of daysChanged) hear(company, changes)
   })
+}
+
+/** What is to be remembered of an employee's month. */
+export function noteMonth(company: Company, empId: string, month: string, note: string) {
+  demandEditable(company, month)
+  const sheet = tsRec(company, empId, month) ?? { id: `${empId}_${month}`, empId, month, days: {} }
+  put(company, 'timesheets', { ...sheet, note: note.trim().slice(0, 300) })
 }
 
 const NO_HOURS = { h: 0, ot: 0 }

@@ -50,12 +50,17 @@ export const tsEditable = (company: Company, month: string) =>
 /** Who may approve attendance: the rights of a role alone aren't enough. */
 export const tsCanApprove = () => isAdmin() || Boolean(currentUser()?.rights?.approve)
 
-/** Refuses to change the days of a month that was handed in. */
-export function demandEditable(company: Company, month: string) {
+/** Why the days of a month that was handed in can't be changed. */
+export function whyLocked(company: Company, month: string): string | undefined {
   if (tsEditable(company, month)) return
   const { status } = tsPer(company, month)
   const way = status === 'submitted' ? 'Reject it to correct.' : 'Reopen it with a reason.'
-  throw new Refusal(`The timesheet of ${month} is ${inText(TS_ST[status].text)} – it cannot be changed. ${way}`)
+  return `The timesheet of ${month} is ${inText(TS_ST[status].text)} – it cannot be changed. ${way}`
+}
+
+export function demandEditable(company: Company, month: string) {
+  const reason = whyLocked(company, month)
+  if (reason) throw new Refusal(reason)
 }
 
 const NEXT: Record<TimesheetStatus, readonly TimesheetStatus[]> = {

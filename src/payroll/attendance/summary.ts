@@ -2,9 +2,9 @@ import type { Company } from '../../core/company'
 import { allBy } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { addMonths } from '../../core/values/dates'
-import { num } from '../../core/values/values'
+import { num, r2 } from '../../core/values/values'
 import { type AttendanceKind, attKind } from './codes'
-import { tsRec } from './days'
+import { halfDay, hoursPerDay, tsRec } from './days'
 
 /** How many days of each kind somebody had, and his hours. Own codes also count under their own letters. */
 export interface AttendanceSummary extends Record<AttendanceKind, number> {
@@ -41,6 +41,20 @@ function count(company: Company, days: readonly Day[]): AttendanceSummary {
 
 export const attSummary = (company: Company, { id }: Pick<Employee, 'id'>, month: string): AttendanceSummary =>
   count(company, daysOf(company, id, month))
+
+/** The days of any period, with how many of them were worked and how many hours are paid. */
+export function xlTot(company: Company, { id }: Pick<Employee, 'id'>, dates: readonly string[]) {
+  const [first = '', last = ''] = [dates[0], dates.at(-1)]
+  const days: Day[] = []
+  for (let month = first.slice(0, 7); month && month <= last; month = addMonths(`${month}-01`, 1).slice(0, 7))
+    for (const day of daysOf(company, id, month)) {
+      const date = `${month}-${day[0]}`
+      if (date >= first && date <= last) days.push(day)
+    }
+  const sum = count(company, days)
+  const free = (sum.L + sum.S + sum.HO) * hoursPerDay(company)
+  return { ...sum, worked: sum.P + sum.H * halfDay(company), payH: r2(sum.hours + free) }
+}
 
 /** The day of the month before from which hours are paid with a month; nothing where months are paid as they are. */
 function tailOf({ settings }: Company, { payType }: Employee): number | undefined {

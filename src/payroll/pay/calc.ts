@@ -5,7 +5,7 @@ import { allBy } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
-import { hoursPerDay, monthDays } from '../attendance/days'
+import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
 import { statutory, statutorySums } from '../statutory/statutory'
 import { allHeads, fixedPay, headDefault, payHeads } from './components'
@@ -116,8 +116,6 @@ function grossPay(company: Company, employee: Employee, month: string, att: Atte
   if (employee.payType === 'daily') return (att.P + att.H * halfDay(company) + att.L + att.S + att.HO) * day
   return fixedPay(employee) * employedPart(employee, month)
 }
-
-const halfDay = ({ settings }: Company) => num(settings.payroll.halfDayFactor ?? 0.5)
 
 const isMonthly = ({ payType }: Employee) => payType !== 'daily' && payType !== 'hourly'
 

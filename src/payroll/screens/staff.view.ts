@@ -2,6 +2,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
+import { windowHeight } from '../../core/ui/width'
 import { type Html, html } from '../../core/values/html'
 import { reportAct } from '../../reports/open.view'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
@@ -117,7 +118,8 @@ export function install() {
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],
-      html: html`${drawSums()}${area.html}`,
+      // In a low window, rows need the room more.
+      html: html`${!(area.fill && windowHeight() < 680) && drawSums()}${area.html}`,
     }
   }
   VIEWS.payroll = () => {

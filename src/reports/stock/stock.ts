@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
-import { avgCost, isLow, stockSummary, stockWorth } from '../../core/stock/costing'
+import { avgCost, isLow, orderQty, stockSummary, stockWorth } from '../../core/stock/costing'
 import { stockFlow, stockMoves, TINY } from '../../core/stock/stock'
 import { num } from '../../core/values/values'
 import { ITEM, type ReportFilter } from '../filter'
@@ -66,9 +66,11 @@ function toOrder(company: Company): Report {
     .filter(({ low, qty }) => low || qty <= 0)
     .map(({ it, qty, cost }): ReportRow => {
       const { id, code, name, unit, reorder, supplierId } = it
-      const order = Math.max(num(reorder) * 2 - qty, 0)
       const supplier = byId(company.suppliers, supplierId)?.name
-      return { cells: [code, name, unit, qty, num(reorder), order, supplier, cost], link: { of: 'items', id } }
+      return {
+        cells: [code, name, unit, qty, num(reorder), orderQty(it, qty), supplier, cost],
+        link: { of: 'items', id },
+      }
     })
   return {
     title: 'Low Stock / Reorder List',

@@ -42,8 +42,7 @@ const sheet = grid<Line>({
   ],
   empty: 'Nobody',
   block: {
-    fill: text => filled.push(`${text}:${sheet.picked().rows.length}x${sheet.picked().columns.length}`),
-    paste: text => filled.push(text),
+    write: (cells, how) => filled.push(`${how} ${cells.map(({ row, column, text }) => `${row.id}${column}${text}`)}`),
     keys: { 'Ctrl+D': () => filled.push('down') },
   },
 })
@@ -108,9 +107,19 @@ test('many cells are chosen with Shift or the pointer, and changed at once', asy
   await userEvent.keyboard(
     '{Shift>}{ArrowDown}{ArrowDown}{ArrowRight}{/Shift}7{Control>}{Enter}{/Control}{Delete}{Control>}d{/Control}',
   )
-  expect(filled).toEqual(['7:3x2', ':3x2', 'down'])
+  expect(filled).toEqual(['fill r0d07,r0d17,r1d07,r1d17,r2d07,r2d17', 'clear r0d0,r0d1,r1d0,r1d1,r2d0,r2d1', 'down'])
   const cell = (row: number, column: number) =>
     document.querySelector(`[data-rid="r${row}"] td:nth-child(${column + 2})`) as HTMLElement
   await userEvent.dragAndDrop(cell(1, 1), cell(4, 3))
-  expect([sheet.picked().rows.length, sheet.picked().columns.length]).toEqual([4, 3])
+  const size = () => [sheet.picked().rows.length, sheet.picked().columns.length]
+  expect(size()).toEqual([4, 3])
+  await userEvent.click(document.querySelectorAll('thead th:not(.gap)')[2] as Element)
+  expect(size()).toEqual([300, 1])
+  await userEvent.click(cell(3, -1))
+  expect([size(), place()]).toEqual([[1, 60], 'r3 1'])
+  // What was copied in a spreadsheet lies over the cells from the chosen one on.
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', '1\t2\r\n3\r\n')
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  expect(filled.at(-1)).toBe('paste r3d01,r3d12,r4d03')
 })

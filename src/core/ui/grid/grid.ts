@@ -25,12 +25,17 @@ declare module '../state' {
   }
 }
 
+/** What was typed for a cell. */
+export interface Written<Row> {
+  row: Row
+  column: string
+  text: string
+}
+
 /** For grids in which many cells are chosen and changed at once. */
-export interface GridBlock {
-  /** Takes one text for all chosen cells; an empty one clears them. */
-  fill: (text: string) => void
-  /** Takes what was copied elsewhere: cells parted by tabs, in lines. */
-  paste: (text: string) => void
+export interface GridBlock<Row> {
+  /** One text for all chosen cells, nothing at all, or what was copied elsewhere. */
+  write: (cells: readonly Written<Row>[], how: 'fill' | 'clear' | 'paste') => void
   /** What other keys do, as `keysOf` names them. */
   keys: Readonly<Record<string, () => void>>
 }
@@ -44,12 +49,14 @@ export interface GridOptions<Row> {
   /** Tints a whole row. */
   color?: (row: Row) => string | undefined
   empty: string
-  block?: GridBlock
+  block?: GridBlock<Row>
 }
 
 /** What keys and the pointer do in a grid. */
 export interface Grid {
-  block?: GridBlock
+  /** Whether many cells can be chosen. */
+  isBlock: boolean
+  keys: GridBlock<never>['keys']
   /** How many rows are in sight. */
   page: () => number
   scrolled: () => void
@@ -57,13 +64,18 @@ export interface Grid {
   /** Chooses a cell, or all from where the choice began to it. */
   go: (to: Spot, extend?: boolean) => void
   move: (down: number, on: number, extend?: boolean) => void
+  /** Chooses a whole column by its head, or a row by what stays in sight of it. Answers whether this is one of these. */
+  line: (head: Spot) => boolean
   /** Opens the cell that has the keys. Without a text, what is typed next takes the place of what it says. */
   open: (text?: string) => void
   close: () => void
   /** Gives the keys to the whole grid. An open cell is left by that. */
   focus: () => void
-  type: (text: string) => void
+  /** Writes one text into all chosen cells. */
+  fill: (text: string) => void
+  /** What the chosen cells say, as spreadsheets take it, and what one of them gave. */
   copied: () => string
+  paste: (text: string) => void
 }
 
 /** By their keys, which the page tells. */
@@ -75,6 +87,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
   let rows: readonly Row[] = []
   let columns: readonly GridColumn<Row>[] = []
   let sight: Sight | undefined
+  const drawn = new Map<string, Html>()
 
   const box = () => document.getElementById(`${key}-grid`)
   const within = ({ row, column }: Spot): Spot => ({
@@ -95,7 +108,12 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     const element = box()
     if (!element) return
     sight = sightOf(element, rows.length, columns)
-    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, left: text => onLeft(left, text) }, sight))
+    const left = (text: string) => onLeft(leave, text)
+    const id = `${key}-at`
+    // The id goes from cell to cell: drawn with them, their rows would be taken for others.
+    document.getElementById(id)?.removeAttribute('id')
+    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, left, drawn }, sight))
+    element.querySelector('td.at')?.setAttribute('id', id)
   }
   drawnSteps.push(show)
 
@@ -111,7 +129,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     }
   }
   /** However an open cell is left, it keeps what was typed. */
-  const left = action(`${key}Left`, {}, (typed: string) => {
+  const leave = action(`${key}Leave`, {}, (typed: string) => {
     const state = chosen()
     if (state.typing === undefined) return
     choose({ ...state, typing: undefined })
@@ -135,10 +153,38 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     return { rows: part(rows, from.row, at.row), columns: part(columns, from.column, at.column) }
   }
 
+  /** Lays a block of cells over those from the first chosen one on. */
+  function laid(lines: readonly string[][]): Written<Row>[] {
+    const { from, at } = chosen()
+    const [top, side] = [Math.min(from.row, at.row), Math.min(from.column, at.column)]
+    return lines.flatMap((texts, down) =>
+      texts.flatMap((text, on) => {
+        const [row, column] = [rows[top + down], columns[side + on]]
+        return row && column ? [{ row, column: column.key, text }] : []
+      }),
+    )
+  }
+  function fill(text: string) {
+    if (!block) return type(text)
+    const { rows, columns } = picked()
+    const cells = rows.flatMap(row => columns.map(({ key }) => ({ row, column: key, text })))
+    block.write(cells, text.trim() ? 'fill' : 'clear')
+  }
+
   const self: Grid = {
-    block,
-    type,
+    isBlock: block !== undefined,
+    keys: block?.keys ?? {},
     go,
+    fill,
+    paste(text) {
+      const lines = text
+        .replace(/\r/g, '')
+        .replace(/\n$/, '')
+        .split('\n')
+        .map(line => line.split('\t'))
+      if (!block || (lines.length === 1 && lines[0]?.length === 1)) fill(lines[0]?.[0] ?? '')
+      else block.write(laid(lines), 'paste')
+    },
     page: () => Math.max(1, Math.floor((box()?.clientHeight ?? 0) / (sight?.height ?? 30)) - 3),
     scrolled() {
       const element = box()
@@ -151,6 +197,14 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     move(down, on, extend) {
       const { row, column } = chosen().at
       go({ row: row + down, column: column + on }, extend)
+    },
+    line({ row, column }) {
+      const first = columns.findIndex(({ set }) => set)
+      if (!block || (row >= 0 && !columns[column]?.fixed)) return false
+      if (row < 0) choose({ from: within({ row: rows.length, column }), at: within({ row: 0, column }) })
+      else choose({ from: within({ row, column: columns.length }), at: within({ row, column: first }) })
+      show()
+      return true
     },
     open(text) {
       const state = chosen()
@@ -179,10 +233,13 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
 
   return {
     picked,
+    /** For a button that writes. */
+    fill,
     /** Stands in a card that fills the window. */
     draw(): Html {
       rows = options.rows()
       columns = options.columns()
+      drawn.clear()
       return html`<div class="tbl grid" id="${key}-grid" data-grid="${key}" data-own></div>`
     },
   }

@@ -30,11 +30,11 @@ function pressOpen(grid: Grid, field: HTMLInputElement, event: KeyboardEvent): b
     grid.move(0, 0, true)
     return true
   }
-  if (keys === 'Ctrl+Enter' && grid.block) {
+  if (keys === 'Ctrl+Enter' && grid.isBlock) {
     const { value } = field
     grid.close()
     grid.focus()
-    perform(() => grid.block?.fill(value))
+    perform(() => grid.fill(value))
     return true
   }
   const step = !event.ctrlKey && !event.altKey && stepOf(event, field.value !== '')
@@ -53,20 +53,20 @@ const isText = (event: KeyboardEvent) => /^([^/]|Ctrl\+[CVX])$/.test(keysOf(even
 function press(grid: Grid, target: HTMLElement, event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, metaKey, altKey } = event
   const keys = (shiftKey && key.length === 1 && (ctrlKey || metaKey) ? 'Shift+' : '') + keysOf(event)
-  const own = grid.block?.keys[keys]
+  const own = grid.keys[keys]
   if (own) {
     perform(own)
     return true
   }
   if (keys === 'Delete' || keys === 'Backspace') {
-    perform(() => (grid.block ? grid.block.fill('') : grid.type('')))
+    perform(() => grid.fill(''))
     return true
   }
   if (keys === 'F2') {
     grid.open()
     return true
   }
-  if (keys === 'Ctrl+A' && grid.block) {
+  if (keys === 'Ctrl+A' && grid.isBlock) {
     grid.go({ row: 0, column: 0 })
     grid.go({ row: FAR, column: FAR }, true)
     return true
@@ -93,7 +93,7 @@ function press(grid: Grid, target: HTMLElement, event: KeyboardEvent): boolean {
     return true
   }
   if (!isText(event) || far) return false
-  const pressed = key === ' ' && target.querySelector<HTMLElement>('td[id$="-at"] :is(a, button, input)')
+  const pressed = key === ' ' && target.querySelector<HTMLElement>('td.at :is(a, button, input)')
   if (pressed) {
     pressed.click()
     return true
@@ -126,8 +126,11 @@ export function listenToGrids() {
     if (!grid || !spot || button || isOpenCell(target)) return
     // An open cell is left before another is chosen.
     grid.focus()
+    const isPressed = (target as Element).closest('a, button, input, label')
+    if (!isPressed && grid.line(spot)) return event.preventDefault()
+    if (spot.row < 0) return
     grid.go(spot, shiftKey)
-    if ((target as Element).closest('a, button, input, label')) return
+    if (isPressed) return
     dragged = grid
     event.preventDefault()
   })
@@ -150,13 +153,13 @@ export function listenToGrids() {
       event.preventDefault()
       event.clipboardData?.setData('text/plain', grid.copied())
       if (kind === 'copy') toast('Copied', 'ok')
-      else perform(() => (grid.block ? grid.block.fill('') : grid.type('')))
+      else perform(() => grid.fill(''))
     })
   document.addEventListener('paste', event => {
     const grid = gridOf(event.target)
     if (!grid || event.target instanceof HTMLInputElement) return
     event.preventDefault()
     const text = event.clipboardData?.getData('text/plain') ?? ''
-    perform(() => (grid.block ? grid.block.paste(text) : grid.type(text.trim())))
+    perform(() => grid.paste(text))
   })
 }

@@ -58,6 +58,8 @@ export interface GridTable<Row> extends Chosen {
   empty: string
   /** Runs when the open cell is left. */
   left: (value: string) => Html
+  /** Rows as they were drawn since the data last changed: to move or scroll, only some are drawn anew. */
+  drawn: Map<string, Html>
 }
 
 /** What is drawn of a grid, in rows and columns, and how large they are. */
@@ -82,7 +84,7 @@ export function sightOf(box: HTMLElement, rows: number, columns: readonly GridCo
   const { scrollTop, clientHeight: high = 0, clientWidth: wide = 0 } = box
   const height = Number.parseFloat(getComputedStyle(box).getPropertyValue('--control')) || 30
   const digit = digitWidth()
-  const widths = columns.map(({ letters }) => Math.ceil(letters * digit) + 13)
+  const widths = columns.map(({ letters, stands }) => Math.ceil(letters * digit) + (stands === 'middle' ? 6 : 13))
   const room = wide || 1200
   // In a narrow window they would leave no room for the others.
   let fixed = columns.findIndex(({ fixed }) => !fixed)
@@ -119,14 +121,15 @@ export function reveal(box: HTMLElement, { height, widths, fixed }: Sight, { row
   box.scrollLeft = document.dir === 'rtl' ? -side : side
 }
 
-/** The cell that an element on the page belongs to. */
+/** The cell that an element on the page belongs to. Heads stand above the first row. */
 export function spotOf(element: Element, { fixed, rows, columns }: Sight): Spot | undefined {
-  const cell = element.closest<HTMLTableCellElement>('.grid td')
-  const row = cell?.closest<HTMLTableRowElement>('tbody tr[data-rid]')
-  if (!cell || !row || cell.matches('.gap')) return
+  const cell = element.closest<HTMLTableCellElement>('.grid :is(td, th):not(.gap)')
+  const row = cell?.closest<HTMLTableRowElement>('thead tr, tr[data-rid]')
+  if (!cell || !row) return
   const { cellIndex: at } = cell
   // Gaps stand for the rows and columns that aren't drawn.
-  return { row: row.sectionRowIndex - 1 + rows[0], column: at < fixed ? at : at - fixed - 1 + columns[0] }
+  const column = at < fixed ? at : at - fixed - 1 + columns[0]
+  return { row: row.dataset.rid === undefined ? -1 : row.sectionRowIndex - 1 + rows[0], column }
 }
 
 const isBetween = (at: number, one: number, other: number) => at >= Math.min(one, other) && at <= Math.max(one, other)
@@ -162,22 +165,32 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       !isTyped && 'told',
       isChosen(line, place) && 'on',
       refused?.row === line && refused.column === place && 'refused',
+      isAt && 'at',
+      isAt && typing !== undefined && 'open',
       color && 'tint',
     ]
-    const isOpen = isAt && typing !== undefined
     return html`
-      <td class="${look.filter(Boolean).join(' ')}" ${isAt && html`id="${key}-at"`} ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
+      <td class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
         title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
-        ${isOpen ? html`<input id="${key}-open" aria-label="${typeof column.label === 'string' && column.label}" value="${typing}" autocomplete="off" ${table.left(VALUE)}>` : (column.draw?.(text, row) ?? text)}
+        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${typeof column.label === 'string' && column.label}" value="${typing}" autocomplete="off" ${table.left(VALUE)}>` : (column.draw?.(text, row) ?? text)}
       </td>`
   }
 
-  const drawRow = (row: Row, line: number) => {
+  const drawRow = (row: Row, line: number): Html => {
     const color = table.color?.(row)
     return html`
-      <tr id="${key}-${row.id}" data-rid="${row.id}" aria-rowindex="${line + 1}" ${color && html`style="--hl: ${color}"`}>
+      <tr id="${key}-${row.id}" data-rid="${row.id}" aria-rowindex="${line + 1}" class="${isBetween(line, from.row, at.row) && 'chosen'}" ${color && html`style="--hl: ${color}"`}>
         ${across((column, place, pin) => drawCell(row, line, column, place, pin))}
       </tr>`
+  }
+  /** What is chosen or typed only concerns its rows. */
+  function rowAt(row: Row, line: number): Html {
+    const isIn = isBetween(line, from.row, at.row)
+    const marks = isIn && [from.column, at.column, at.row === line && typing]
+    const name = JSON.stringify([row.id, line, first, end, fixed, marks, refused?.row === line && refused.column])
+    const drawn = table.drawn.get(name) ?? drawRow(row, line)
+    table.drawn.set(name, drawn)
+    return drawn
   }
   const drawGap = (count: number) => html`<tr class="gap" style="height: ${count * height}px"></tr>`
   const [top, bottom] = sight.rows
@@ -194,7 +207,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       <thead>
         <tr>${across(
           ({ label, note, title, stands, dim }, _, pin) => html`
-            <th class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
+            <th scope="col" class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
               ${label}${note && html`<small>${note}</small>`}
             </th>`,
           html`<th class="gap"></th>`,
@@ -202,7 +215,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       </thead>
       <tbody>
         ${drawGap(top)}
-        ${rows.slice(top, bottom).map((row, i) => drawRow(row, top + i))}
+        ${rows.slice(top, bottom).map((row, i) => rowAt(row, top + i))}
         ${drawGap(rows.length - bottom)}
       </tbody>
       ${

@@ -36,6 +36,8 @@ export interface Column<Row> {
   extra?: true
   /** Whether the list shows the sum of all its rows. */
   total?: true
+  /** The amount that is added up, where that isn't the value itself: what a quantity is worth. */
+  worth?: (row: Row) => number
   access?: Access
   when?: () => boolean
 }
@@ -55,6 +57,9 @@ export function valueIn<Row>(column: Column<Row>, row: Row): string | number | u
   return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value)
 }
 
+/** What a row adds to the sum of its column. */
+export const addedIn = <Row>(column: Column<Row>, row: Row) => column.worth?.(row) ?? Number(valueIn(column, row) ?? 0)
+
 /** The same as people read it. */
 export function textFor({ kind }: Pick<Column<never>, 'kind'>, value: string | number | undefined): string {
   if (value === undefined) return ''
@@ -66,7 +71,9 @@ export function textFor({ kind }: Pick<Column<never>, 'kind'>, value: string | n
 /** The line below a list in which its columns are added up; nothing where none is. */
 export const sumsOf = <Row>(columns: readonly Column<Row>[], sum: (column: Column<Row>) => number): string[] =>
   columns.some(({ total }) => total)
-    ? columns.map((column, at) => (column.total ? textFor(column, sum(column)) : at ? '' : 'Total'))
+    ? columns.map((column, at) =>
+        column.total ? textFor(column.worth ? { kind: 'money' } : column, sum(column)) : at ? '' : 'Total',
+      )
     : []
 
 export const textIn = <Row>(column: Column<Row>, row: Row) =>

@@ -6,7 +6,7 @@ import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
 import { CO, wordsOf } from '../state'
-import { type Column, seenColumns, valueIn } from './columns'
+import { addedIn, type Column, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, limitsOf, type OpenFilter, openFilters, seekBy } from './filters'
 import { rowFinder } from './rows'
@@ -98,7 +98,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const found = look()
     const rows = made.taken?.(found.rows) ?? found.rows
     if (rows === found.rows) return found
-    const sum = (column: Column<Row>) => rows.reduce((sum, row) => sum + Number(valueIn(column, row) ?? 0), 0)
+    const sum = (column: Column<Row>) => rows.reduce((sum, row) => sum + addedIn(column, row), 0)
     return { ...found, rows, sum }
   }
   function print() {

@@ -2,7 +2,7 @@ import { plainLetters, seeker, sortedBy } from '../../records/find'
 import { kept } from '../../records/kept'
 import { JV_VER } from '../../store'
 import { today } from '../../values/dates'
-import { type Column, soughtIn, valueIn } from './columns'
+import { addedIn, type Column, soughtIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
 import type { ListState } from './state'
 
@@ -88,7 +88,7 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
 
     const summed = seen.filter(({ total }) => total)
     const figuresOf = (entry: Entry<Row>) => {
-      entry.figures ??= summed.map(column => Number(valueIn(column, entry.row) ?? 0))
+      entry.figures ??= summed.map(column => addedIn(column, entry.row))
       return entry.figures
     }
     return {

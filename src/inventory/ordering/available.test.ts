@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type Company, newCompany } from '../core/company'
-import { choose, put } from '../core/records/records'
-import type { Item } from '../core/stock/items'
-import { openStore, storeWith } from '../core/store'
-import type { Doc, DocLine } from '../core/trade/documents'
-import { docChecks, storeDocument } from '../documents/storing'
+import { type Company, newCompany } from '../../core/company'
+import { choose, put } from '../../core/records/records'
+import type { Item } from '../../core/stock/items'
+import { openStore, storeWith } from '../../core/store'
+import type { Doc, DocLine } from '../../core/trade/documents'
+import { docChecks, storeDocument } from '../../documents/storing'
 import { availQty, checkReserved, reservedQty, sellQty, soOpenLines } from './available'
 
 const items: Item[] = [

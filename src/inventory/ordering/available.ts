@@ -1,15 +1,15 @@
-import type { Company } from '../core/company'
-import { qfmt } from '../core/money/money'
-import { derived } from '../core/records/derived'
-import { allBy, byId } from '../core/records/records'
-import { openLines, orderOf } from '../core/stock/orders'
-import { stockByWarehouse, stockQty, stockSign, TINY } from '../core/stock/stock'
-import { whKind } from '../core/stock/warehouses'
-import { type Doc, live } from '../core/trade/documents'
-import { groupBy } from '../core/values/values'
-import { takenBy } from '../documents/storing'
+import type { Company } from '../../core/company'
+import { qfmt } from '../../core/money/money'
+import { derived } from '../../core/records/derived'
+import { allBy, byId } from '../../core/records/records'
+import { openLines, orderOf } from '../../core/stock/orders'
+import { stockByWarehouse, stockQty, stockSign, TINY } from '../../core/stock/stock'
+import { whKind } from '../../core/stock/warehouses'
+import { type Doc, live } from '../../core/trade/documents'
+import { groupBy } from '../../core/values/values'
+import { takenBy } from '../../documents/storing'
 
-declare module '../core/settings/settings' {
+declare module '../../core/settings/settings' {
   interface Settings {
     /** Whether a sale is doubted that takes what others have ordered. */
     reserveWarn?: boolean
@@ -26,15 +26,15 @@ export interface ReservationLine {
 /** Goods are held until they leave the stock, whichever document takes them out. */
 const unshipped = openLines((company, doc) => ['TI', 'INV', 'DN'].includes(doc.type) && stockSign(company, doc) !== 0)
 
-/** What the supplier sends straight to the customer isn't ours to hold. */
-const isHolding = (doc: Doc) => live(doc) && !doc.dropShip && !['closed', 'lost'].includes(doc.status ?? '')
+export const isOpenOrder = (doc: Doc) => live(doc) && !['closed', 'lost'].includes(doc.status ?? '')
 
 const whole4 = (qty: number) => Number(qty.toFixed(4))
 
 /** What open sales orders hold back. */
 export const soOpenLines = derived((company: Company): readonly ReservationLine[] =>
   allBy(company.docs, 'type', 'SO')
-    .filter(isHolding)
+    // What the supplier sends straight to the customer isn't ours to hold.
+    .filter(so => isOpenOrder(so) && !so.dropShip)
     .flatMap(so =>
       unshipped(company, so.id).flatMap(({ line: { itemId = '' }, open }) => {
         const qty = byId(company.items, itemId)?.track ? whole4(open) : 0

@@ -1,0 +1,92 @@
+import { Refusal } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { derived } from '../../core/records/derived'
+import { allBy, byId } from '../../core/records/records'
+import { itemUnits, kitOf, uomF } from '../../core/stock/items'
+import { type OrderLine, openLines } from '../../core/stock/orders'
+import { stockQty, TINY } from '../../core/stock/stock'
+import { type Doc, live } from '../../core/trade/documents'
+import { num } from '../../core/values/values'
+import { convert } from '../../documents/changes/copying'
+import { setUnit } from '../../documents/prices'
+import { isOpenOrder, sellQty } from './available'
+
+/** What counts as a delivery of an order. */
+const DELIV: readonly string[] = ['DN', 'TI', 'INV']
+const undelivered = openLines((_, doc) => DELIV.includes(doc.type) && live(doc))
+
+/** What is still to be delivered of an order. */
+export const soOpen = (company: Company, order: Doc): OrderLine[] =>
+  undelivered(company, order.id).filter(({ line }) => line.itemId)
+
+export interface Backorder {
+  so: Doc
+  lines: readonly OrderLine[]
+}
+
+export const backorders = derived((company: Company): readonly Backorder[] =>
+  allBy(company.docs, 'type', 'SO')
+    .filter(isOpenOrder)
+    .map(so => ({ so, lines: soOpen(company, so) }))
+    .filter(({ lines }) => lines.length > 0),
+)
+
+/** Whether goods can only be delivered as far as they are in our stock: no service, and nothing that a supplier sends. */
+export const isStocked = (company: Company, { dropShip }: Doc, itemId = '') =>
+  !dropShip && byId(company.items, itemId)?.track === true
+
+/** A delivery note for what is in stock of an order. The rest stays open. */
+export function deliverNow(company: Company, order: Doc): Doc {
+  const note = convert(company, order, 'DN')
+  const left = new Map<string, number>()
+  const lines = soOpen(company, order).flatMap(({ line: { itemId = '' }, at, open }) => {
+    const line = note.lines[at]
+    const there = left.get(itemId) ?? Math.max(0, sellQty(company, itemId, order.id))
+    const qty = isStocked(company, order, itemId) ? Math.min(open, there) : open
+    left.set(itemId, there - qty)
+    if (!line || qty <= TINY) return []
+    // Ten pieces are no part of a carton that anybody could count.
+    const units = uomF(line)
+    const isWhole = Number.isInteger(Number((qty / units).toFixed(9)))
+    const [base] = itemUnits(byId(company.items, itemId) ?? { id: '', name: '' })
+    if (!isWhole && base) setUnit(company, note, line, base.u)
+    line.qty = Number((qty / uomF(line)).toFixed(9))
+    return line
+  })
+  if (!lines.length) throw new Refusal('Nothing in stock for this order yet')
+  return { ...note, lines }
+}
+
+/** Something to take from a shelf. */
+export interface PickRow {
+  bin: string
+  code: string
+  name: string
+  unit: string
+  /** In base units. */
+  q: number
+  /** What is there; nothing of a service. */
+  have?: number
+  /** Number of the document that it is for. */
+  doc: string
+}
+
+/** What has to be picked for documents, along the shelves: of an order what is open, of a kit its parts. */
+export function pickRows(company: Company, docs: readonly Doc[]): PickRow[] {
+  const wanted = docs.flatMap(doc =>
+    doc.type === 'SO'
+      ? soOpen(company, doc).map(({ line, open }) => ({ doc, line, qty: open }))
+      : doc.lines.map(line => ({ doc, line, qty: num(line.qty) * uomF(line) })),
+  )
+  const rows = wanted.flatMap(({ doc, line, qty }) => {
+    if (!line.itemId) return []
+    const kit = kitOf(byId(company.items, line.itemId) ?? { id: '', name: '' })
+    return (kit ?? [{ itemId: line.itemId, qty: 1 }]).map((part): PickRow => {
+      const { bin = '', code = '', name, unit = '', track } = byId(company.items, part.itemId) ?? {}
+      const have = track ? stockQty(company, part.itemId) : undefined
+      return { bin, code, name: name || (line.desc ?? ''), unit, q: qty * num(part.qty), have, doc: doc.number }
+    })
+  })
+  const { compare } = new Intl.Collator(undefined, { numeric: true })
+  return rows.sort((a, b) => Number(!a.bin) - Number(!b.bin) || compare(a.bin, b.bin) || compare(a.name, b.name))
+}

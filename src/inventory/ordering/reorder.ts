@@ -1,0 +1,38 @@
+import type { Company } from '../../core/company'
+import { allBy, byId } from '../../core/records/records'
+import { orderQty } from '../../core/stock/costing'
+import type { Item } from '../../core/stock/items'
+import { stockQty } from '../../core/stock/stock'
+import { type Doc, live } from '../../core/trade/documents'
+import { today } from '../../core/values/dates'
+import { groupBy, num } from '../../core/values/values'
+import { addItems } from '../../documents/changes/adding'
+import { makeDocument } from '../../documents/making'
+import { partySnap } from '../../documents/parties'
+
+/** The items that are down to their re-order level today. */
+export const lowToday = (company: Company): Item[] =>
+  company.items.filter(
+    ({ id, track, reorder }) => track && num(reorder) > 0 && stockQty(company, id, today()) <= num(reorder),
+  )
+
+/** The items that have to be ordered, by their usual supplier; under '' those without one. An open order has them already. */
+export function toOrder(company: Company): ReadonlyMap<string, readonly Item[]> {
+  const open = allBy(company.docs, 'type', 'PO').filter(
+    order => live(order) && !allBy(company.docs, 'from', order.id).length,
+  )
+  const ordered = new Set(open.flatMap(({ lines }) => lines.map(({ itemId }) => itemId)))
+  return groupBy(
+    lowToday(company).filter(({ id }) => !ordered.has(id)),
+    ({ supplierId }) => byId(company.suppliers, supplierId)?.id ?? '',
+  )
+}
+
+/** A purchase order for what a supplier usually sends and has run low. */
+export function makeOrder(company: Company, supplierId: string): Doc {
+  const supplier = byId(company.suppliers, supplierId)
+  const order = makeDocument(company, 'PO', supplier && partySnap(today(), supplier))
+  const wanted = (item: Item) => Math.max(1, Number(orderQty(item, stockQty(company, item.id, today())).toFixed(2)))
+  addItems(company, order, new Map((toOrder(company).get(supplierId) ?? []).map(item => [item.id, wanted(item)])))
+  return order
+}

@@ -1,0 +1,202 @@
+import { Refusal, refusal } from '../../core/access/access'
+import { byId } from '../../core/records/records'
+import type { Employee, TimesheetDay } from '../../core/staff'
+import { action } from '../../core/ui/actions'
+import { toast } from '../../core/ui/dialogs'
+import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
+import { CO, fdate, S } from '../../core/ui/state'
+import { windowWidth } from '../../core/ui/width'
+import { today } from '../../core/values/dates'
+import { html } from '../../core/values/html'
+import { num, r2 } from '../../core/values/values'
+import { attCode } from '../attendance/codes'
+import { coded, type DayChange, isEmployedOn, isWeekOff, noteMonth, tsDay, tsRec } from '../attendance/days'
+import { whyLocked } from '../attendance/months'
+import { xlTot } from '../attendance/summary'
+import { cellParse, cellText, demandHours, monthTexts, retyped } from './cells'
+import { changeDays, UNDO_KEYS } from './changes.view'
+import { tsMonth, xlDates, xlRows } from './period.view'
+
+// The timesheet of many people over many days: a cell is a day.
+
+export const XL_TOT = {
+  worked: 'Worked days',
+  A: 'Absent',
+  L: 'Paid leave',
+  S: 'Sick',
+  U: 'Unpaid',
+  HO: 'Holidays',
+  W: 'Weekly off',
+  hours: 'Regular hours',
+  ot: 'Overtime h',
+  payH: 'Payable hours',
+} as const
+type Total = keyof typeof XL_TOT
+
+const isDate = (key: string) => /^\d{4}-\d\d-\d\d$/.test(key)
+
+/** Only overtime is typed; the rest of the day stays as it is. */
+const isOvertime = () => S.tsMode === 'ot'
+
+function withOvertime(before: TimesheetDay | undefined, text: string): TimesheetDay | undefined {
+  const ot = r2(num(text.trim().replace(',', '.')))
+  if (text.trim() && !/^\d+([.,]\d+)?$/.test(text.trim())) throw new Refusal('Type hours of overtime, e.g. 2 or 1.5')
+  if (ot === num(before?.ot)) return before
+  const day = { ...(before?.s ? before : coded(CO(), 'P', before)), ot }
+  demandHours(CO(), day)
+  return day
+}
+
+function dayAfter(empId: string, date: string, text: string): DayChange {
+  const before = tsDay(CO(), empId, date)
+  return { empId, date, day: isOvertime() ? withOvertime(before, text) : retyped(before, cellParse(CO(), text)) }
+}
+
+export const xlSetText = action('xlSetText', { edit: 'ts' }, (empId: string, date: string, text: string) => {
+  changeDays([dayAfter(empId, date, text)], `edit ${byId(CO().employees, empId)?.name} ${fdate(date)}`)
+})
+
+export const xlNote = action('xlNote', { edit: 'ts' }, (empId: string, text: string) =>
+  noteMonth(CO(), empId, tsMonth(), text),
+)
+
+const countOf = (count: number) => `${count} cell${count === 1 ? '' : 's'}`
+
+/** Whatever of a copied block means something is taken, and the user hears of the rest. */
+function write(cells: readonly Written<Employee>[], how: 'fill' | 'clear' | 'paste') {
+  const faults: string[] = []
+  const changes = cells.flatMap(({ row, column, text }) => {
+    if (!isDate(column)) return []
+    // Who chooses a whole column means those who were there.
+    if (how === 'fill' && cells.length > 1 && !isEmployedOn(row, column)) return []
+    try {
+      return [dayAfter(row.id, column, text)]
+    } catch (error) {
+      if (!(error instanceof Refusal) || how !== 'paste') throw error
+      faults.push(`${row.name} ${fdate(column)}: ${error.message}`)
+      return []
+    }
+  })
+  const count = changeDays(changes, how)
+  if (faults.length) toast(`${countOf(faults.length)} not pasted – ${faults[0]}`, 'bad')
+  if (how === 'paste' && count) toast(`${countOf(count)} pasted`, 'ok')
+}
+
+/** Gives the chosen cells what stands in the first of them, in each column or in each row. */
+function fillFrom(way: 'down' | 'right') {
+  const { rows, columns } = sheet.picked()
+  const dates = columns.map(({ key }) => key).filter(isDate)
+  const cells = rows.flatMap((row, down) => dates.map((date, right) => ({ row, date, down, right })))
+  const changes = cells.flatMap(({ row, date, ...place }): DayChange[] => {
+    if (!place[way]) return []
+    const first = way === 'down' ? tsDay(CO(), rows[0]?.id ?? '', date) : tsDay(CO(), row.id, dates[0] ?? '')
+    const copy = first && { s: first.s, h: num(first.h), ot: num(first.ot) }
+    return [{ empId: row.id, date, day: retyped(tsDay(CO(), row.id, date), copy) }]
+  })
+  changeDays(changes, `fill ${way}`)
+}
+
+/** How many letters the longest cell of each day has. */
+function widest(rows: readonly Employee[], dates: readonly string[]): Map<string, number> {
+  const most = new Map<string, number>()
+  for (const month of new Set(dates.map(date => date.slice(0, 7))))
+    for (const { id } of rows) {
+      const sheet = tsRec(CO(), id, month)
+      for (const [key, { length }] of sheet ? monthTexts(CO(), sheet) : []) {
+        const date = `${month}-${key}`
+        if (length > (most.get(date) ?? 3)) most.set(date, length)
+      }
+    }
+  return most
+}
+
+const dayNumber = (date: string) => new Date(`${date}T12:00`).getDay()
+
+function dayColumn(date: string, letters: number | undefined, reason: string | undefined): GridColumn<Employee> {
+  const why = reason ?? whyLocked(CO(), date.slice(0, 7))
+  const textOf = ({ id }: Employee) => {
+    const day = tsDay(CO(), id, date)
+    return isOvertime() ? (num(day?.ot) ? String(r2(num(day?.ot))) : '') : cellText(CO(), day)
+  }
+  const isOff = isWeekOff(CO(), date)
+  return {
+    key: date,
+    label: date === today() ? html`<b class="today">${Number(date.slice(8))}</b>` : String(Number(date.slice(8))),
+    note: 'SMTWTFS'[dayNumber(date)],
+    title: fdate(date),
+    letters: letters ?? 3,
+    stands: 'middle',
+    dim: isOff,
+    text: textOf,
+    // Most people are there on most days. Colour is for what differs.
+    color({ id }) {
+      const { s = 'P' } = tsDay(CO(), id, date) ?? {}
+      return s !== 'P' && attCode(CO(), s)?.color
+    },
+    tell: ({ id }) => tellDay(date, tsDay(CO(), id, date)),
+    set: ({ id }, text) => xlSetText(id, date, text),
+    locked: () => why,
+  }
+}
+
+/** All there is to know of a day, for the pointer. */
+function tellDay(date: string, day: TimesheetDay | undefined): string {
+  const times = day?.in && `${day.in}–${day.out ?? ''}`
+  const name = day?.s ? attCode(CO(), day.s)?.name : 'not marked'
+  const hours = [num(day?.h) && `${r2(num(day?.h))}h`, num(day?.ot) && `+${r2(num(day?.ot))} OT`]
+  return [fdate(date), name, ...hours, times, day?.proj, day?.note].filter(Boolean).join(' · ')
+}
+
+const told = (key: string, label: string, letters: number, text: (employee: Employee) => string, fixed?: true) =>
+  ({ key, label, letters, text, fixed }) satisfies GridColumn<Employee>
+
+/** Totals with two decimals, and nothing for none. */
+const figure = (value: number) => (value ? value.toFixed(2) : '')
+
+function columns(): GridColumn<Employee>[] {
+  const dates = xlDates()
+  const rows = xlRows(dates)
+  const reason = refusal({ edit: 'ts' })
+  const locked = reason ?? whyLocked(CO(), tsMonth())
+  const totals = new Map(rows.map(({ id }) => [id, xlTot(CO(), { id }, dates)]))
+  const letters = widest(rows, dates)
+  const about = [
+    told('dept', 'Department', 10, ({ dept }) => dept),
+    told('designation', 'Designation', 12, ({ designation }) => designation),
+  ]
+  // A month is seen whole before anything else.
+  const isWide = windowWidth() > 1700
+  return [
+    {
+      ...told('name', 'Employee', 16, ({ name }) => name, true),
+      total: `Total (${rows.length} employees)`,
+      draw: name => html`<bdi>${name}</bdi>`,
+    },
+    told('code', 'ID', 5, ({ code }) => code, true),
+    ...(isWide ? about : []),
+    ...dates.map(date => dayColumn(date, letters.get(date), reason)),
+    ...(isWide ? [] : about),
+    {
+      ...told('note', 'Remarks', 18, ({ id }) => tsRec(CO(), id, tsMonth())?.note ?? ''),
+      set: ({ id }, text) => xlNote(id, text),
+      locked: () => locked,
+    },
+    ...(Object.keys(XL_TOT) as Total[]).map(key => ({
+      ...told(key, XL_TOT[key], 10, ({ id }) => figure(totals.get(id)?.[key] ?? 0)),
+      stands: 'end' as const,
+      total: figure([...totals.values()].reduce((sum, total) => sum + total[key], 0)),
+    })),
+  ]
+}
+
+export const sheet = grid<Employee>({
+  key: 'xl',
+  name: 'Timesheet',
+  rows: xlRows,
+  columns,
+  empty: 'No employees for this period / filter',
+  block: {
+    write,
+    keys: { ...UNDO_KEYS, 'Ctrl+D': () => fillFrom('down'), 'Ctrl+R': () => fillFrom('right') },
+  },
+})
