@@ -6,9 +6,16 @@ import { journal } from '../src/books/journal'
 import { bsFigures, plFigures } from '../src/books/statements'
 import type { Company } from '../src/core/company'
 import { stockSummary } from '../src/core/stock/costing'
+import { openStore, storeWith } from '../src/core/store'
 import { suppBalance } from '../src/core/trade/parties'
 import { turnover } from '../src/core/trade/turnover'
+import { addDays, today } from '../src/core/values/dates'
 import { r2 } from '../src/core/values/values'
+import { install as cash } from '../src/reports/books/cash'
+import { buildReport } from '../src/reports/reports'
+import { install as stock } from '../src/reports/stock/stock'
+import { install as partyBalances } from '../src/reports/trade/balances'
+import { install as profitReports } from '../src/reports/trade/profit'
 import { newHome, start, storeOf } from './desktop'
 import { openScreen } from './screens'
 
@@ -23,8 +30,23 @@ interface Standing {
 
 const ALWAYS = { from: '2000-01-01', to: '2099-12-31' }
 
-/** The same amounts from the records and from the ledgers. */
+for (const install of [cash, stock, partyBalances, profitReports]) install()
+
+/** What a report says under a head: in the row with this name, or altogether. */
+function told(company: Company, key: string, head: string, row?: string): number {
+  const { cols, rows, foot } = buildReport(company, key, {
+    from: addDays(today(), -30),
+    to: today(),
+    account: 'acBank',
+  })
+  const cells = row ? rows.find(({ cells }) => cells[0] === row)?.cells : foot
+  return Number(cells?.[cols.findIndex(({ label }) => label === head)] ?? 0)
+}
+
+/** The same amounts from the records, from the ledgers and from the reports. */
 function standings(company: Company): Standing[] {
+  openStore(storeWith(company))
+  const pl = (row: string) => told(company, 'pl', 'Total', row)
   const bank = r2(accBalance(company, 'acBank'))
   const { landed, profit, spent } = turnover(company, ALWAYS)
   return [
@@ -41,6 +63,13 @@ function standings(company: Company): Standing[] {
       owed: r2(0 - company.suppliers.reduce((total, { id }) => total + ledgerBal(company, `S:${id}`), 0)),
       bank,
       profit: r2(plFigures(company).net),
+    },
+    {
+      stock: r2(told(company, 'stock', 'Value')),
+      freight: r2(0 - pl('  Fuel & transport') - pl('  Added to the cost of stock')),
+      owed: r2(told(company, 'payb', 'You owe')),
+      bank: r2(told(company, 'cash', 'Balance')),
+      profit: r2(pl('NET PROFIT / (LOSS)')),
     },
   ]
 }
@@ -91,7 +120,7 @@ test.each([
       await vi.waitFor(() => {
         const { meta, cos } = JSON.parse(readFileSync(dataFile, 'utf8'))
         const company: Company = cos[meta.current]
-        expect(standings(company)).toEqual([standing, standing])
+        expect(standings(company)).toEqual([standing, standing, standing])
         for (const { lines } of journal(company))
           expect(lines.reduce((sum, { dr, cr }) => sum + dr - cr, 0)).toBeCloseTo(0)
         expect(bsFigures(company).diff).toBeCloseTo(0)
@@ -106,6 +135,8 @@ test.each([
     await dialog.getByLabel('Qty').fill('48')
     await press('Send for approval', dialog)
     await said(/^REQ-.* sent for approval/)
+    // As they cost before.
+    await row('REQ-').getByText('384.00').waitFor()
     await press('Approve', row('REQ-'))
     await press('Ask for quotes', row('REQ-'))
     for (const [name, price] of Object.entries({ Alfa: '11', Beta: '10', Gama: '10.5' })) {

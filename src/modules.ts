@@ -128,6 +128,7 @@ import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
 import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
+import * as reservedReport from './reports/stock/reserved'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
@@ -217,7 +218,16 @@ const modules: { install(): void }[] = [
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
-  ...[purchaseReports, spendingReports, expenseReports, stockReports, godownReports, chequeReports, auditReports],
+  ...[
+    purchaseReports,
+    spendingReports,
+    expenseReports,
+    stockReports,
+    godownReports,
+    reservedReport,
+    chequeReports,
+    auditReports,
+  ],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],

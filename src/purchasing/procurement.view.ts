@@ -26,6 +26,12 @@ const choices = storedForm<Settings>(
       width: 'full',
     },
     { key: 'matchTol', label: 'Price tolerance % (bill above order)', kind: 'number' },
+    {
+      key: 'reserveWarn',
+      label: 'Warn when an invoice or delivery uses stock that is reserved for open sales orders',
+      kind: 'checkbox',
+      width: 'full',
+    },
   ],
   () => ({ ...SET(), matchTol: tolerance(CO()) }),
   changes => procSet(CO(), changes),

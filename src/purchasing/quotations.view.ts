@@ -1,7 +1,7 @@
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { cancelButton, closeModal, mainButton, openModal, toast, typedIsOut } from '../core/ui/dialogs'
 import { form, tableOf } from '../core/ui/forms/form'
 import { deletion } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
@@ -102,12 +102,15 @@ const saveQuote = action('rfqQuote', BUYING, (id: string) => {
   const { lines, ...entry } = quoting.read()
   rfqQuote(CO(), id, { ...entry, prices: lines.map(({ price }) => price) })
   begin(id)
+  typedIsOut()
   toast('Quote saved', 'ok')
 })
 
-const award = action('rfqAward', BUYING, (id: string, supplierId: string) =>
-  tellOrder(rfqAward(CO(), id, supplierId, quoting.draft().why)),
-)
+const award = action('rfqAward', BUYING, (id: string, supplierId: string) => {
+  const order = rfqAward(CO(), id, supplierId, quoting.draft().why)
+  typedIsOut()
+  tellOrder(order)
+})
 
 function drawQuotes(rfq: QuoteRequest): Html {
   const { id, lines, quotes, status } = rfq

@@ -6,25 +6,36 @@ import { num } from '../core/values/values'
 import { itemNamed } from '../documents/changes/adding'
 import { blankWanted, type WantedLine } from './buying'
 
-function takeItem(line: WantedLine) {
-  const item = byId(CO().items, line.itemId)
-  if (item) Object.assign(line, { desc: item.name, price: num(line.price) || num(item.cost) || '' })
+const itemOf = (id: unknown) => byId(CO().items, String(id ?? ''))
+
+/** Its name and cost come with an item; a price that somebody typed stays. */
+function takeItem(line: WantedLine, before: unknown) {
+  const item = itemOf(line.itemId)
+  if (!item) return
+  line.desc = item.name
+  if (!num(line.price) || num(line.price) === num(itemOf(before)?.cost)) line.price = num(item.cost) || ''
 }
 
 /** What was written stands for an item only where it is called so. */
 function nameItem(line: WantedLine) {
+  const before = line.itemId
+  if (itemOf(before)?.name === line.desc) return
   line.itemId = itemNamed(CO(), line.desc)?.id ?? ''
-  takeItem(line)
+  takeItem(line, before)
 }
 
 const fields: LineField<WantedLine>[] = [
   { key: 'itemId', label: 'Item', changed: takeItem, when: () => false },
   { key: 'desc', label: 'Item or description', of: ['items'], into: 'itemId', left: nameItem, next: () => 'qty' },
-  { key: 'qty', label: 'Qty', kind: 'number', letters: 8 },
 ]
-
-const price: LineField<WantedLine> = { key: 'price', label: 'Est. price', kind: 'money', letters: 12 }
+const qty: LineField<WantedLine> = { key: 'qty', label: 'Qty', kind: 'number', letters: 8 }
 
 /** The table in which somebody writes what is to be bought. */
 export const wantedTable = <Row>(priced: boolean) =>
-  tableOf<WantedLine, Row>(() => ({ blank: blankWanted, fields: priced ? [...fields, price] : fields, add: '+ Line' }))
+  tableOf<WantedLine, Row>(() => ({
+    blank: blankWanted,
+    fields: priced
+      ? [...fields, { ...qty, next: () => 'price' }, { key: 'price', label: 'Est. price', kind: 'money', letters: 12 }]
+      : [...fields, qty],
+    add: '+ Line',
+  }))

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
 import { fxAdd } from '../../core/money/rates'
+import { put } from '../../core/records/records'
 import type { Settings } from '../../core/settings/settings'
 import { openStore, storeWith } from '../../core/store'
 import { type Doc, type DocLine, docTotals } from '../../core/trade/documents'
@@ -253,6 +254,11 @@ test('a supplier’s file that can’t become a bill leaves nothing behind', () 
   expect(load(file(''))).toThrow('This e-invoice names no supplier')
   expect(load(file(from('Zaid')))).toThrow('Enter the exchange rate for USD')
   expect([company.docs, company.suppliers]).toEqual([[], []])
+
+  // Somebody has typed the bill already.
+  put(company, 'suppliers', { id: 'zaid', name: 'ZAID ' })
+  store('PB', { cur: 'AED', partyId: 'zaid', partyName: 'Zaid', ref: '7', lines: [line(1, 5)] })
+  expect(load(file(from('Zaid')))()).toBeUndefined()
   expect(
     readUBL(
       file(

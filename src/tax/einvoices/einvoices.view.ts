@@ -1,7 +1,7 @@
 import { CONN, connection, connSet } from '../../cloud/connections.view'
 import { Refusal, refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { derived } from '../../core/records/derived'
+import { derived, derivedFor } from '../../core/records/derived'
 import { choose } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
@@ -101,13 +101,13 @@ const rejected = derived(({ docs }: Company) => docs.filter(({ einv }) => einv?.
 /** Nobody looks further back here. */
 const MOST = 300
 
-const lately = () => {
-  const { einvFrom = '' } = SET()
-  return CO()
-    .docs.filter(doc => EINVOICE_TYPES.includes(doc.type) && live(doc) && doc.date >= einvFrom)
+const since = derivedFor(({ docs }: Company, from: string) =>
+  docs
+    .filter(doc => EINVOICE_TYPES.includes(doc.type) && live(doc) && doc.date >= from)
     .slice(-MOST)
-    .reverse()
-}
+    .reverse(),
+)
+const lately = () => since(CO(), SET().einvFrom ?? '')
 
 const stateOf = ({ einv }: Doc) => einv?.status ?? ''
 
@@ -205,17 +205,18 @@ const sent = list<Doc>({
 
 const MOST_RECEIVED = 30
 
+const fromSuppliers = derived(({ docs }: Company) =>
+  docs
+    .filter(({ einvIn }) => einvIn)
+    .slice(-MOST_RECEIVED)
+    .reverse(),
+)
+
 const received = list<Doc>({
   key: 'einvIn',
   title: 'Received from suppliers',
   view: 'purch',
-  rows: () =>
-    refusal({ view: 'purch' })
-      ? []
-      : CO()
-          .docs.filter(({ einvIn }) => einvIn)
-          .slice(-MOST_RECEIVED)
-          .reverse(),
+  rows: () => (refusal({ view: 'purch' }) ? [] : fromSuppliers(CO())),
   columns: [
     {
       key: 'number',

@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { addAfter } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
@@ -7,7 +8,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { CO, F } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
-import { exporting, getD, getFor, viewing } from '../../documents/access.view'
+import { editing, exporting, getD, getFor, viewing } from '../../documents/access.view'
 import { editDoc } from '../../documents/editor/draft.view'
 import { docs } from '../../documents/lists/documents.view'
 import { previewButtons } from '../../documents/output/preview.view'
@@ -15,7 +16,10 @@ import { EINVOICE_TYPES, peppolCheck } from './checks'
 import { PINT_CUST, peppolType, peppolXML, withUuid } from './document'
 import { noteState } from './sending'
 
-const peppolSave = action('peppolSave', exporting, async (id: string) => {
+/** It gets its identifier, and notes when it left. */
+const leaving = (id: string) => ({ ...exporting(id), ...editing(id) })
+
+const peppolSave = action('peppolSave', leaving, async (id: string) => {
   if (!(await getFor('file', id))) return
   const company = CO()
   const doc = withUuid(company, id)
@@ -43,7 +47,8 @@ function drawInvoice(doc: Doc) {
 export const peppolModal = action('peppolModal', viewing, async (id: string) => {
   const shown = await getFor('view', id)
   if (!shown) return
-  withUuid(CO(), id)
+  // Who may only look changes nothing by it.
+  if (!refusal(editing(id))) withUuid(CO(), id)
   openModal(`Peppol PINT-AE · ${shown.number}`, () => drawInvoice(getD(id)), {
     wide: true,
     nofocus: true,

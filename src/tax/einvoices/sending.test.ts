@@ -124,6 +124,11 @@ test('answers are collected one by one; who doesn’t answer is asked again', as
   expect(['A', 'B', 'C', 'D'].map(id => stateOf(id)?.status)).toEqual(['rejected', 'sent', 'sent', 'sent'])
   expect(stateOf('A')).toMatchObject({ id: 'A/1', msg: 'TRN' })
 
+  // Nobody waits for hundreds of documents while there is no connection.
+  company = newCompany({ docs: Array.from({ length: 50 }, (_, at) => sent(`N${at}`)), settings })
+  asked = []
+  expect([await collectAnswers(company, asp), asked.length]).toEqual([0, 3])
+
   provider = async () => [200, '{"items":["<a/>",{"xml":"<b/>"},{"content":"<c/>"},{},null]}']
   expect(await receivedFiles(asp)).toEqual(['<a/>', '<b/>', '<c/>'])
   provider = async () => [200, '<html>']

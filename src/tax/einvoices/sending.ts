@@ -94,14 +94,19 @@ async function deliver(company: Company, id: string, asp: Asp, saved: () => Prom
   }
 }
 
+/** Who doesn't answer so many times in a row isn't there: each time takes as long as the host is patient. */
+const SILENT = 3
+
 /** Asks what became of the documents that are still on their way. Answers how many have a result now. */
 export async function collectAnswers(company: Company, asp: Asp): Promise<number> {
   const waiting = company.docs.filter(({ einv }) => einv?.status === 'sent' && einv.id)
-  let heard = 0
+  let [heard, silent] = [0, 0]
   for (const { id, einv } of waiting) {
+    if (silent === SILENT) break
     const url = aspUrl(asp, asp.status || ASP_DEFAULTS.status, einv?.id)
     // A provider that doesn't answer now is asked another time.
     const answer = await qlHttp(aspReq(asp, 'GET', url)).catch(console.warn)
+    silent = answer ? 0 : silent + 1
     const { status, msg } = aspAnswer(answer?.text ?? '')
     const state = byId(company.docs, id)?.einv
     if (!answer || !isDone(answer) || status === 'sent' || state?.id !== einv?.id) continue
