@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { accBalance } from '../books/balances'
 import { type Company, newCompany } from '../core/company'
+import { binRecord } from '../core/kinds/recordbin'
 import { fxAdd } from '../core/money/rates'
-import { choose, put, remove } from '../core/records/records'
+import { choose, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import type { DocContent, RecurringRule } from '../core/trade/documents'
 import { expTotals } from '../core/trade/expenses'
@@ -100,7 +101,8 @@ test('a repeating expense is paid with its tax, in the coins of the company', ()
   runRecurring()
   expect(company.docs[0]?.lines[0]?.price).toBe(70)
   expect(() => storeContent(company, id, { ...invoice, partyName: ' ' })).toThrow('Choose the customer')
-  remove(company, 'recurring', id)
+  // What it made stays, and doesn't hold it.
+  binRecord(company, 'recurring', id)
   expect(() => storeContent(company, id, invoice)).toThrow('was deleted')
 })
 

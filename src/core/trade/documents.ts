@@ -193,6 +193,8 @@ collection('recurring', {
   one: 'Repeat document',
   many: 'Repeat documents',
   modules: 'auto sales purch',
+  // What it made stays.
+  loose: true,
   dates: [],
   fixed: ['kind', 'freq', 'count'],
   lacking: { kind: 'doc', every: 1, log: [] },

@@ -33,7 +33,7 @@ function move(from: HTMLElement, key: string): boolean {
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next =
     down && from.matches('[type="search"]')
-      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .good')
+      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .ware')
       : from.matches('tr[data-rid], .menu button')
         ? from[way]
         : null
@@ -54,7 +54,7 @@ function stroll(from: HTMLElement, key: string): boolean {
   const goods = isLetter ? undefined : from.closest('.goods')
   const buttons = menu
     ? menu.querySelectorAll('button')
-    : (goods ?? from.closest('dialog'))?.querySelectorAll('.types .btn, .good')
+    : (goods ?? from.closest('dialog'))?.querySelectorAll('.types .btn, .ware')
   const tiles = [...((buttons ?? []) as Iterable<HTMLElement>)].filter(({ hidden }) => !hidden)
   const at = tiles.indexOf(from)
   if (at < 0 && !from.matches('dialog')) return false
