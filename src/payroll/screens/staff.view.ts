@@ -1,3 +1,4 @@
+import { type Access, refusal } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
 import { CO, F, money, S } from '../../core/ui/state'
@@ -27,6 +28,8 @@ export interface StaffTab {
   /** Its place in the row of tabs. */
   order: number
   feature?: string
+  /** Who sees it, where that isn't whoever sees the screen. */
+  access?: Access
   /** Draws its card, below the row of tabs. Lists do so by themselves; `inCard` is for all else. */
   draw: (tabs: Html) => Html
   /** Takes the height of the window and scrolls inside. */
@@ -40,7 +43,9 @@ export const inCard = (tabs: Html, content: Html) => html`
   <section class="card">${tabs}<div class="in stack" role="tabpanel">${content}</div></section>`
 
 const tabsOf = (area: StaffTab['area']) =>
-  STAFF_TABS.filter(tab => tab.area === area && (!tab.feature || F(tab.feature))).sort((a, b) => a.order - b.order)
+  STAFF_TABS.filter(
+    ({ access = {}, feature, ...tab }) => tab.area === area && (!feature || F(feature)) && !refusal(access),
+  ).sort((a, b) => a.order - b.order)
 
 const hrTab = action('hrTab', {}, (key: string) => {
   S.hrTab = key
@@ -52,7 +57,10 @@ const payTab = action('payTab', {}, (key: string) => {
 /** Opens a part of HR or payroll from anywhere. */
 export const goToStaff = action(
   'goToStaff',
-  (key: string) => ({ view: STAFF_TABS.find(tab => tab.key === key)?.area ?? 'hr' }),
+  (key: string) => {
+    const { access, area = 'hr' } = STAFF_TABS.find(tab => tab.key === key) ?? {}
+    return access ?? { view: area }
+  },
   (key: string) => {
     const { area } = STAFF_TABS.find(tab => tab.key === key) ?? {}
     if (!area) return

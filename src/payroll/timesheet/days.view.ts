@@ -89,7 +89,7 @@ const FIELDS: Record<
   DayField,
   Pick<GridColumn<DayRow>, 'letters' | 'stands'> & { label: string; of: (day: TimesheetDay) => string }
 > = {
-  s: { label: 'Status', letters: 16, of: ({ s }) => s },
+  s: { label: 'Status', letters: 14, of: ({ s }) => s },
   in: { label: 'In', letters: 6, stands: 'end', of: day => day.in ?? '' },
   out: { label: 'Out', letters: 6, stands: 'end', of: day => day.out ?? '' },
   h: { label: 'Hours', letters: 6, stands: 'end', of: ({ h }) => hours(h) },
@@ -103,7 +103,7 @@ function columns(): GridColumn<DayRow>[] {
   const head = S.tsMode === 'day' ? 'Employee' : 'Date'
   return [
     {
-      ...{ key: 'head', label: head, letters: 30, fixed: true, text: ({ head }) => head },
+      ...{ key: 'head', label: head, letters: 24, fixed: true, text: ({ head }) => head },
       draw: (text, { note }) => html`<bdi>${text}</bdi> <span class="muted small">${note}</span>`,
     },
     ...Object.entries(FIELDS).map(

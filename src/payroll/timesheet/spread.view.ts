@@ -64,6 +64,8 @@ const countOf = (count: number) => `${count} cell${count === 1 ? '' : 's'}`
 
 /** Whatever of a copied block means something is taken, and the user hears of the rest. */
 function write(cells: readonly Written<Employee>[], how: 'fill' | 'clear' | 'paste') {
+  // Beside days, remarks are left alone.
+  if (cells.every(({ column }) => column === 'note')) for (const { row, text } of cells) xlNote(row.id, text)
   const faults: string[] = []
   const changes = cells.flatMap(({ row, column, text }) => {
     if (!isDate(column)) return []

@@ -62,6 +62,10 @@ test('what was copied in a spreadsheet is taken as far as it means something', (
   ])
   expect([day('Bilal'), day('Bilal', '2026-11-03')]).toEqual([undefined, { s: 'P', h: 8, ot: 2 }])
   expect(day('Omar', '2026-11-03')).toEqual({ s: 'HO', h: 0, ot: 3 })
+  // Behind the days and what somebody does stand the remarks.
+  grid().go({ row: 2, column: 34 })
+  grid().paste('Left early')
+  expect(tsRec(CO(), 'Omar', '2026-11')?.note).toBe('Left early')
 })
 
 test('a whole column is for those who were employed, and a month that was handed in says so', async () => {

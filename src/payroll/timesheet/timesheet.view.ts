@@ -29,6 +29,9 @@ declare module '../../core/ui/state' {
   }
 }
 
+/** Whether it shows many people over many days. */
+const isSheet = () => S.tsMode !== 'day' && S.tsMode !== 'emp'
+
 const setMode = action('tsMode', {}, (mode: keyof typeof MODES) => {
   S.tsMode = mode
 })
@@ -113,6 +116,7 @@ function monthActs() {
     status === 'submitted' && mayApprove && { label: 'Approve', on: onClick(tsSt, 'approved') },
     status === 'submitted' && mayApprove && { label: 'Reject…', on: onClick(tsSt, 'rejected') },
     status === 'approved' && mayApprove && { label: 'Reopen…', on: onClick(tsSt, 'draft') },
+    isSheet() && { label: 'Excel', on: onClick(xlExport) },
   ]
 }
 
@@ -125,7 +129,7 @@ function drawHistory(): Html | false {
       <details>
         <summary>Approval history</summary>
         <div class="in small">
-        ${hist.map(({ d, by, from, to, why }) => html`<p>${new Date(d).toLocaleString()} · ${by}: ${nameOf(from)} → ${nameOf(to)}${why && ` – ${why}`}</p>`)}
+        ${hist.map(({ d, by, from, to, why }) => html`<p>${new Date(d).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })} · ${by}: ${nameOf(from)} → ${nameOf(to)}${why && ` – ${why}`}</p>`)}
         </div>
       </details>`
   )
@@ -163,24 +167,22 @@ const drawSheet = (): Html => html`
       ${S.tsMode === 'ot' ? 'Type hours of overtime.' : html`Type a code or hours: <b>8</b>, <b>10</b> (= 8 + 2 overtime), <b>8+2</b>.`}
       ${KEYS}
     </span>
-    <button class="btn low quiet push" ${onClick(xlExport)}>Excel</button>
   </div>`
 
 function draw(tabs: Html): Html {
   const { tsMode = 'xl' } = S
-  const isSheet = tsMode === 'xl' || tsMode === 'ot'
   return html`
     <section class="card">
       ${tabs}
       <div class="listline">
         <span class="seg">${Object.entries(MODES).map(([key, name]) => html`<button aria-pressed="${String(key === tsMode)}" ${onClick(setMode, key as keyof typeof MODES)}>${name}</button>`)}</span>
-        ${isSheet ? html`${drawPeriod()}${drawPeople()}` : drawChosen()}
+        ${isSheet() ? html`${drawPeriod()}${drawPeople()}` : drawChosen()}
         <span class="row near push">
           <button class="btn icon" title="Undo (Ctrl+Z)" aria-label="Undo" ${onClick(xlUndo)}>${icon('undo-2')}</button>
           <button class="btn icon" title="Redo (Ctrl+Y)" aria-label="Redo" ${onClick(xlRedo)}>${icon('redo-2')}</button>
         </span>
       </div>
-      ${isSheet ? drawSheet() : drawDays()}
+      ${isSheet() ? drawSheet() : drawDays()}
       ${drawHistory()}
     </section>`
 }
@@ -195,6 +197,7 @@ const editAttendance = action('editAttendance', { view: 'hr' }, (id: string, mon
 export function install() {
   STAFF_TABS.push({
     ...{ key: 'ts', title: 'Timesheet & attendance', area: 'hr', feature: 'ts', order: 20, fill: true },
+    access: { view: 'ts' },
     draw,
     acts: monthActs,
   })

@@ -233,8 +233,11 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
 
   return {
     picked,
-    /** For a button that writes. */
-    fill,
+    /** For a button that writes. The keys stay in the grid. */
+    fill(text: string) {
+      fill(text)
+      self.focus()
+    },
     /** Stands in a card that fills the window. */
     draw(): Html {
       rows = options.rows()

@@ -142,8 +142,7 @@ export function listenToGrids() {
     dragged = undefined
   })
   document.addEventListener('dblclick', ({ target }) => {
-    const grid = gridOf(target)
-    if (grid?.cellAt(target as Element) && !isOpenCell(target)) grid.open()
+    if (target instanceof Element && target.closest('td.at') && !isOpenCell(target)) gridOf(target)?.open()
   })
   document.addEventListener('scroll', ({ target }) => gridOf(target)?.scrolled(), true)
   for (const kind of ['copy', 'cut'] as const)
