@@ -2,17 +2,18 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { balances } from '../../books/balances'
 import { journal } from '../../books/journal'
 import { SALARIES } from '../../books/ledgers'
-import { signInAs } from '../../core/access/access'
+import { Refusal, signInAs } from '../../core/access/access'
 import { type Company, newCompany } from '../../core/company'
 import { byId, choose } from '../../core/records/records'
+import { chance } from '../../core/sample/chance'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { addMonths, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { coded, isEmployedOn, isWeekOff, monthDays, writeDays } from '../attendance/days'
 import { newEmployee, storeEmployee } from '../employees'
-import { empBalance } from './calc'
-import { storeEntry } from './entries'
+import { calcPay, empBalance, rowOv } from './calc'
+import { deleteEntry, storeEntry } from './entries'
 import { payslip } from './payslip'
 import { approveAttendance, approveRun, ensureRun, paymentsOf, payRun, reopenRun, runOf, typeFigure } from './runs'
 import { wpsBuild } from './sif'
@@ -92,9 +93,9 @@ function agree() {
   )
   isClose(-ledger('STAT_PAY'), shares, 'social security')
   for (const { id } of company.employees) {
-    const moved = company.empTx.filter(({ empId }) => empId === id)
-    const owed = sum(rowsOf(id), row => row.earned - taken(row)) - sum(moved, ({ amount }) => amount)
-    isClose(empBalance(company, id), owed, `ledger of ${id}`)
+    const entries = company.empTx.filter(({ empId }) => empId === id)
+    const moved = sum(entries, ({ type, amount }) => (type === 'repay' ? amount : -amount))
+    isClose(empBalance(company, id), sum(rowsOf(id), row => row.earned - taken(row)) + moved, `ledger of ${id}`)
   }
 }
 
@@ -178,4 +179,43 @@ test('fourteen months: payslips, bank file, payments and books say the same afte
   expect(recovered('eva')).toEqual([300, 300, 300, 0.1])
   expect(recovered('joy')).toEqual([75, 75, 50])
   for (const { id } of company.employees) expect(empBalance(company, id), id).toBe(0)
+})
+
+test('after any change, books agree and drafts are what they would be if they were worked out anew', () => {
+  const draw = chance()
+  const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
+  const month = () => `2025-0${draw(3, 7)}`
+  const amount = () => draw(1, 30_000) / 100
+  choose(company, { country: 'IN' })
+  hire('ali', { basic: 30_000, installment: 250, otMode: 'paid' })
+  hire('sam', { payType: 'daily', dailyRate: 110.55, installment: 100, joinDate: '2025-04-10' })
+  hire('joy', { payType: 'hourly', hourlyRate: 13.37, installment: 75 })
+  const anybody = () => pick(company.employees)
+  const changes: (() => unknown)[] = [
+    () => work(month(), [`ali 0${draw(1, 9)}U`, `joy 2${draw(1, 8)}A`]),
+    () => ensureRun(company, month()),
+    () => approveRun(company, month()),
+    () => reopenRun(company, month()),
+    () => payRun(company, month(), new Map([[anybody().id, amount()]]), { date: `${month()}-0${draw(1, 9)}` }),
+    () => typeFigure(company, month(), anybody().id, pick(['bonus', 'ded', 'h:gas', 'advPay']), amount()),
+    () => storeEmployee(company, anybody(), { basic: amount() }, { month: month(), note: '' }),
+    () => deleteEntry(company, pick(company.empTx)?.id ?? ''),
+    () => {
+      const type = pick(['loan', 'advance', 'repay'] as const)
+      storeEntry(company, anybody().id, type, { date: `${month()}-11`, amount: amount(), accountId: '', note: '' })
+    },
+  ]
+  for (let i = 0; i < 300; i++) {
+    try {
+      pick(changes)()
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+    agree()
+    for (const { month, status, rows } of company.payruns)
+      for (const row of status === 'draft' ? rows : []) {
+        const employee = byId(company.employees, row.empId) as Employee
+        expect(row, `change ${i}`).toMatchObject(calcPay(company, employee, month, rowOv(company, row)))
+      }
+  }
 })

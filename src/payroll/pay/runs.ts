@@ -157,8 +157,10 @@ export function approveRun(company: Company, month: string) {
 }
 
 /** What follows in drafts when a month is approved or reopened: late days of the month before count in only one. */
-const renewOthers = (company: Company, { month, rows }: PayRun) =>
-  renewRows(company, addMonths(`${month}-01`, -1), new Set(rows.map(({ empId }) => empId)))
+function renewOthers(company: Company, { month, rows }: PayRun, payments: readonly StaffTransaction[] = []) {
+  const [first = ''] = [addMonths(`${month}-01`, -1), ...payments.map(({ date }) => date)].sort()
+  renewRows(company, first, new Set(rows.map(({ empId }) => empId)))
+}
 
 export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
   allBy(empTx, 'payrunId', id)
@@ -174,7 +176,7 @@ export function reopenRun(company: Company, month: string) {
     remove(company, 'empTx', ...payments.map(({ id }) => id))
     put(company, 'payruns', { ...draft, status: 'draft' })
     if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
-    renewOthers(company, run)
+    renewOthers(company, run, payments)
     audit(company, 'Payroll reopened', month)
   })
 }
