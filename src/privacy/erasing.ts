@@ -108,20 +108,20 @@ const KEYS = /^(id|tb|type|number|category|cc|method|status|unit|acc|cur|folder|
 const UNTOUCHED: readonly Name[] = ['items', 'audit', 'dsr', 'incidents']
 
 /** Erases somebody wherever the company names him. No figure follows from that, so closed months don't mind. */
-function eraseAll(
-  company: Company,
-  kind: string,
-  person: AnyRecord & Person,
-  { list: own, personal, legal }: PersonKind,
-) {
+function eraseAll(company: Company, kind: string, person: AnyRecord & Person, kindOfPerson: PersonKind) {
+  const { list: own, personal, legal } = kindOfPerson
   const { id } = person
   const name = `Erased ${inText(kindLabel(kind))} ${id.slice(-4)}`
   const fields = [...personal, ...legal]
-  const marks = marksOf(kind, id)
+  const marks = marksOf(kindOfPerson, id)
+  const others = Object.values(DSR_KIND).flatMap(({ list }) => (list === own ? [] : list))
   const lists = TABLES.filter(list => !UNTOUCHED.includes(list))
-  const his = lists.flatMap(list => recordsOf(company, list).filter(record => pointsAt(record, marks)))
+  // A supplier may have the id of a customer.
+  const recordsIn = (list: Name) =>
+    recordsOf(company, list).filter(record => !(record.id === id && others.includes(list)))
+  const his = lists.flatMap(list => recordsIn(list).filter(record => pointsAt(record, marks)))
   // What belongs to his records speaks of him, too: the note of a payment, or what a gift card was booked with.
-  const traces = new Set([...marks, ...his.flatMap(({ id, voucherId }) => [id, String(voucherId || id)])])
+  const traces = new Set([...marks.ids, ...his.flatMap(({ id, voucherId }) => [id, String(voucherId || id)])])
   const rename = renamer(name, person, fields, his)
 
   /** `about` tells whom the value is about: him, somebody else, or nobody by itself. */
@@ -143,7 +143,7 @@ function eraseAll(
   }
 
   for (const list of lists) {
-    const found = recordsOf(company, list).filter(record => holds(record, traces))
+    const found = recordsIn(list).filter(record => holds(record, traces))
     put(company, list, ...(found.map(record => clean(keepState(company, list, record), '')) as never[]))
   }
   const left = subjOf(company, kind, id) as Person
@@ -157,7 +157,7 @@ function keepState(company: Company, list: Name, record: AnyRecord): AnyRecord {
   return pos ? { ...record, pos } : record
 }
 
-function holds(value: unknown, marks: ReadonlySet<string>): boolean {
+function holds(value: unknown, marks: ReadonlySet<unknown>): boolean {
   if (typeof value === 'string') return marks.has(value)
   return typeof value === 'object' && value !== null && Object.values(value).some(inner => holds(inner, marks))
 }

@@ -5,6 +5,7 @@ import type { Company } from '../core/company'
 import { inText, kindOf, type Name, TABLES } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { allBy, byId } from '../core/records/records'
+import { partiesOf, partyList, type Side, T } from '../core/trade/doctypes'
 
 /** Says that somebody wants advertising. */
 export interface Consent {
@@ -96,37 +97,49 @@ export const subjOf = (company: Company, kind: string, id: string): (AnyRecord &
 }
 
 /** How records point at somebody: by his id, or by his ledger. */
-export const marksOf = (kind: string, id: string): ReadonlySet<string> => {
-  const list = DSR_KIND[kind]?.list
-  return new Set([id, `${(list && kindOf(list).ledger) ?? ''}${id}`])
+export interface Marks {
+  ids: ReadonlySet<unknown>
+  kind: PersonKind
+}
+
+export const marksOf = (kind: PersonKind, id: string): Marks => ({
+  ids: new Set([id, `${kindOf(kind.list).ledger ?? ''}${id}`]),
+  kind,
+})
+
+/** Whether a record of business with a party is about the other one that has its id, among the suppliers for one. */
+function isOnOtherSide({ type, ptype }: { type?: string; ptype?: Side }, { list }: PersonKind): boolean {
+  const side = ptype ? partyList(ptype) : type && T[type] && partiesOf(type)
+  return Boolean(side) && list !== 'employees' && side !== list
 }
 
 /** Whether an object itself points there, whatever lies inside it. */
-export const pointsAt = (value: object, marks: ReadonlySet<string>) =>
-  Object.values(value).some(field => typeof field === 'string' && marks.has(field))
+export const pointsAt = (value: object, { ids, kind }: Marks) =>
+  Object.values(value).some(field => ids.has(field)) && !isOnOtherSide(value, kind)
 
-const WHO = ['partyId', 'customerId', 'supplierId', 'custId', 'empId', 'employeeId']
+/** The fields that name people of some kinds. */
+const refsOf = (kinds: readonly PersonKind[]) => kinds.flatMap(({ list }) => kindOf(list).refs ?? [])
 
-/** Whether an object is about somebody else. */
-export const isOfAnother = (value: object, marks: ReadonlySet<string>) =>
-  !pointsAt(value, marks) && WHO.some(field => (value as Record<string, unknown>)[field])
+/** Whether an object is about somebody else of these kinds. */
+export function isOfAnother(value: unknown, marks: Marks, kinds = Object.values(DSR_KIND)): boolean {
+  if (typeof value !== 'object' || !value || pointsAt(value, marks)) return false
+  return refsOf(kinds).some(field => (value as Record<string, unknown>)[field])
+}
 
 /** Who of the staff did something is nobody else's data. */
 const STAFF = ['by', 'byId', 'modifiedBy', 'approval', 'apprBy', 'apprOk']
 
-/** All of what points at somebody, apart from what it says of others. */
-function whole(value: unknown, marks: ReadonlySet<string>): unknown {
-  if (Array.isArray(value)) return value.map(entry => whole(entry, marks))
+/** All of what points at somebody, without what it says of others like him: whose it was before, or who else offered. */
+function whole(value: unknown, marks: Marks): unknown {
   if (typeof value !== 'object' || !value) return value
-  const fields = Object.entries(value).filter(
-    // A document may have been somebody else's before.
-    ([key, inner]) => !STAFF.includes(key) && !(inner?.partyId && isOfAnother(inner, marks)),
-  )
+  const isHis = (inner: unknown) => !isOfAnother(inner, marks, [marks.kind])
+  if (Array.isArray(value)) return value.filter(isHis).map(entry => whole(entry, marks))
+  const fields = Object.entries(value).filter(([key, inner]) => !STAFF.includes(key) && isHis(inner))
   return Object.fromEntries(fields.map(([key, inner]) => [key, whole(inner, marks)]))
 }
 
 /** What of a value is somebody's, with as much around it as says what it is. */
-function partOf(value: unknown, marks: ReadonlySet<string>): unknown {
+function partOf(value: unknown, marks: Marks): unknown {
   if (typeof value !== 'object' || !value) return
   if (Array.isArray(value)) {
     const parts = value.flatMap(entry => partOf(entry, marks) ?? [])
@@ -149,11 +162,12 @@ const ITS_OWN: readonly Name[] = ['items', 'audit', 'dsr', 'savedReps']
 /** All that the company keeps of somebody, and nothing that it keeps of others. */
 export function subjectData(company: Company, kind: string, id: string): Record<string, unknown> | undefined {
   const person = subjOf(company, kind, id)
-  const { list: own } = DSR_KIND[kind] ?? {}
-  if (!person || !own) return
-  const marks = marksOf(kind, id)
+  const kindOfPerson = DSR_KIND[kind]
+  if (!person || !kindOfPerson) return
+  const { list: own } = kindOfPerson
+  const marks = marksOf(kindOfPerson, id)
   const told = new Set<Name>([own, ...ITS_OWN])
-  function from(list: Name, pointed = marks): unknown[] {
+  const from = (list: Name, pointed = marks): unknown[] => {
     told.add(list)
     return recordsOf(company, list).flatMap(record => {
       const part = !ITS_OWN.includes(record.tb as Name) && partOf(record, pointed)
@@ -171,7 +185,7 @@ export function subjectData(company: Company, kind: string, id: string): Record<
   } else {
     const paid = [...allBy(company.docs, 'partyId', id), ...allBy(company.expenses, 'supplierId', id)]
     data.documents = from('docs')
-    data.payments = from('payments', new Set([...marks, ...paid.map(({ id }) => id)]))
+    data.payments = from('payments', { ...marks, ids: new Set([...marks.ids, ...paid.map(({ id }) => id)]) })
     if (kind === 's') data.expenses = from('expenses')
     if (kind === 'c') data.subscriptions = from('subs')
   }

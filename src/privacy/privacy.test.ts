@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import '../approvals/requests'
+import '../purchasing/quotations'
 import { balances } from '../books/balances'
 import { install as keepClosed } from '../books/closing/closed'
 import { type Company, newCompany } from '../core/company'
@@ -73,6 +74,14 @@ function company(): Company {
   const paid = made.payments.find(({ docId }) => docId === doc.id)
   if (paid) put(made, 'payments', { ...paid, note: `From ${name}, ${phone}` })
   gcSell(made, { amount: 100, accountId: 'acCash', buyer: name, expires: '', code: 'G1', custId: 'cu1' })
+  const quote = { date: today(), validTill: '', leadDays: 3, prices: [5] }
+  put(made, 'rfqs', {
+    ...{ id: 'rf9', number: 'RFQ-9', date: today(), title: 'Drills', status: 'awarded', lines: [], awarded: 'su0' },
+    quotes: [
+      { ...quote, supplierId: 'su0', note: 'Torqline Power Tools LLC delivers' },
+      { ...quote, supplierId: 'su1', note: 'c0ffee' },
+    ],
+  })
   put(made, 'vouchers', {
     ...{ id: 'v9', type: 'JV', number: 'JV-9', date: today(), narr: `${name} to the other one`, cc: '' },
     lines: [
@@ -226,7 +235,10 @@ test('nothing else changes that is called like somebody who is erased, nor the t
     docs: [
       { ...bill, id: 'd1', partyId: 'su1', partyName: ali, partyTax: taxId },
       { ...bill, id: 'd2', partyId: 'su2', partyName: ali, from: 'd1' },
+      // A customer who has the same id.
+      { ...bill, id: 'd3', type: 'TI', partyId: 'su1', partyName: ali },
     ],
+    customers: [{ id: 'su1', name: ali, taxId }],
     expenses: [{ id: 'x1', number: 'E1', date, category: ali, supplierId: 'su1', payee: ali, lines: [{ price: 20 }] }],
     payments: [
       { id: 'p1', docId: 'd1', date, amount: 118, accountId: 'acCash', note: `To ALI, ${taxId}` },
@@ -245,9 +257,10 @@ test('nothing else changes that is called like somebody who is erased, nor the t
   eraseSubject(made, 's', 'su1')
   expect(figures(made)).toEqual(before)
   const name = 'Erased supplier su1'
-  const [own, other] = made.docs
+  const [own, other, sold] = made.docs
   expect([own?.partyName, own?.partyTax, own?.lines[0]?.desc]).toEqual([name, '', `Work of ${name} in Alicante`])
-  expect([other?.partyName, made.suppliers[1]?.name]).toEqual([ali, ali])
+  expect([other?.partyName, sold?.partyName, made.suppliers[1]?.name]).toEqual([ali, ali, ali])
+  expect(made.customers).toEqual([{ id: 'su1', name: ali, taxId }])
   expect(made.expenses[0]).toMatchObject({ payee: name, category: ali })
   expect(made.payments[0]?.note).toBe(`To ${name}, `)
   expect(made.apprQueue[0]).toMatchObject({ label: `New supplier · ${name}`, recs: [{ rec: { name, taxId: '' } }] })

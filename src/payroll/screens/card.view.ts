@@ -103,13 +103,19 @@ function drawCard(employee: Employee): Html {
     </p>`
 }
 
+const WAYS = { uniform: ['hr', 'payroll'], advance: ['payroll'], edit: ['hr'] }
+
 /** Leaves the card for something else. */
-const cardGo = action('cardGo', {}, (to: 'uniform' | 'advance' | 'edit', id: string) => {
-  closeAllModals()
-  if (to === 'uniform') uniformGive(id, shown())
-  else if (to === 'advance') empTxModal(id, 'advance')
-  else employeeDialog.open(id)
-})
+const cardGo = action(
+  'cardGo',
+  (to: keyof typeof WAYS) => ({ edit: WAYS[to] }),
+  (to: keyof typeof WAYS, id: string) => {
+    closeAllModals()
+    if (to === 'uniform') uniformGive(id, shown())
+    else if (to === 'advance') empTxModal(id, 'advance')
+    else employeeDialog.open(id)
+  },
+)
 
 /** Buttons that other parts of HR add to the card. */
 export const cardButtons: ((employee: Employee, month: string) => Html | false)[] = []
