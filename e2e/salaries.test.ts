@@ -45,14 +45,14 @@ test('a month of salaries is typed, goes through a spreadsheet, and is paid by f
     heads.findIndex(text => text.trim() === 'FINES'),
   ).click()
   await page.keyboard.type('100\n1,050.50\n')
-  await button('Excel ▾').waitFor()
-  await inMenu('Excel ▾', 'Excel (full sheet)')
+  await button('Sheet ▾').waitFor()
+  await inMenu('Sheet ▾', 'Excel (full sheet)')
   await page.getByText(/^Saved Master.*xlsx/).waitFor()
 
   const saved = (mark: RegExp) => path('Documents', readdirSync(path('Documents')).find(name => mark.test(name)) ?? '')
   // Cem gets a fine, too, and another basic salary.
   const buffer = await edit(saved(/^Master/), { '5,8': 3500, '5,10': 25 })
-  await inMenu('Excel ▾', 'Upload Excel')
+  await inMenu('Sheet ▾', 'Upload Excel')
   await page.locator('dialog [type=file]').setInputFiles({ name: 'June.xlsx', mimeType: '', buffer })
   await page.getByText('1 employees to update, 0 new, 0 day entries, 1 amounts').waitFor()
   await button('Apply').click()

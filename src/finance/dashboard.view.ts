@@ -139,7 +139,7 @@ export function install() {
       of: 'exp',
       draw: () => ({
         label: 'Expenses',
-        value: money(period().spent + (mayView('purch') ? period().nonStock : 0)),
+        value: money(period().spent + (mayView('purch') ? period().nonStock - period().landed : 0)),
         note: `${qfmt(CO(), period().expenses.length)} entries`,
         color: '#db2777',
         on: onClick(go, 'exp'),

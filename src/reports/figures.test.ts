@@ -12,6 +12,7 @@ import { payItems } from '../finance/payments/allocating'
 import { applyCredit, creditable, hasCredit } from '../finance/payments/crediting'
 import { openItems } from '../finance/payments/openitems'
 import { newEntry } from '../finance/payments/payments'
+import { landable, landSave } from '../purchasing/landing'
 import { install as installTaxes } from '../tax/extrataxes'
 import { GST_PARTS, install as gst, isIndian, TAX_LEDGERS } from '../tax/gst'
 import { install as cash } from './books/cash'
@@ -50,7 +51,7 @@ beforeAll(() => {
   for (const install of [...installs, purchases, registers, sales, statements]) install()
 })
 
-/** A year in which cheques bounced, credit notes were taken off invoices, and advances were used later. */
+/** A year in which cheques bounced, credit notes were taken off invoices, advances were used later, and freight came on top. */
 function tradingYear(currency: 'AED' | 'KWD' | 'INR'): Company {
   const company = mixedCompany(currency)
   openStore(storeWith(company))
@@ -68,6 +69,8 @@ function tradingYear(currency: 'AED' | 'KWD' | 'INR'): Company {
   put(company, 'payments', { id: 'early', partyId: 'cu0', ptype: 'c', date: '2025-02-03', amount: 9000 })
   const party = { side: 'c', partyId: 'cu0' } as const
   payItems(company, party, openItems(company, 'c', 'cu0').slice(0, 1), newEntry(company, 0), { fromAccount: true })
+  for (const { id: billId } of landable(company).slice(0, 9))
+    landSave(company, { billId, amount: 12.345, basis: 'value', ledger: 'PURCH', note: '' })
   const cheque = company.payments.find(payment => payment.chqDate && payOk(payment))
   if (cheque) put(company, 'payments', { ...cheque, status: 'bounced' })
   return company
@@ -127,6 +130,12 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
       'purchases and expenses',
       total(suppliers, 'Net') + total(made('explist', period), 'Net'),
       total(made('purchreg', period), 'Net'),
+    )
+    // What is neither in stock nor was sold is a purchase, too.
+    compare(
+      'non-stock purchases',
+      ledger('PURCH'),
+      cell(made('pl', period), '  Non-stock purchases', 'Total') * -1 - turnover(company, period).landed,
     )
     compare('stock', ledgerBal(company, 'STOCK', period.to), total(made('stock', period), 'Value'))
     for (const { id } of company.accounts)

@@ -59,7 +59,7 @@ const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
   if (from !== month) toast(`Salaries of ${monthText(month)} are final: the new rate counts from ${monthText(from)}`)
 })
 
-const msText = action('msText', { edit: ['hr', 'payroll'] }, (id: string, key: SheetText, typed: string) =>
+const msText = action('msText', { edit: 'hr' }, (id: string, key: SheetText, typed: string) =>
   typeText(CO(), id, key, typed),
 )
 
@@ -98,7 +98,7 @@ const drawFine = (text: string, { id, r }: SheetRow): Html =>
 
 /** Why a cell can't be typed into now. */
 function lockOf(key: string): string | undefined {
-  if (TEXTS.includes(key)) return refusal({ edit: ['hr', 'payroll'] })
+  if (TEXTS.includes(key)) return refusal({ edit: 'hr' })
   const isOfMonth = key !== 'rate' && key !== 'inst'
   const status = sheetRun()?.status
   return (

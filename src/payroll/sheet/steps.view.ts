@@ -102,14 +102,14 @@ export function sheetActs(): (Act | Html | false)[] {
       ['WhatsApp', onClick(shMsgs)],
     ),
     ...menu(
-      'sheet-books',
-      'Excel',
+      'sheet-more',
+      'Sheet',
       ['Excel (full sheet)', onClick(shExport)],
       ['PDF (full sheet)', onClick(msPDF)],
       ['Blank template', onClick(shTemplate)],
       ['Upload Excel', onClick(shUploadModal)],
+      ['Columns', onClick(shCols)],
+      ['Formula', onClick(msFormula)],
     ),
-    { label: 'Columns', on: onClick(shCols) },
-    { label: 'Formula', on: onClick(msFormula) },
   ]
 }

@@ -26,10 +26,15 @@ test('a day is typed in hours or as a code, and keeps what else is known of it',
   const company = firm({})
   const before = { s: 'P', h: 8, ot: 0, in: '08:00', out: '17:00', proj: 'P1', note: 'roof' }
   expect(typedDay(company, '10', before)).toEqual({ ...before, ot: 2 })
-  expect(typedDay(company, 'a', before)).toMatchObject({ s: 'A', h: 0, note: 'roof', proj: 'P1' })
-  expect([typedDay(company, 'h')?.h, typedDay(company, 'P')?.h, typedDay(company, ' ')]).toEqual([4, 8, undefined])
-  expect(() => typedDay(company, '25')).toThrow('a day has at most 24 hours')
-  expect(() => typedDay(company, '8h')).toThrow('type hours (e.g. 8 or 10) or an attendance code (P, A, H,')
+  expect(typedDay(company, 'a', before)).toEqual({ s: 'A', h: 0, ot: 0, note: 'roof' })
+  expect([
+    typedDay(company, '٧٫٥')?.h,
+    typedDay(company, 'h')?.h,
+    typedDay(company, 'P')?.h,
+    typedDay(company, ' '),
+  ]).toEqual([...[7.5, 4, 8, undefined]])
+  expect(() => typedDay(company, '25')).toThrow('More than 24 hours in a day')
+  expect(() => typedDay(company, '8h')).toThrow('Type a code (P, A, H,')
 })
 
 test('a new rate counts from its month on, or from the next that isn’t final', () => {

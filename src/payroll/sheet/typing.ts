@@ -4,12 +4,11 @@ import { byId, whole } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { xDate } from '../../core/values/dates'
 import { readNumber } from '../../core/values/values'
-import { attCode, attCodes } from '../attendance/codes'
-import { coded, hoursPerDay } from '../attendance/days'
 import { storeEmployee } from '../employees'
 import { calcPay } from '../pay/calc'
 import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
 import { openFrom, salaryAt } from '../pay/salaries'
+import { cellParse, retyped } from '../timesheet/cells'
 
 // What is typed into the cells of the salary sheet, or comes with a workbook.
 
@@ -65,19 +64,10 @@ export function typeAdvances(company: Company, month: string, empId: string, tot
   })
 }
 
-/** A day as it was typed, in hours or as a code. Its note, times and cost centre stay. */
+/** A day as it was typed, in hours or as a code. Hours change nothing else that is known of it. */
 export function typedDay(company: Company, typed: string, before?: TimesheetDay): TimesheetDay | undefined {
-  const text = typed.trim().toUpperCase()
-  if (!text || text === '-') return
-  if (attCode(company, text)) return coded(company, text, before)
-  const hours = /^[\d.,٠-٩۰-۹٫]+$/.test(text) ? readNumber(text) : Number.NaN
-  const codes = attCodes(company).flatMap(({ code, off }) => (off ? [] : code))
-  const why = Number.isNaN(hours)
-    ? `type hours (e.g. 8 or 10) or an attendance code (${codes.join(', ')})`
-    : hours > 24 && 'a day has at most 24 hours'
-  if (why) throw new Refusal(`“${typed.slice(0, 20)}” not saved – ${why}`)
-  const usual = hoursPerDay(company)
-  return { ...before, s: 'P', h: Math.min(hours, usual), ot: Math.max(0, hours - usual) }
+  const day = cellParse(company, typed.replace(/^-$/, ''))
+  return day?.s === 'P' && before ? { ...before, ...day } : retyped(before, day)
 }
 
 /** Texts of an employee that stand in the sheet. */

@@ -35,7 +35,6 @@ const EDGE = { style: 'medium' } as const
 const BOX = { left: EDGE, right: EDGE, top: EDGE, bottom: EDGE }
 const MIDDLE = { horizontal: 'center', vertical: 'center' } as const
 const LEFT = { horizontal: 'left', vertical: 'center', wrapText: true } as const
-const AMOUNT = '_(* #,##0.00_);_(* \\(#,##0.00\\);_(* "-"??_);_(@_)'
 
 const band = (size: number, numFmt?: string): CellStyle => ({
   font: times(size, WHITE),
@@ -59,11 +58,16 @@ const typed = (size: number, more: CellStyle): CellStyle => ({
 })
 const TEXT = typed(16, { alignment: LEFT })
 const NAME = typed(18, { alignment: LEFT })
-const MONEY = typed(16, { numFmt: AMOUNT })
 const COUNT = typed(16, { alignment: MIDDLE })
 const DAY = typed(14, { alignment: MIDDLE })
 const SUM: CellStyle = { font: times(18), border: BOX, alignment: MIDDLE }
-const MONEY_SUM: CellStyle = { font: times(18), border: BOX, numFmt: AMOUNT }
+
+/** Amounts with all decimals of the currency: negative ones in brackets, a dash for none. */
+function moneyStyles(company: Company) {
+  const amount = `#,##0.${'0'.repeat(curDec(company))}`.replace(/\.$/, '')
+  const numFmt = `_(* ${amount}_);_(* \\(${amount}\\);_(* "-"??_);_(@_)`
+  return { cell: typed(16, { numFmt }), sum: { font: times(18), border: BOX, numFmt } satisfies CellStyle }
+}
 
 /** Of columns, in characters. */
 const WIDTHS: Readonly<Record<string, number>> = {
@@ -160,8 +164,8 @@ function formulasOf(book: Book, row: SheetRow, line: number): Map<string, string
   return found
 }
 
-const styleOf = ({ key, kind }: SheetColumn) =>
-  key === 'name' ? NAME : kind === 'money' ? MONEY : kind === 'count' ? COUNT : TEXT
+const styleOf = ({ key, kind }: SheetColumn, money: CellStyle) =>
+  key === 'name' ? NAME : kind === 'money' ? money : kind === 'count' ? COUNT : TEXT
 
 /** Columns that are added up below all rows. */
 const isSummed = ({ key, kind }: SheetColumn) => kind === 'money' || key === 'hrs' || key === 'abs'
@@ -170,6 +174,7 @@ const isSummed = ({ key, kind }: SheetColumn) => kind === 'money' || key === 'hr
 function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
   const { company, month, blank, columns, tail, days, at } = book
   const cells = new Map<string, Partial<Cell>>()
+  const money = moneyStyles(company)
   const put = (line: number, column: number, value: string | number, style?: CellStyle, formula?: string) =>
     cells.set(`${line - 1},${column}`, formula ? { formula, formulaResult: value, style } : { value, style })
   const main = columns.filter(column => !column.tail)
@@ -209,7 +214,7 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
       const isFilled = !isHidden(column) && (!blank || IN_BLANK.includes(column.key))
       const value = isFilled ? column.value(row) : ''
       const formula = formulas.get(column.key)
-      put(line, at(column.key), formula ? value || 0 : value, styleOf(column), formula)
+      put(line, at(column.key), formula ? value || 0 : value, styleOf(column, money.cell), formula)
     }
     for (const [i, { date }] of [...tail, ...days].entries())
       put(line, first + i, blank ? '' : dayValue(tsDay(company, row.id, date)), DAY)
@@ -224,7 +229,7 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
     const place = at(column.key)
     const sum = blank ? 0 : rows.reduce((sum, row) => sum + num(column.value(row)), 0)
     const formula = rows.length ? `SUM(${letters(place)}4:${letters(place)}${bottom})` : '0'
-    put(total, place, moneyRound(sum, 2), column.kind === 'money' ? MONEY_SUM : SUM, formula)
+    put(total, place, moneyRound(sum, curDec(company)), column.kind === 'money' ? money.sum : SUM, formula)
   }
 
   const span = (line: number, startCol: number, endCol: number) => ({

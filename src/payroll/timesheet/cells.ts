@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { derivedFrom } from '../../core/records/derived'
 import type { Timesheet, TimesheetDay } from '../../core/staff'
-import { num, r2 } from '../../core/values/values'
+import { num, plainDigits, r2 } from '../../core/values/values'
 import { type AttendanceCode, attCode, attCodes, attKind } from '../attendance/codes'
 import { coded, hoursPerDay } from '../attendance/days'
 
@@ -38,7 +38,7 @@ export function demandHours(company: Company, { s, h, ot }: Worked) {
 
 /** Reads a cell; an empty one is a day without attendance. */
 export function cellParse(company: Company, text: string): Worked | undefined {
-  const typed = text.trim().toUpperCase().replace(',', '.')
+  const typed = plainDigits(text).trim().toUpperCase().replace(/[,٫]/, '.')
   if (!typed) return
   const usual = hoursPerDay(company)
   const [isHours, hours, more] = HOURS.exec(typed) ?? []

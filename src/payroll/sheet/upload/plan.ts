@@ -1,3 +1,4 @@
+import { refusal } from '../../../core/access/access'
 import type { Company } from '../../../core/company'
 import type { ReadSheet } from '../../../core/output/sheets'
 import type { Employee, PayRunRow } from '../../../core/staff'
@@ -45,6 +46,20 @@ export const textIn = (cell: SheetCells[number] | undefined) =>
   (cell instanceof Date ? cell.toISOString().slice(0, 10) : String(cell ?? '')).trim()
 
 export const isSame = (one: string, other: string) => one.trim().toUpperCase() === other.trim().toUpperCase()
+
+/** Who is meant by a row. Answers nothing, and tells why, where that isn't clear or the user may not add people. */
+export function personIn(
+  company: Company,
+  row: Pick<PlanRow, 'code' | 'name'>,
+  twice: ReadonlySet<string>,
+  warnings: string[],
+): { employee?: Employee } | undefined {
+  const [employee, other] = whoIs(company, row, twice)
+  const mayAdd = refusal({ edit: 'hr' })
+  const why = other ? `several employees have this ${row.code ? 'code' : 'name'}` : !employee && mayAdd
+  if (!why) return { employee }
+  warnings.push(`${[row.code, row.name].filter(Boolean).join(' ')} is not loaded: ${why}`)
+}
 
 /** Who stands in a row: nobody yet, or several people of whom it can't be told. */
 export function whoIs(

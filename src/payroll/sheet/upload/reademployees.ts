@@ -11,7 +11,17 @@ import { statusTxt } from '../../status'
 import { codeKey } from '../columns'
 import { readStatus } from '../typing'
 import { EMP_COLS, type EmpKey, isPayField } from './empcolumns'
-import { amountReader, figureIn, isSame, type PlanRow, type SheetCells, textIn, type UploadPlan, whoIs } from './plan'
+import {
+  amountReader,
+  figureIn,
+  isSame,
+  type PlanRow,
+  personIn,
+  type SheetCells,
+  textIn,
+  type UploadPlan,
+  whoIs,
+} from './plan'
 import { dayReader } from './readdays'
 
 // A list of employees, and a time sheet with a column for each day: two sheets of one file.
@@ -59,11 +69,11 @@ const isRepeated = (codes: readonly string[]) => new Set(codes.filter((code, at)
 export function readEmployees(company: Company, sheets: readonly ReadSheet[], warnings: string[]): PlanRow[] {
   const [, [head = [], ...lines]] = sheets.find(([name]) => /employee/i.test(name)) ?? sheets[0] ?? ['', []]
   const titles = head.map(textIn)
-  const mayPay = !refusal({ edit: 'payroll' })
+  const [mayPay, mayName] = ['payroll', 'hr'].map(edit => !refusal({ edit }))
   const places = EMP_COLS.flatMap(([key, name]) => {
     const start = name.split(' (')[0]?.toLowerCase() ?? ''
     const place = titles.findIndex(title => title.toLowerCase().startsWith(start))
-    return place < 0 || (isPayField(key) && !mayPay) ? [] : [{ key, place }]
+    return place < 0 ? [] : [{ key, place, isOpen: isPayField(key) ? mayPay : mayName }]
   })
   const placeOf = (wanted: EmpKey) => places.find(({ key }) => key === wanted)?.place ?? -1
   if (placeOf('name') < 0) return []
@@ -72,15 +82,15 @@ export function readEmployees(company: Company, sheets: readonly ReadSheet[], wa
     const [code, name] = [textIn(row[placeOf('code')]), textIn(row[placeOf('name')])]
     if (!name) return []
     const person = [code, name].filter(Boolean).join(' ')
-    const [employee, other] = whoIs(company, { code, name }, twice)
-    if (other) {
-      warnings.push(`${person} is not loaded: several employees have this ${code ? 'code' : 'name'}`)
-      return []
-    }
+    const found = personIn(company, { code, name }, twice, warnings)
+    if (!found) return []
+    const { employee } = found
     const amountAt = amountReader(row, titles, person, warnings)
     const fields: Partial<Employee> = Object.assign(
       {},
-      ...places.map(({ key, place }) => fieldIn(employee, key, row[place] ?? null, () => amountAt(place))),
+      ...places.map(
+        ({ key, place, isOpen }) => isOpen && fieldIn(employee, key, row[place] ?? null, () => amountAt(place)),
+      ),
     )
     if (!employee && mayPay && !fields.payType)
       fields.payType = fields.hourlyRate ? 'hourly' : fields.dailyRate ? 'daily' : 'monthly'

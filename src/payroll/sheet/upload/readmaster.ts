@@ -15,7 +15,16 @@ import { statusTxt } from '../../status'
 import { codeKey } from '../columns'
 import { readStatus } from '../typing'
 import { findMaster, type MasterLayout, type Places, placesOf } from './masterlayout'
-import { amountReader, figureIn, isSame, type PlanRow, type SheetCells, textIn, type UploadPlan, whoIs } from './plan'
+import {
+  amountReader,
+  figureIn,
+  isSame,
+  type PlanRow,
+  personIn,
+  type SheetCells,
+  textIn,
+  type UploadPlan,
+} from './plan'
 import { dayReader } from './readdays'
 import { bare, readFormula, refsIn } from './readformula'
 
@@ -99,7 +108,7 @@ export function readMaster(
   const layout = findMaster(sheets, chosen)
   if (!layout) return
   const { month, titled, titles, places, lines, first } = layout
-  const mayPay = !refusal({ edit: 'payroll' })
+  const [mayPay, mayName] = ['payroll', 'hr'].map(edit => !refusal({ edit }))
   const run = runOf(company, month)
   const isFinal = run !== undefined && run.status !== 'draft'
   const worked = (formulas[layout.at]?.[1] ?? []).slice(first - 1)
@@ -127,11 +136,9 @@ export function readMaster(
       return []
     }
     seen.add(key)
-    const [employee, other] = whoIs(company, { code, name }, twice)
-    if (other) {
-      warnings.push(`${person} is not loaded: several employees have this ${code ? 'code' : 'name'}`)
-      return []
-    }
+    const found = personIn(company, { code, name }, twice, warnings)
+    if (!found) return []
+    const { employee } = found
     const amountAt = amountReader(row, titles, person, warnings)
     const stored =
       employee && (run?.rows.find(({ empId }) => empId === employee.id) ?? calcPay(company, employee, month))
@@ -144,7 +151,7 @@ export function readMaster(
     return [
       {
         ...{ empId: employee?.id, code, name },
-        fields: { ...textsIn(employee, key => textAt(row, key)), ...pay?.fields },
+        fields: { ...(mayName && textsIn(employee, key => textAt(row, key))), ...pay?.fields },
         days: days.read(
           person,
           employee,

@@ -1,7 +1,10 @@
 import type { WriteSheet } from 'hucre'
 import { expect, test } from 'vitest'
+import { signInAs } from '../../../core/access/access'
+import { newUser } from '../../../core/access/users'
 import { type Cell, type Sheet, xlsxBlob } from '../../../core/output/sheets'
 import { byId } from '../../../core/records/records'
+import { chooseMeta } from '../../../core/store'
 import { tsDay } from '../../attendance/days'
 import { tsStatus } from '../../attendance/months'
 import { approveRun, ensureRun, runOf, typeFigure } from '../../pay/runs'
@@ -87,6 +90,20 @@ test('people who share a code, closed months and final salaries are named, not m
   expect([alone.rows, alone.warnings.at(-1)]).toEqual([
     [],
     'A1 Somebody is not loaded: several employees have this code',
+  ])
+})
+
+test('whoever works on salaries alone changes no names, and adds nobody', async () => {
+  const company = firm({ ali: { basic: 3000 } })
+  chooseMeta({ login: true, users: [{ ...newUser('Payroll'), id: 'p', perms: { payroll: 'edit', hr: 'view' } }] })
+  signInAs('p')
+  const heads = ['REMARKS', 'FINES']
+  const plan = await upload(company, own(heads, ['ALI', 'Ali', 'Left', 5, 8], ['B2', 'Bo', '', 5]))
+  signInAs('')
+  expect(plan.rows).toEqual([{ empId: 'ali', code: 'ALI', name: 'Ali', fields: {}, days: {}, amounts: { fine: 5 } }])
+  expect(plan.warnings).toEqual([
+    '1 days of Jun 2026 are not loaded: you can only view timesheets',
+    'B2 Bo is not loaded: You can only view HR management (staff, attendance, leave). Ask an Admin for edit rights.',
   ])
 })
 
