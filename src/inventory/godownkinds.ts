@@ -28,6 +28,5 @@ export function consInvoice(
   const notes = `Consignment stock sold – ${name}`
   const doc = makeDocument(company, type, { ...(customer && partySnap(today(), customer)), wh: id, notes })
   addItems(company, doc, sold)
-  for (const line of doc.lines) line.wh = id
   return doc
 }

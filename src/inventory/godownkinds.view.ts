@@ -91,7 +91,7 @@ function drawConsigned(godown: Warehouse): Html {
   const goods = there(godown)
   return html`
     <section class="topic" id="cons-${id}">
-      <h3><bdi>${name}</bdi> · <bdi>${byId(CO().customers, consign)?.name ?? '?'}</bdi></h3>
+      <div><h3><bdi>${name}</bdi> · <bdi>${byId(CO().customers, consign)?.name ?? '?'}</bdi></h3></div>
       ${
         goods.length
           ? html`

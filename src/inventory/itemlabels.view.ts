@@ -65,7 +65,7 @@ const make = action('barcodeLabels', { right: 'print', edit: 'items' }, async ()
   const pages = labelPages(CO(), counts(), { columns: num(columns) || 3, ...show })
   if (!pages.length) throw new Refusal('Enter how many labels')
   closeModal(true)
-  await htmlToPDF(pages, 'barcode-labels.pdf', { paper: 'A4' })
+  await htmlToPDF(pages, 'barcode-labels.pdf', { paper: 'A4', fine: 4 })
 })
 
 export const barcodeModal = action('barcodeModal', { right: 'print', edit: 'items' }, () => {

@@ -33,7 +33,7 @@ const drawCategory = (name: string) => html`<span class="kind" style="--c: ${col
 
 /** Whether an item is used up, or soon will be. */
 function shortage(item: Item) {
-  if (!item.track) return html`<span class="pill">Service</span>`
+  if (!item.track) return !kitOf(item) && html`<span class="pill">Service</span>`
   const left = stockQty(CO(), item.id)
   if (left <= 0) return html`<span class="pill st-overdue">Out of stock</span>`
   return isLow(item, left) && html`<span class="pill st-partial">Low</span>`

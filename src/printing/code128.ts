@@ -33,5 +33,5 @@ export function barcodeSVG(text: string, height: number): Html {
       if (at % 2 === 0) bars.push(html`<rect x="${x}" y="0" width="${width}" height="${height}"/>`)
       x += width
     }
-  return html`<svg width="100%" height="${height}" viewBox="0 0 ${x + QUIET} ${height}" preserveAspectRatio="none" shape-rendering="crispEdges" fill="#000" role="img" aria-label="barcode ${known}">${bars}</svg>`
+  return html`<svg width="100%" height="${height}" viewBox="0 0 ${x + QUIET} ${height}" preserveAspectRatio="none" fill="#000" role="img" aria-label="barcode ${known}">${bars}</svg>`
 }

@@ -29,6 +29,8 @@ beforeAll(() => {
     ${note.draw()} <p>${JSON.stringify(note.draft())}</p>
     <select id="choice" ${onChange(refuse, VALUE)}><option>a</option><option selected>b</option></select>
     <input id="tick" type="checkbox" ${onChange(refuse, CHECKED)}>
+    <input id="one" type="radio" name="way" checked ${onChange(refuse, VALUE)}>
+    <input id="other" type="radio" name="way" ${onChange(refuse, VALUE)}>
     <input id="late" value="before" ${onChange(refuse, VALUE)}>`,
   ]
   listen()
@@ -82,6 +84,8 @@ test('what was refused goes back', async () => {
   render()
   await userEvent.selectOptions(field('choice'), 'a')
   await userEvent.click(field('tick'))
+  await userEvent.click(field('other'))
+  expect(field('one').checked).toBe(true)
   await userEvent.fill(field('late'), 'after')
   expect(field('late').value).toBe('after')
   await userEvent.tab()

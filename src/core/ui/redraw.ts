@@ -139,7 +139,12 @@ function isUnsent(old: Element, fresh: Element) {
 /** Fields that may say something else than what was drawn: the user changed them. */
 const touched = new Set<Field>()
 export function touch(element: Element) {
-  if (element.matches(FIELDS)) touched.add(element as Field)
+  if (!element.matches(FIELDS)) return
+  const field = element as Field
+  touched.add(field)
+  // Whoever chooses one of several takes the choice from another.
+  if (field.type === 'radio')
+    for (const other of document.getElementsByName(field.name)) touched.add(other as HTMLInputElement)
 }
 
 /** A field says what the data says: what was refused goes back. */

@@ -149,7 +149,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'unit',
     label: 'Unit',
-    letters: 5,
+    letters: 6,
     aside: true,
     tucked: 'qty',
     suggested: offeredUnits,
@@ -165,9 +165,10 @@ export const lineFields: LineField<DocLine>[] = [
     aside: true,
     tucked: 'itemId',
     letters: 15,
-    options: () => {
+    options: ({ wh: chosen }) => {
       const own = byId(CO().warehouses, getD().wh)
-      return [['', own?.name ?? '—'], ...choicesOf(CO().warehouses.filter(wh => wh !== own))]
+      // The document may have been given the godown of the line since.
+      return [['', own?.name ?? '—'], ...choicesOf(CO().warehouses.filter(wh => wh !== own || wh.id === chosen))]
     },
     when: () => F('stock') && F('wh'),
   },

@@ -9,7 +9,7 @@ import { type Doc, live } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { convert } from '../../documents/changes/copying'
 import { setUnit } from '../../documents/prices'
-import { isOpenOrder, sellQty } from './available'
+import { isOpenOrder, reservedQty, sellQty } from './available'
 
 /** What counts as a delivery of an order. */
 const DELIV: readonly string[] = ['DN', 'TI', 'INV']
@@ -35,13 +35,23 @@ export const backorders = derived((company: Company): readonly Backorder[] =>
 export const isStocked = (company: Company, { dropShip }: Doc, itemId = '') =>
   !dropShip && byId(company.items, itemId)?.track === true
 
+/**
+ * How much of an item can be delivered for an order now. Where stock goes out with invoices, goods that left with a note
+ * are still counted in it.
+ */
+export function deliverable(company: Company, order: Doc, itemId: string): number {
+  const held = reservedQty(company, itemId) - reservedQty(company, itemId, order.id)
+  const open = soOpen(company, order).reduce((sum, { line, open }) => (line.itemId === itemId ? sum + open : sum), 0)
+  return Math.max(0, sellQty(company, itemId, order.id) - Math.max(0, held - open))
+}
+
 /** A delivery note for what is in stock of an order. The rest stays open. */
 export function deliverNow(company: Company, order: Doc): Doc {
   const note = convert(company, order, 'DN')
   const left = new Map<string, number>()
   const lines = soOpen(company, order).flatMap(({ line: { itemId = '' }, at, open }) => {
     const line = note.lines[at]
-    const there = left.get(itemId) ?? Math.max(0, sellQty(company, itemId, order.id))
+    const there = left.get(itemId) ?? deliverable(company, order, itemId)
     const qty = isStocked(company, order, itemId) ? Math.min(open, there) : open
     left.set(itemId, there - qty)
     if (!line || qty <= TINY) return []

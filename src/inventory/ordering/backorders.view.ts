@@ -12,8 +12,7 @@ import { CO, fdate, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { openDraft } from '../../documents/editor/draft.view'
-import { sellQty } from './available'
-import { backorders, deliverNow, isStocked, pickRows } from './backorders'
+import { backorders, deliverable, deliverNow, isStocked, pickRows } from './backorders'
 
 interface OpenLine extends OrderLine {
   /** Of its order, a point, and its place there. */
@@ -68,7 +67,7 @@ const pickList = action('pickList', { right: 'print', view: 'stock' }, async (id
 
 /** What can be delivered of a line now; nothing of what has no stock. */
 const sellable = ({ so, line }: OpenLine) =>
-  isStocked(CO(), so, line.itemId) ? sellQty(CO(), line.itemId ?? '', so.id) : null
+  isStocked(CO(), so, line.itemId) ? deliverable(CO(), so, line.itemId ?? '') : null
 
 export const backorderList = list<OpenLine>({
   key: 'back',

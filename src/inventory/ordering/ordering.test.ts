@@ -44,6 +44,8 @@ test('an order is delivered as far as there is stock, and the rest stays open', 
     ['SO-1', [[2, 1, 3]]],
     ['SO-2', [[0, 0, 1]]],
   ])
+  // The goods have left, though they are in stock until their invoice.
+  expect(() => deliverNow(company, sold)).toThrow('Nothing in stock for this order yet')
   put(company, 'docs', { ...note, status: 'cancelled' })
   expect(soOpen(company, sold).map(({ open }) => open)).toEqual([24, 4, 4, 3])
 })

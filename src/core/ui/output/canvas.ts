@@ -23,22 +23,25 @@ interface Page {
 export type Stamp = (context: CanvasRenderingContext2D, page: number, pages: number) => void
 
 interface CanvasRequest extends PrintRequest {
+  /** Dots for each pixel, where the usual ones aren't fine enough: for the bars of a barcode. */
+  fine?: number
   /** Those of a table that is too long to be laid out at once, as for `printHTML`. */
   rows?: readonly Html[]
 }
 
 /** Draws papers page by page. */
 export async function* htmlToCanvasPages(papers: readonly Html[], request: CanvasRequest = {}, stamp?: Stamp) {
+  const { fine = FINE } = request
   const pages = await layOut(papers, request)
   for (const [at, { picture, width, height, strips }] of pages.entries()) {
     const canvas = document.createElement('canvas')
-    canvas.width = Math.round(width * FINE)
-    canvas.height = Math.round(height * FINE)
+    canvas.width = Math.round(width * fine)
+    canvas.height = Math.round(height * fine)
     const context = canvas.getContext('2d')
     if (!context) throw new Refusal(NO_MEMORY)
     context.fillStyle = '#fff'
     context.fillRect(0, 0, canvas.width, canvas.height)
-    context.scale(FINE, FINE)
+    context.scale(fine, fine)
     let top = 0
     for (const [from, to] of strips) {
       context.drawImage(picture, 0, from, width, to - from, 0, top, width, to - from)

@@ -10,6 +10,8 @@ import { openPapers } from './paper'
 import { fillTable, fitPages } from './print'
 
 export interface PdfRequest extends PrintRequest {
+  /** Dots for each pixel, where a browser draws pictures of the pages. */
+  fine?: number
   /** Numbers the pages, and writes today's date beside the number. */
   pageNums?: boolean
   /** Stands beside the number, too. */
