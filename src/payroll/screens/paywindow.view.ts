@@ -1,4 +1,5 @@
 import { Refusal } from '../../core/access/access'
+import { curDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { PayRunRow } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
@@ -9,7 +10,7 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { accountOptions } from '../../finance/payments/payment.view'
-import { payRun, runOf } from '../pay/runs'
+import { paymentsOf, payRun, runOf } from '../pay/runs'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -30,7 +31,13 @@ const head = form<{ date: string; accountId: string }>('pay-head', [
   { key: 'accountId', label: 'Paid from', options: accountOptions },
 ])
 
-const textOf = ({ net }: PayRunRow) => String(num(net))
+/** What is still to be paid, as it is typed. */
+function textOf({ empId, net }: PayRunRow): string {
+  const run = runOf(CO(), paying().month)
+  const paid = run ? paymentsOf(CO(), run).filter(entry => entry.empId === empId) : []
+  const open = paid.reduce((left, { amount }) => left - num(amount), num(net))
+  return String(Math.max(0, moneyRound(open, curDec(CO()))))
+}
 
 const payTick = action('payTick', {}, (id: string, on: boolean) => {
   const { rows, amounts } = paying()
@@ -87,7 +94,8 @@ export const prPayModal = action('prPayModal', PAY, (month: string, ...ticked: s
   if (!run || run.status === 'draft') throw new Refusal('Approve the month first')
   const rows = run.rows.filter(({ net }) => num(net) > 0)
   const chosen = rows.filter(({ empId }) => !ticked.length || ticked.includes(empId))
-  S.paying = { month, rows, amounts: new Map(chosen.map(row => [row.empId, textOf(row)])) }
+  S.paying = { month, rows, amounts: new Map() }
+  for (const row of chosen) paying().amounts.set(row.empId, textOf(row))
   const bank = CO().accounts.find(({ type }) => type === 'bank') ?? CO().accounts[0]
   head.start({ date: today(), accountId: bank?.id ?? '' })
   openModal(`Pay salaries · ${month}`, drawPaying, {

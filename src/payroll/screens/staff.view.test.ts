@@ -39,7 +39,7 @@ function begin() {
   storeEntry(company, 'ali', 'bonus', { date: today(), amount: 7123.47, accountId: '', note: '' })
   ensureRun(company, month)
   approveRun(company, month)
-  payRun(company, month, new Map([['ali', 7123.46]]), { accountId: 'acBank' })
+  payRun(company, month, new Map([['ali', 7000]]), { accountId: 'acBank' })
   const roles = ['HR', 'Payroll Manager']
   chooseMeta({ login: true, users: roles.map(role => ({ ...newUser(role), id: role, name: role })) })
   closeAllModals()
@@ -120,4 +120,12 @@ test('what the law makes different for somebody follows the company’s country'
   await run('statSave', 'ali')
   expect(stored()).toMatchObject({ taxCode: 'BR', niOff: true })
   expect(stored()).not.toHaveProperty('pf')
+})
+
+test('who got a part of his salary is offered the rest', async () => {
+  begin()
+  signInAs('Payroll Manager')
+  await run('prPayModal', month, 'ali')
+  render()
+  expect(document.querySelector<HTMLInputElement>('#pay-ali-now')?.value).toBe('123.46')
 })
