@@ -83,6 +83,7 @@ test('a quotation becomes an order, a delivery and an invoice, which is printed,
   await inRow('Cancelled', 'Delete')
   await button('Move to bin').click()
   await row('Cancelled').waitFor({ state: 'detached' })
+  await button('More ▾').click()
   await button('Recycle bin (1)').click()
   await page.getByRole('button', { name: 'Restore' }).click()
   await button('Back to sales').click()

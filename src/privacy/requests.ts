@@ -3,7 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
 import { byId, put, whole } from '../core/records/records'
-import { addDays, today } from '../core/values/dates'
+import { addDays, fdate, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
 import { eraseSubject } from './erasing'
 import { DSR_KIND, subjOf } from './people'
@@ -89,14 +89,13 @@ export const dsrClose = (company: Company, id: string) =>
     ? noteOn(company, id, 'Reopened', { status: 'open', closed: '' })
     : noteOn(company, id, 'Closed', { status: 'done', closed: today() })
 
-/** Erases whoever asked for it, and closes his request. */
-export function dsrErase(company: Company, id: string) {
-  const request = byId(company.dsr, id)
-  if (!request) return
-  const { kind, subjectId, type } = request
-  whole(company, () => {
+/** Erases whoever asked for it, and closes his request. Answers how far that went. */
+export function dsrErase(company: Company, id: string): string {
+  const { kind = '', subjectId = '', type = 'erase' } = byId(company.dsr, id) ?? {}
+  return whole(company, () => {
     const { full, keepUntil } = eraseSubject(company, kind, subjectId, DSR_T[type])
-    const done = full ? 'Erased fully' : `Erased partly – legal records kept until ${keepUntil}`
+    const done = full ? 'Erased fully' : `Erased partly – legal records kept until ${fdate(company, keepUntil)}`
     noteOn(company, id, done, { status: 'done', closed: today() })
+    return done
   })
 }

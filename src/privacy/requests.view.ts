@@ -2,7 +2,7 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm } from '../core/ui/dialogs'
+import { askConfirm, toast } from '../core/ui/dialogs'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { saveFile } from '../core/ui/output/save'
@@ -94,7 +94,8 @@ const dsrErase = action('dsrErase', requestAccess, async (id: string) => {
   const check = eraseCheck(company, kind, subjectId)
   if (!check) throw new Refusal(NO_RECORD)
   if (check.owes) throw new Refusal('There is an open balance – it must be settled before erasure.')
-  if (await askConfirm(`Erase the personal data of ${name}?`, 'Erase', '', consequence(check))) erase(company, id)
+  if (await askConfirm(`Erase the personal data of ${name}?`, 'Erase', '', consequence(check)))
+    toast(erase(company, id), 'ok')
 })
 
 const dsrClose = action('dsrClose', { edit: 'set' }, (id: string) => close(CO(), id))
@@ -114,7 +115,7 @@ export const requests = list<PrivacyRequest>({
   rows: inTurn,
   columns: [
     { key: 'received', label: 'Received', kind: 'date', value: ({ received }) => received },
-    { key: 'name', label: 'Person', value: ({ name }) => name },
+    { key: 'name', label: 'Person', value: ({ name }) => name, room: 2 },
     { key: 'kind', label: 'Kind', value: ({ kind }) => kindLabel(kind), behind: 'name' },
     { key: 'type', label: 'Request', value: ({ type }) => DSR_T[type] },
     {

@@ -2,7 +2,7 @@ import { refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import { choose, whole } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askConfirm, closeModal, mainButton, openModal } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
 import { CO, SET } from '../core/ui/state'
@@ -69,8 +69,9 @@ const retErase = action(
     const item = found(id)
     if (!item) return
     const question = 'Remove the personal data of this record?'
-    if (await askConfirm(question, 'Remove', item.name, 'This cannot be undone.'))
-      eraseSubject(company, item.kind, id, 'Retention period over')
+    if (!(await askConfirm(question, 'Remove', item.name, 'This cannot be undone.'))) return
+    eraseSubject(company, item.kind, id, 'Retention period over')
+    toast('Personal data removed', 'ok')
   },
 )
 

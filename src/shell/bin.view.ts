@@ -79,7 +79,8 @@ const openBin = action('openBin', {}, () => {
 export function binAct(name?: Name): Act | false {
   if (name && !binned().some(({ tb }) => tb === name)) return false
   const count = binCards.reduce((sum, card) => sum + card.count(), 0)
-  return { label: `Recycle bin (${count})`, on: onClick(openBin) }
+  // Where it always is, others are needed more often.
+  return { label: `Recycle bin (${count})`, on: onClick(openBin), ...(!name && { rare: true }) }
 }
 
 export function install() {

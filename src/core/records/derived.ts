@@ -60,7 +60,7 @@ function watch(company: Company): Record<string, Part> {
  * every document, what papers say and look like, and what new documents begin with.
  */
 const APART: Partial<Record<keyof Settings, 0>> = {
-  ...{ privStatuses: 0, pdfSec: 0 },
+  ...{ privStatuses: 0, pdfSec: 0, secAck: 0, secDevices: 0, dsrDays: 0, dataRegion: 0, subprocs: 0 },
   ...{ copyCfg: 0, wmStyle: 0, blankLines: 0, chargeTax: 0, ebColW: 0, ebColOrder: 0, logo2: 0, ebColor: 0 },
   ...{ name2: 0, fax: 0, regNo: 0, ebRegLabel: 0, ebRefLabel: 0, ebNumLabel: 0, numBarcode: 0, ebShowPaid: 0 },
   ...{

@@ -85,8 +85,6 @@ export const onChange = handler('change')
 /** Runs at every key, so that the data has it at once. */
 export const onInput = handler('input')
 export const onEnter = handler('enter')
-/** Runs when a field is left, whatever it says. */
-export const onLeft = handler('focusout')
 /** In place of the browser's own menu: for the right mouse button, or the menu key. */
 export const onMenu = handler('contextmenu')
 /** Runs when somebody scrolls near the end of the element. */

@@ -157,7 +157,7 @@ export function listen() {
   changeListeners.push(renderSoon)
   // A larger window has room for more.
   addEventListener('resize', renderSoon)
-  for (const event of ['click', 'dblclick', 'change', 'input', 'focusout'] as const)
+  for (const event of ['click', 'dblclick', 'change', 'input'] as const)
     document.addEventListener(event, happened => {
       const { target } = happened
       if (isDrawing || !(target instanceof Element)) return

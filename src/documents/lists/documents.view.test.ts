@@ -104,7 +104,7 @@ test('a deleted document waits in the bin and comes back with its payments', asy
   await run('closeModal', true)
   await deleting
   expect([CO().docs, CO().payments]).toEqual([[], []])
-  expect(texts('.band .btn')).toContain('Recycle bin (1)')
+  expect(texts('.band .menu button')).toContain('Recycle bin (1)')
 
   remove(CO(), 'customers', 'amal')
   storeDocument(CO(), { ...makeDocument(CO(), 'TI', { partyName: 'Badr' }), number })
@@ -123,7 +123,7 @@ test('only those delete and restore who may, and nothing where the books are clo
   chooseMeta({ login: true, users: [user as never, { ...newUser('Admin'), id: 'a' }] })
   signInAs('u')
   render()
-  expect(texts('.band .btn')).toContain('Recycle bin (1)')
+  expect(texts('.band .menu button')).toContain('Recycle bin (1)')
   for (const [key, id] of [
     ['delDoc', purchase.id],
     ['restoreDoc', 'bought'],

@@ -1,12 +1,13 @@
 import { type Html, html } from '../../values/html'
-import { action, onLeft } from '../actions'
 import { toast } from '../dialogs'
-import { drawnSteps } from '../page'
+import { drawnSteps, perform } from '../page'
 import { redraw } from '../redraw'
 import { S } from '../state'
 import {
   type Chosen,
   drawGrid,
+  type Frame,
+  frameOf,
   type GridColumn,
   isSameSight,
   reveal,
@@ -68,8 +69,9 @@ export interface Grid {
   line: (head: Spot) => boolean
   /** Opens the cell that has the keys. Without a text, what is typed next takes the place of what it says. */
   open: (text?: string) => void
-  close: () => void
-  /** Gives the keys to the whole grid. An open cell is left by that. */
+  /** Leaves the open cell, with what was typed there, and goes on by so many cells. */
+  close: (typed?: string, down?: number, on?: number) => void
+  /** Gives the keys to the whole grid. */
   focus: () => void
   /** Writes one text into all chosen cells. */
   fill: (text: string) => void
@@ -87,6 +89,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
   let rows: readonly Row[] = []
   let columns: readonly GridColumn<Row>[] = []
   let sight: Sight | undefined
+  let frame: Frame | undefined
   const drawn = new Map<string, Html>()
 
   const box = () => document.getElementById(`${key}-grid`)
@@ -104,45 +107,69 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     S.grids = { ...S.grids, [key]: state }
   }
 
+  const sizes = globalThis.ResizeObserver && new ResizeObserver(() => self.scrolled())
+  let watched: HTMLElement | undefined
+
   function show() {
     const element = box()
     if (!element) return
-    sight = sightOf(element, rows.length, columns)
-    const left = (text: string) => onLeft(leave, text)
+    if (element !== watched) {
+      sizes?.disconnect()
+      sizes?.observe(element)
+      watched = element
+      frame = undefined
+    }
+    frame ??= frameOf(element)
+    sight = sightOf(frame, rows.length, columns)
     const id = `${key}-at`
     // The id goes from cell to cell: drawn with them, their rows would be taken for others.
     document.getElementById(id)?.removeAttribute('id')
-    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, left, drawn }, sight))
+    redraw(element, drawGrid({ ...options, ...chosen(), rows, columns, drawn }, sight))
     element.querySelector('td.at')?.setAttribute('id', id)
   }
   drawnSteps.push(show)
 
-  function type(typed: string) {
-    const { at } = chosen()
+  /** Scrolls to the cell that has the keys, and draws it. */
+  function follow() {
+    if (frame && sight && watched) {
+      const { top, side } = reveal(frame, sight, chosen().at)
+      if (top !== frame.top) watched.scrollTop = top
+      if (side !== frame.side) watched.scrollLeft = document.dir === 'rtl' ? -side : side
+      frame = { ...frame, top, side }
+    }
+    show()
+  }
+
+  function type(at: Spot, typed: string) {
     const [row, column] = [rows[at.row], columns[at.column]]
     if (!row || !column?.set || typed === column.text(row)) return
     try {
       column.set(row, column.check?.(typed, row) ?? typed)
     } catch (error) {
-      choose({ from: at, at, refused: at })
+      choose({ ...chosen(), refused: at })
       throw error
     }
   }
-  /** However an open cell is left, it keeps what was typed. */
-  const leave = action(`${key}Leave`, {}, (typed: string) => {
-    const state = chosen()
-    if (state.typing === undefined) return
-    choose({ ...state, typing: undefined })
-    type(typed)
-  })
+
+  function close(typed?: string, down = 0, on = 0) {
+    const { typing, ...state } = chosen()
+    if (typing === undefined) return
+    const { at } = state
+    const next = within({ row: at.row + down, column: at.column + on })
+    choose(down || on ? { from: next, at: next } : state)
+    // The page is drawn once, with what was typed and where the keys are now.
+    if (typed !== undefined) perform(() => type(at, typed))
+    if (down || on) follow()
+    else show()
+  }
+  const field = () => document.getElementById(`${key}-open`) as HTMLInputElement | null
 
   function go(to: Spot, extend = false) {
+    close(field()?.value)
     const at = within(to)
     const { from, refused } = chosen()
     choose({ from: extend && block ? from : at, at, refused })
-    const element = box()
-    if (element && sight) reveal(element, sight, at)
-    show()
+    follow()
   }
 
   /** The chosen cells. */
@@ -165,7 +192,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     )
   }
   function fill(text: string) {
-    if (!block) return type(text)
+    if (!block) return type(chosen().at, text)
     const { rows, columns } = picked()
     const cells = rows.flatMap(row => columns.map(({ key }) => ({ row, column: key, text })))
     block.write(cells, text.trim() ? 'fill' : 'clear')
@@ -185,13 +212,15 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
       if (!block || (lines.length === 1 && lines[0]?.length === 1)) fill(lines[0]?.[0] ?? '')
       else block.write(laid(lines), 'paste')
     },
-    page: () => Math.max(1, Math.floor((box()?.clientHeight ?? 0) / (sight?.height ?? 30)) - 3),
+    page: () => (frame ? Math.max(1, Math.floor((frame.high - frame.head - frame.foot) / frame.row) - 1) : 1),
     scrolled() {
-      const element = box()
-      if (!element || !sight || isSameSight(sight, sightOf(element, rows.length, columns))) return
-      // An open cell that goes out of sight would be left in the middle of drawing.
-      if (chosen().typing !== undefined) self.focus()
+      if (!watched?.isConnected || !sight) return
+      frame = frameOf(watched)
+      if (isSameSight(sight, sightOf(frame, rows.length, columns))) return
+      const isOpen = field() !== null
       show()
+      // An open cell that went out of sight was left.
+      if (isOpen && !field()) self.focus()
     },
     cellAt: element => sight && spotOf(element, sight),
     move(down, on, extend) {
@@ -213,16 +242,11 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
       const why = column.locked?.(row)
       if (why) return toast(why, 'bad')
       choose({ ...state, typing: text ?? column.text(row), refused: undefined })
-      const element = box()
-      if (element && sight) reveal(element, sight, state.at)
-      show()
-      const field = document.getElementById(`${key}-open`) as HTMLInputElement | null
-      field?.focus({ preventScroll: true })
-      if (text === undefined) field?.select()
+      follow()
+      field()?.focus({ preventScroll: true })
+      if (text === undefined) field()?.select()
     },
-    close() {
-      choose({ ...chosen(), typing: undefined })
-    },
+    close,
     focus: () => box()?.querySelector('table')?.focus({ preventScroll: true }),
     copied() {
       const { rows, columns } = picked()

@@ -22,25 +22,15 @@ function stepOf({ key, shiftKey }: KeyboardEvent, isOpen: boolean): readonly [do
 }
 
 /** Keys in an open cell. */
-function pressOpen(grid: Grid, field: HTMLInputElement, event: KeyboardEvent): boolean {
+function pressOpen(grid: Grid, { value }: HTMLInputElement, event: KeyboardEvent): boolean {
   const keys = keysOf(event)
-  if (keys === 'Escape') {
-    grid.close()
-    grid.focus()
-    grid.move(0, 0, true)
-    return true
-  }
-  if (keys === 'Ctrl+Enter' && grid.isBlock) {
-    const { value } = field
-    grid.close()
-    grid.focus()
-    perform(() => grid.fill(value))
-    return true
-  }
-  const step = !event.ctrlKey && !event.altKey && stepOf(event, field.value !== '')
-  if (!step) return false
+  const isFill = keys === 'Ctrl+Enter' && grid.isBlock
+  const step = event.ctrlKey || event.altKey ? undefined : stepOf(event, value !== '')
+  if (keys !== 'Escape' && !isFill && !step) return false
+  if (step) grid.close(value, ...step)
+  else grid.close()
   grid.focus()
-  grid.move(...step)
+  if (isFill) perform(() => grid.fill(value))
   return true
 }
 
@@ -124,15 +114,14 @@ export function listenToGrids() {
     const grid = gridOf(target)
     const spot = grid?.cellAt(target as Element)
     if (!grid || !spot || button || isOpenCell(target)) return
-    // An open cell is left before another is chosen.
-    grid.focus()
     const isPressed = (target as Element).closest('a, button, input, label')
-    if (!isPressed && grid.line(spot)) return event.preventDefault()
-    if (spot.row < 0) return
-    grid.go(spot, shiftKey)
-    if (isPressed) return
-    dragged = grid
+    if (isPressed) return spot.row < 0 ? undefined : grid.go(spot)
     event.preventDefault()
+    if (!grid.line(spot) && spot.row >= 0) {
+      grid.go(spot, shiftKey)
+      dragged = grid
+    }
+    grid.focus()
   })
   document.addEventListener('mouseover', ({ target }) => {
     const spot = gridOf(target) === dragged && dragged?.cellAt(target as Element)
@@ -143,6 +132,11 @@ export function listenToGrids() {
   })
   document.addEventListener('dblclick', ({ target }) => {
     if (target instanceof Element && target.closest('td.at') && !isOpenCell(target)) gridOf(target)?.open()
+  })
+  // Whoever leaves an open cell for something else has typed all the same. It may be left because it is drawn away.
+  document.addEventListener('focusout', ({ target }) => {
+    const grid = isOpenCell(target) && gridOf(target)
+    if (grid) queueMicrotask(() => grid.close(target.value))
   })
   document.addEventListener('scroll', ({ target }) => gridOf(target)?.scrolled(), true)
   for (const kind of ['copy', 'cut'] as const)

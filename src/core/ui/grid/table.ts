@@ -1,5 +1,4 @@
 import { type Html, html } from '../../values/html'
-import { VALUE } from '../actions'
 import { digitWidth } from '../list/letters'
 
 /** A column of cells. What has `set` can be typed into. */
@@ -15,8 +14,8 @@ export interface GridColumn<Row> {
   fixed?: boolean
   /** Figures stand at the end of their cell, short codes in its middle. */
   stands?: 'end' | 'middle'
-  /** Steps back: a day off, say. */
-  dim?: boolean
+  /** Steps back: a day off, or one on which somebody wasn't there yet. */
+  dim?: boolean | ((row: Row) => boolean)
   text: (row: Row) => string
   /** Where a cell shows more than its text: a link, a box to tick. The space bar presses it. */
   draw?: (text: string, row: Row) => Html
@@ -56,8 +55,6 @@ export interface GridTable<Row> extends Chosen {
   columns: readonly GridColumn<Row>[]
   color?: (row: Row) => string | undefined
   empty: string
-  /** Runs when the open cell is left. */
-  left: (value: string) => Html
   /** Rows as they were drawn since the data last changed: to move or scroll, only some are drawn anew. */
   drawn: Map<string, Html>
 }
@@ -79,26 +76,49 @@ const around = (first: number, end: number, most: number, step: number): [number
   Math.min(most, Math.ceil(end / step + 0.5) * step),
 ]
 
-/** Which cells the box of a grid shows. A page that isn't laid out has room for some. */
-export function sightOf(box: HTMLElement, rows: number, columns: readonly GridColumn<never>[]): Sight {
-  const { scrollTop, clientHeight: high = 0, clientWidth: wide = 0 } = box
-  const height = Number.parseFloat(getComputedStyle(box).getPropertyValue('--control')) || 30
+/** The box of a grid, as it was when it was last scrolled or became another size: to ask for it lays out the page. */
+export interface Frame {
+  top: number
+  side: number
+  high: number
+  wide: number
+  /** Of a row, of the head and of the sums. */
+  row: number
+  head: number
+  foot: number
+}
+
+/** A page that isn't laid out has room for some rows. */
+export function frameOf(box: HTMLElement): Frame {
+  const heightOf = (part: string) => box.querySelector<HTMLElement>(part)?.offsetHeight ?? 0
+  return {
+    ...{ top: box.scrollTop || 0, side: Math.abs(box.scrollLeft || 0) },
+    ...{ high: box.clientHeight || 600, wide: box.clientWidth || 1200 },
+    row: Number.parseFloat(getComputedStyle(box).getPropertyValue('--control')) || 30,
+    ...{ head: heightOf('thead'), foot: heightOf('tfoot') },
+  }
+}
+
+/** Which cells the box of a grid shows. */
+export function sightOf(
+  { top, side, high, wide, row }: Frame,
+  rows: number,
+  columns: readonly GridColumn<never>[],
+): Sight {
   const digit = digitWidth()
   const widths = columns.map(({ letters, stands }) => Math.ceil(letters * digit) + (stands === 'middle' ? 6 : 13))
-  const room = wide || 1200
   // In a narrow window they would leave no room for the others.
   let fixed = columns.findIndex(({ fixed }) => !fixed)
-  while (fixed > 0 && sum(widths.slice(0, fixed)) > room / 2) fixed--
-  const start = Math.abs(box.scrollLeft) + sum(widths.slice(0, fixed))
-  const end = Math.abs(box.scrollLeft) + room
+  while (fixed > 0 && sum(widths.slice(0, fixed)) > wide / 2) fixed--
+  const start = side + sum(widths.slice(0, fixed))
   let edge = 0
   const edges = widths.map(width => (edge += width))
   const first = edges.findIndex(edge => edge > start)
-  const last = edges.findIndex(edge => edge >= end)
+  const last = edges.findIndex(edge => edge >= side + wide)
   const [from, to] = around(first < 0 ? columns.length : first, last < 0 ? columns.length : last + 1, columns.length, 4)
   return {
-    ...{ height, widths, fixed: Math.max(0, fixed) },
-    rows: around(scrollTop / height, (scrollTop + (high || 600)) / height, rows, 8),
+    ...{ height: row, widths, fixed: Math.max(0, fixed) },
+    rows: around(top / row, (top + high) / row, rows, 8),
     columns: [Math.max(fixed, from), to],
   }
 }
@@ -106,19 +126,19 @@ export function sightOf(box: HTMLElement, rows: number, columns: readonly GridCo
 export const isSameSight = (one: Sight, other: Sight) =>
   one.rows.join() === other.rows.join() && one.columns.join() === other.columns.join() && one.height === other.height
 
-/** Scrolls as little as it takes to see a cell whole. */
-export function reveal(box: HTMLElement, { height, widths, fixed }: Sight, { row, column }: Spot) {
-  const [head = 0, foot = 0] = ['thead', 'tfoot'].map(part => box.querySelector<HTMLElement>(part)?.offsetHeight ?? 0)
-  const top = row * height
-  box.scrollTop = Math.max(top + height + head + foot - box.clientHeight, Math.min(box.scrollTop, top))
-  if (column < fixed) return
+/** Where a box has to be scrolled to, as little as it takes to see a cell whole. */
+export function reveal(
+  { top, side, high, wide, head, foot }: Frame,
+  { height, widths, fixed }: Sight,
+  { row, column }: Spot,
+): Pick<Frame, 'top' | 'side'> {
+  const above = row * height
   const before = sum(widths.slice(0, column))
   const pinned = sum(widths.slice(0, fixed))
-  const side = Math.max(
-    before + (widths[column] ?? 0) - box.clientWidth,
-    Math.min(Math.abs(box.scrollLeft), before - pinned),
-  )
-  box.scrollLeft = document.dir === 'rtl' ? -side : side
+  return {
+    top: Math.max(above + height + head + foot - high, Math.min(top, above)),
+    side: column < fixed ? side : Math.max(before + (widths[column] ?? 0) - wide, Math.min(side, before - pinned)),
+  }
 }
 
 /** The cell that an element on the page belongs to. Heads stand above the first row. */
@@ -161,7 +181,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     const look = [
       column.stands,
       pin && 'pin',
-      column.dim && 'dim',
+      (typeof column.dim === 'function' ? column.dim(row) : column.dim) && 'dim',
       !isTyped && 'told',
       isChosen(line, place) && 'on',
       refused?.row === line && refused.column === place && 'refused',
@@ -172,7 +192,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     return html`
       <td class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
         title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
-        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${typeof column.label === 'string' && column.label}" value="${typing}" autocomplete="off" ${table.left(VALUE)}>` : (column.draw?.(text, row) ?? text)}
+        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${column.title ?? (typeof column.label === 'string' && column.label)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
       </td>`
   }
 
@@ -207,7 +227,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       <thead>
         <tr>${across(
           ({ label, note, title, stands, dim }, _, pin) => html`
-            <th scope="col" class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
+            <th scope="col" class="${[stands, pin && 'pin', dim === true && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
               ${label}${note && html`<small>${note}</small>`}
             </th>`,
           html`<th class="gap"></th>`,
@@ -219,6 +239,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
         ${drawGap(rows.length - bottom)}
       </tbody>
       ${
+        rows.length > 0 &&
         columns.some(({ total }) => total !== undefined) &&
         html`
           <tfoot>
