@@ -15,7 +15,7 @@ import { monthStart, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { autoPO } from '../ordering/reorder.view'
-import { type AgedStock, agedStock, isSlow } from './ageing'
+import { type AgedStock, agedStock, agesOf, isSlow } from './ageing'
 import { invMoves, type RegisterMove } from './moves'
 
 declare module '../../core/ui/state' {
@@ -113,7 +113,9 @@ const ageColumn = (label: string, at: 0 | 1 | 2 | 3): Column<AgedStock> => ({
   key: `age${at}`,
   label,
   kind: 'number',
-  value: ({ ages }) => ages[at] || null,
+  value: row => agesOf(CO(), row, today())[at] || null,
+  // Only for those in sight.
+  unsought: true,
   draw: text => html`<span class="${at === 3 && 'bad'}">${text}</span>`,
 })
 const NAME: Column<AgedStock> = { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 3 }
