@@ -2,12 +2,12 @@ import { currentUser, STAND_INS } from '../core/access/access'
 import type { Company } from '../core/company'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
-import { askConfirm, finish, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
 import { icon } from '../core/ui/icons'
-import { CO, fdate, money, S } from '../core/ui/state'
+import { CO, ftime, money, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
-import { today, ymd } from '../core/values/dates'
+import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { inOrder } from '../core/values/values'
 import { editDoc } from '../documents/editor/draft.view'
@@ -101,9 +101,11 @@ const noteForm = form<{ note: string; reason: string }>('apprNote', [
 ])
 
 /** What the dialog is for: yes or no to this request. */
-const apprSay = action('apprSay', {}, async (id: string, yes: boolean) => {
+const apprSay = action('apprSay', {}, (id: string, yes: boolean) => {
   const { note, reason } = noteForm.read()
-  await finish((async () => (yes ? apprOk(id, note) : apprNo(id, reason)))())
+  if (yes) apprOk(id, note)
+  else apprNo(id, reason)
+  closeModal(true)
 })
 
 const apprAsk = action('apprAsk', {}, (id: string, yes: boolean) => {
@@ -125,16 +127,13 @@ function drawStep({ approval }: ApprovalItem) {
   return html`<p>Step ${step + 1} of ${steps.length}: ${isAll ? 'all of' : 'any one of'} <b dir="auto">${who}</b></p>`
 }
 
-const drawLine = ({ at, u, act, note }: ApprovalLine) => {
-  const time = new Date(at)
-  return html`
-    <tr>
-      <td>${fdate(ymd(time))} ${time.toTimeString().slice(0, 5)}</td>
-      <td dir="auto">${u}</td>
-      <td><b>${act}</b></td>
-      <td class="rest" dir="auto">${note}</td>
-    </tr>`
-}
+const drawLine = ({ at, u, act, note }: ApprovalLine) => html`
+  <tr>
+    <td>${ftime(at)}</td>
+    <td dir="auto">${u}</td>
+    <td><b>${act}</b></td>
+    <td class="rest" dir="auto">${note}</td>
+  </tr>`
 
 function drawButtons(item: ApprovalItem): Html {
   const { id, approval, doc } = item

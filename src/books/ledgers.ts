@@ -48,6 +48,9 @@ export const GROUPS: readonly AccountGroup[] = [
 
 export const GRP: ReadonlyMap<string, AccountGroup> = new Map(GROUPS.map(group => [group.id, group]))
 
+/** Whether the ledgers of a group are part of the profit and loss. Those of an unknown group aren't. */
+export const inProfit = (group: string) => ['I', 'E'].includes(GRP.get(group)?.nat ?? '')
+
 export interface SystemLedger {
   name: string
   /** Account group. */

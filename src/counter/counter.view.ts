@@ -12,7 +12,7 @@ import { choose } from '../core/ui/forms/choose'
 import { choicesOf } from '../core/ui/forms/options'
 import { icon } from '../core/ui/icons'
 import { render } from '../core/ui/page'
-import { CO, F, money, S, SET } from '../core/ui/state'
+import { CO, F, ftime, money, S, SET } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
@@ -22,7 +22,7 @@ import { addToCart, type CartLine, categories, findItems, posTotals, posType } f
 import { posPay } from './paying.view'
 import { RECEIPT } from './receipt.view'
 import { posShift } from './shifts'
-import { onClock, posClose, posOpen } from './shifts.view'
+import { posClose, posOpen } from './shifts.view'
 import { firstTiles, park, till } from './till.view'
 
 const SEEN = { view: 'pos' } as const
@@ -287,7 +287,7 @@ export function install() {
     return {
       fill: true,
       sub: shift
-        ? [`Shift open since ${onClock(shift.open)}`, shift.user].filter(Boolean).join(' · ')
+        ? [`Shift open since ${ftime(shift.open)}`, shift.user].filter(Boolean).join(' · ')
         : 'Open a shift to start selling',
       acts: [
         shift

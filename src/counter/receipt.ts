@@ -4,7 +4,7 @@ import type { PrintRequest } from '../core/host'
 import { curDec, fmtNumber, isOwed, qfmt } from '../core/money/money'
 import { L } from '../core/settings/settings'
 import { hasPrices, T, typeName } from '../core/trade/doctypes'
-import { type Doc, docTotals, lineAmount } from '../core/trade/documents'
+import { type Doc, docTotals, lineAmount, usualTax } from '../core/trade/documents'
 import { payFor } from '../core/trade/payments'
 import { fdate, p2 } from '../core/values/dates'
 import { type Html, html, pictureOf } from '../core/values/html'
@@ -29,7 +29,8 @@ export function receiptHTML(company: Company, doc: Doc, given = 0): Html {
   const { type, number, date, partyName, partyTax, lines, cur } = doc
   const now = new Date()
   const amount = (x: unknown) => fmtNumber(company, x, curDec(company, cur))
-  const { net, tax, total, round, byRate, extra } = docTotals(company, doc)
+  const totals = docTotals(company, doc)
+  const { net, total, round, byRate, extra } = totals
   const paid = payFor(company, doc)
   // What a gift card or points paid is no cash.
   const inMoney = paid.reduce(
@@ -38,7 +39,6 @@ export function receiptHTML(company: Company, doc: Doc, given = 0): Html {
   )
   const row = (label: string | undefined, value: unknown, look = '') =>
     html`<tr class="${look}"><td dir="auto">${label}</td><td class="n">${amount(value)}</td></tr>`
-  const other = extra.reduce((sum, charge) => sum + charge.amount, 0)
   const usual = Object.fromEntries(
     Object.entries(byRate).filter(([key]) => !extra.some(({ key: own }) => key.startsWith(`${own}|`))),
   )
@@ -75,7 +75,7 @@ export function receiptHTML(company: Company, doc: Doc, given = 0): Html {
         html`
           <table>
             ${row('Subtotal', net)}
-            ${row(taxLabel(company, usual), tax - other)}
+            ${row(taxLabel(company, usual), usualTax(totals))}
             ${extra.map(({ name, amount }) => row(name, amount))}
             ${num(doc.shipping) !== 0 && row(L(company, 'shipping'), doc.shipping)}
             ${isOwed(company, Math.abs(round), cur) && row(L(company, 'rounding'), round)}

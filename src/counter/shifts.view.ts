@@ -3,20 +3,13 @@ import { typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
-import { CO, fdate, money } from '../core/ui/state'
-import { p2, ymd } from '../core/values/dates'
+import { CO, ftime, money } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { accountOptions } from '../finance/payments/payment.view'
 import { SET_CARDS, settingsGroup } from '../shell/settings.view'
 import { POS_TYPES, posType } from './cart'
 import { closeShift, openShift, type PosShift, posShift, shiftSums } from './shifts'
-
-/** A stored moment as the clock on the wall told it. */
-export function onClock(time: string): string {
-  const date = new Date(time)
-  return `${fdate(ymd(date))} ${p2(date.getHours())}:${p2(date.getMinutes())}`
-}
 
 interface Count {
   openCash: number
@@ -93,8 +86,8 @@ function drawShift(shift: PosShift): Html {
   const { cash, card } = shiftSums(CO(), shift)
   return html`
     <tr id="${id}">
-      <td>${onClock(open)}</td>
-      <td>${closed ? onClock(closed) : html`<span class="pill st-partial">open</span>`}</td>
+      <td>${ftime(open)}</td>
+      <td>${closed ? ftime(closed) : html`<span class="pill st-partial">open</span>`}</td>
       <td dir="auto">${user}</td>
       <td class="n">${sales.length}</td>
       <td class="n">${plain(CO(), cash)}</td>

@@ -1,4 +1,5 @@
 import type { Company } from '../core/company'
+import { bearsNoTax } from '../core/money/packs'
 import { defaultTaxRate, rateOn } from '../core/money/region'
 import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
@@ -101,7 +102,7 @@ export function batchChanged(company: Company, line: DocLine, before: string) {
 /** Gives a line another tax category. */
 export function setTaxCat(company: Company, { date }: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
   line.taxCat = taxCat
-  if (taxCat === 'Z' || taxCat === 'E' || taxCat === 'O') line.tax = 0
+  if (bearsNoTax(taxCat)) line.tax = 0
   else if (!num(line.tax)) line.tax = defaultTaxRate(company, date)
 }
 
@@ -124,9 +125,8 @@ export function retax(company: Company, doc: DocContent, before: DocContent) {
   for (const line of doc.lines) {
     const usual = usualTax(company, doc, byId(company.items, line.itemId))
     const agreed = hasPrices(before) ? num(line.tax) : line.agreedTax
-    const isFree = ['Z', 'E', 'O'].includes(line.taxCat ?? '')
     if (isOther) Object.assign(line, usual)
-    else line.tax = agreed ?? (isFree ? 0 : usual.tax)
+    else line.tax = agreed ?? (bearsNoTax(line.taxCat) ? 0 : usual.tax)
     delete line.agreedTax
     if (hasPrices(doc)) continue
     if (agreed !== undefined) line.agreedTax = line.tax

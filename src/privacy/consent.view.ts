@@ -1,7 +1,7 @@
 import { refusal } from '../core/access/access'
 import { recordsOf } from '../core/kinds/references'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { finish, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
 import { named } from '../core/ui/forms/options'
 import { list } from '../core/ui/list/list'
@@ -37,10 +37,11 @@ const fresh = form<{ personId: string; ch: string; src: string }>('consent', [
   { key: 'src', label: 'How given', hint: 'form, e-mail …', width: 'wide' },
 ])
 
-const consentAdd = action('consentAdd', { edit: 'set' }, async () => {
+const consentAdd = action('consentAdd', { edit: 'set' }, () => {
   const company = CO()
   const { personId, ch, src } = fresh.read()
-  await finish((async () => add(company, kindOfPerson(company, personId), personId, ch, src))())
+  add(company, kindOfPerson(company, personId), personId, ch, src)
+  closeModal(true)
   toast('Consent recorded', 'ok')
 })
 

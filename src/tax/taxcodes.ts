@@ -1,7 +1,7 @@
 import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { packFor, TAX_CATS, type TaxCat } from '../core/money/packs'
+import { bearsNoTax, packFor, TAX_CATS, type TaxCat } from '../core/money/packs'
 import { defaultTaxRate } from '../core/money/region'
 import { derivedFor } from '../core/records/derived'
 import { whole } from '../core/records/records'
@@ -36,9 +36,6 @@ declare module '../core/settings/settings' {
     taxCodes?: OwnTaxCode[]
   }
 }
-
-/** Categories whose lines bear no tax. */
-export const isFree = (cat: string | undefined) => cat === 'Z' || cat === 'E' || cat === 'O'
 
 const MOVED = 'Most items moved to 5% / 18% / 40% from 22 Sep 2025'
 
@@ -89,7 +86,7 @@ export function lineCode(company: Company, { tax, taxCat }: Pick<DocLine, 'tax' 
   const rate = num(tax)
   const cat = taxCat || (rate ? 'S' : undefined)
   const fitting = taxCodes(company).filter(
-    code => (cat ? code.cat === cat : isFree(code.cat)) && codeRate(company, code, day) === rate,
+    code => (cat ? code.cat === cat : bearsNoTax(code.cat)) && codeRate(company, code, day) === rate,
   )
   return fitting.find(code => codeLive(code, day)) ?? fitting[0]
 }
@@ -110,7 +107,7 @@ const pricedLines = (doc: Doc) =>
 export function checkTaxes(_: Company, doc: Doc, _previous?: Doc, gave?: Doc): undefined {
   if (!gave) return
   for (const { line, name } of pricedLines(doc))
-    if (line.taxCat && isFree(line.taxCat) && num(line.tax))
+    if (line.taxCat && bearsNoTax(line.taxCat) && num(line.tax))
       throw new Refusal(`${name}: ${TAX_CATS[line.taxCat].name} cannot have ${num(line.tax)}% tax`)
 }
 
@@ -147,7 +144,7 @@ export function addTaxCode(company: Company, draft: OwnTaxCode) {
   const name = draft.name.trim()
   const { cat, rate, from, to } = draft
   if (!/^[A-Z0-9_-]{1,12}$/.test(code) || !name) throw new Refusal('Give a short code (letters / numbers) and a name')
-  if (isFree(cat) && rate) throw new Refusal(`${TAX_CATS[cat].name} must be 0%`)
+  if (bearsNoTax(cat) && rate) throw new Refusal(`${TAX_CATS[cat].name} must be 0%`)
   if (taxCodes(company).some(other => other.code === code)) throw new Refusal('That code already exists')
   if (from && to && to < from) throw new Refusal('“Until” is before “from”')
   const own = company.settings.taxCodes ?? []

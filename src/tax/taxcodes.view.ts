@@ -1,7 +1,7 @@
 import { curDec } from '../core/money/money'
 import { TAX_CATS, type TaxCat } from '../core/money/packs'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { finish, mainButton, openModal } from '../core/ui/dialogs'
+import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { dayField } from '../core/ui/forms/day'
 import { form } from '../core/ui/forms/form'
 import { drawButton } from '../core/ui/list/table'
@@ -42,7 +42,10 @@ const newCode = form<OwnTaxCode>('tc', [
   { key: 'to', label: 'Until', kind: 'date' },
 ])
 
-const taxCodeAdd = action('taxCodeAdd', EDIT, () => finish((async () => addTaxCode(CO(), newCode.read()))()))
+const taxCodeAdd = action('taxCodeAdd', EDIT, () => {
+  addTaxCode(CO(), newCode.read())
+  closeModal(true)
+})
 
 const taxCodeModal = action('taxCodeModal', EDIT, () => {
   newCode.start({ code: '', name: '', cat: 'S', rate: 0, from: '', to: '' })

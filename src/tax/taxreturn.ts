@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { derivedFrom } from '../core/records/derived'
 import { T } from '../core/trade/doctypes'
-import { type Doc, docTotals, rate } from '../core/trade/documents'
+import { type Doc, docTotals, rate, usualTax } from '../core/trade/documents'
 import { expTotals } from '../core/trade/expenses'
 import { datedIn, purchNet, salesNet, turnover } from '../core/trade/turnover'
 import type { Period } from '../core/values/periods'
@@ -58,12 +58,13 @@ export const taxSources: ((company: Company, period: Period, add: (amounts: Part
 const taxOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { tax, rc, net, extra, byRate } = docTotals(company, doc)
+    const totals = docTotals(company, doc)
+    const { rc, net, byRate } = totals
     const rates = Object.entries(byRate)
     const isTaxed = rates.some(([, { net, tax }]) => net && tax)
     const untaxed = rates.reduce((sum, [, rate]) => sum + (rate.tax ? 0 : rate.net), 0)
     // What rounding left belongs to what is taxed.
-    return { tax: tax - extra.reduce((sum, { amount }) => sum + amount, 0), rc, untaxed: isTaxed ? untaxed : net }
+    return { tax: usualTax(totals), rc, untaxed: isTaxed ? untaxed : net }
   },
 )
 

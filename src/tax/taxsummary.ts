@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { isSale, T } from '../core/trade/doctypes'
-import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../core/trade/documents'
+import { type Doc, type DocLine, docTotals, lineCalc, rate, usualTax } from '../core/trade/documents'
 import { type Expense, expAmount, expTotals } from '../core/trade/expenses'
 import { lineNet } from '../core/trade/figures'
 import { turnover } from '../core/trade/turnover'
@@ -47,9 +47,9 @@ function splitAsBooked(company: Company, doc: Doc, tax: number, owed: number): S
 function ofDocument(company: Company, doc: Doc): TaxSummaryRow[] {
   const { sale, buy } = T[doc.type] ?? {}
   const sign = sale || buy || 0
-  const { tax: all, rc, extra } = docTotals(company, doc)
-  const tax = extra.reduce((left, { amount }) => left - amount, all) * rate(company, doc)
-  const parts = isIndian(company) ? splitAsBooked(company, doc, tax, buy ? rc * rate(company, doc) : 0) : []
+  const totals = docTotals(company, doc)
+  const tax = usualTax(totals) * rate(company, doc)
+  const parts = isIndian(company) ? splitAsBooked(company, doc, tax, buy ? totals.rc * rate(company, doc) : 0) : []
   const exact = doc.lines.reduce((sum, line) => sum + charged(doc, line), 0)
   const isRegistered = /^\d\d[a-z]{5}/i.test(doc.partyTax?.trim() ?? '')
   return doc.lines.map(line => {

@@ -5,19 +5,9 @@ import { byId, put, whole } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { addDays, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
-import {
-  cpLines,
-  cpOn,
-  note,
-  planOf,
-  type Subscription,
-  subDoc,
-  subLine,
-  subPeriodEnd,
-  subPrice,
-  subQty,
-  subResume,
-} from './subscriptions'
+import { restart } from './changes'
+import { cpLines, subDoc, subLine } from './invoices'
+import { cpOn, note, planOf, type Subscription, subPeriodEnd, subPrice, subQty } from './subscriptions'
 
 export interface BillRun {
   made: Doc[]
@@ -48,7 +38,7 @@ function step(company: Company, sub: Subscription, asOf: string, run: BillRun): 
       note(company, sub, pauseAt, 'Paused', 0)
     }
     if (!resumeOn || resumeOn > asOf) return false
-    subResume(company, sub, resumeOn)
+    restart(company, sub, resumeOn)
     return true
   }
   if (cancelAt && next > cancelAt) {

@@ -1,7 +1,5 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
-import { live } from '../../core/trade/documents'
-import { totalsOf } from '../../core/trade/figures'
 import { addDays } from '../../core/values/dates'
 import { planOf, SUB_ST, type Subscription, subMonthly, subQty } from './subscriptions'
 
@@ -50,14 +48,6 @@ export function subMetrics(company: Company, from: string, to: string) {
     churnPct: early.length ? (churned.length / early.length) * 100 : 0,
   }
 }
-
-/** What was invoiced for a subscription in some days, before tax. */
-export const invoiced = (company: Company, { docs }: Subscription, from: string, to: string): number =>
-  docs.reduce((sum, id) => {
-    const doc = byId(company.docs, id)
-    if (!doc || !live(doc) || doc.date < from || doc.date > to) return sum
-    return sum + (doc.type === 'CN' ? -1 : 1) * totalsOf(company, doc).net
-  }, 0)
 
 /** A subscription as lists and reports tell it. */
 export const describe = (company: Company, sub: Subscription) => ({

@@ -1,9 +1,10 @@
 import { allBy, byId } from '../../core/records/records'
-import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { onClick } from '../../core/ui/actions'
+import { choicesOf } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { offeredRates } from '../../tax/rates.view'
 import {
@@ -73,22 +74,6 @@ export const plans = list<SubscriptionPlan>({
   empty: 'No plans yet',
 })
 
-const couponPlan = action('couponPlan', {}, (id: string, on: boolean) => {
-  const draft = couponDialog.draft()
-  draft.plans = on ? [...draft.plans, id] : draft.plans.filter(plan => plan !== id)
-})
-
-const drawPlans = ({ plans }: SubscriptionCoupon): Html => html`
-  <div class="stack full">
-    <h3>Plans (none ticked = all)</h3>
-    <div class="ticks">
-      ${CO().subPlans.map(
-        ({ id, name }) => html`
-          <label class="tick"><input type="checkbox" id="coupon-plan-${id}" ${plans.includes(id) && 'checked'} ${onChange(couponPlan, id, CHECKED)}> ${name}</label>`,
-      )}
-    </div>
-  </div>`
-
 const couponDialog = recordDialog('subCoupons', {
   key: 'coupon',
   blank: newCoupon,
@@ -113,7 +98,13 @@ const couponDialog = recordDialog('subCoupons', {
     { key: 'periods', label: 'Number of invoices (0 = always)', kind: 'number' },
     { key: 'until', label: 'Valid until (optional)', kind: 'date' },
     { key: 'max', label: 'Most uses (0 = no limit)', kind: 'number' },
-    { key: 'plans', label: 'Plans', draw: drawPlans, when: () => CO().subPlans.length > 0 },
+    {
+      key: 'plans',
+      label: 'Plans (none ticked = all)',
+      kind: 'ticks',
+      options: () => choicesOf(CO().subPlans),
+      when: () => CO().subPlans.length > 0,
+    },
     {
       key: 'off',
       label: 'Switched off (no new uses)',

@@ -4,7 +4,8 @@ import { fdate } from '../../core/values/dates'
 import type { ReportFilter } from '../../reports/filter'
 import { amounts, dates, numbers, type Report, states, texts, totals } from '../../reports/report'
 import { report } from '../../reports/reports'
-import { describe, invoiced, subActiveOn, subMetrics, subMonthlyOn } from './metrics'
+import { invoiced } from './invoices'
+import { describe, subActiveOn, subMetrics, subMonthlyOn } from './metrics'
 
 function subscriptions(company: Company, { from, to }: ReportFilter): Report {
   const rows = company.subs.map(sub => {

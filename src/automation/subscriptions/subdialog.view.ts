@@ -1,5 +1,4 @@
 import { Refusal } from '../../core/access/access'
-import { audit } from '../../core/audit'
 import { isOwed, plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
@@ -15,22 +14,9 @@ import { type Html, html } from '../../core/values/html'
 import type { Figure } from '../../core/values/values'
 import { preview } from '../../documents/output/preview.view'
 import { billNow } from './billing'
+import { cpApply, subCancel, subChange, subPause, subReactivate, subResume } from './changes'
 import { cpText, SUB_PER } from './plans'
-import {
-  changeSub,
-  cpApply,
-  cpOn,
-  planOf,
-  SUB_ST,
-  type Subscription,
-  subCancel,
-  subChange,
-  subPause,
-  subPrice,
-  subQty,
-  subReactivate,
-  subResume,
-} from './subscriptions'
+import { changeSub, cpOn, planOf, SUB_ST, type Subscription, subPrice, subQty } from './subscriptions'
 
 const EDIT = { edit: 'sales' }
 
@@ -78,28 +64,21 @@ function change<Result>(id: string, run: (sub: Subscription, given: SubEntry) =>
 
 const doChange = action('subChange', EDIT, (id: string) => {
   const made = change(id, (sub, { planId, qty, date }) => subChange(CO(), sub, planId, qty, date || today()))
-  const sub = stored(id)
-  audit(CO(), 'Subscription changed', `${planOf(CO(), sub).name} × ${subQty(sub)}`)
   toast(made ? `${made.type === 'CN' ? 'Credit note' : 'Invoice'} ${made.number} made` : 'Changed', 'ok')
 })
 
 const applyCoupon = action('subCoupon', EDIT, (id: string) => {
   change(id, (sub, { code }) => cpApply(CO(), sub, code))
-  const { code } = stored(id).coupon ?? {}
-  audit(CO(), 'Coupon applied', code)
-  toast(`Coupon ${code} applied from the next invoice`, 'ok')
+  toast(`Coupon ${stored(id).coupon?.code} applied from the next invoice`, 'ok')
 })
 
 const pause = action('subPause', EDIT, (id: string) => {
   change(id, (sub, { resumeOn }) => subPause(CO(), sub, resumeOn))
-  const { pauseAt, ...sub } = stored(id)
-  audit(CO(), 'Subscription paused', `${planOf(CO(), sub).name} from ${pauseAt}`)
-  toast(`Pauses from ${fdate(pauseAt)}`, 'ok')
+  toast(`Pauses from ${fdate(stored(id).pauseAt)}`, 'ok')
 })
 
 const resume = action('subResume', EDIT, (id: string) => {
   change(id, sub => subResume(CO(), sub))
-  audit(CO(), 'Subscription restarted', planOf(CO(), stored(id)).name)
   toast(billNow(CO()).made.length ? 'Restarted – invoice made' : 'Restarted', 'ok')
 })
 
@@ -132,8 +111,6 @@ const ending = form<Ending>('subEnd', [
 const cancel = action('subCancel', EDIT, (id: string) => {
   const { when, credit } = ending.read()
   const made = changeSub(CO(), id, sub => subCancel(CO(), sub, when, today(), credit))
-  const how = when === 'now' ? 'now' : 'period end'
-  audit(CO(), 'Subscription cancelled', `${planOf(CO(), stored(id)).name} (${how})`)
   // The question, and the dialog behind it.
   closeModal(true)
   closeModal(true)

@@ -5,10 +5,7 @@ import { openStore, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
 import { custBalance } from '../../core/trade/parties'
 import { subBill } from './billing'
-import { subMetrics } from './metrics'
-import { newCoupon, newPlan, storeCoupon, storePlan } from './plans'
 import {
-  changeSub,
   cpApply,
   type StartOptions,
   subCancel,
@@ -17,7 +14,10 @@ import {
   subReactivate,
   subResume,
   subStart,
-} from './subscriptions'
+} from './changes'
+import { subMetrics } from './metrics'
+import { newCoupon, newPlan, storeCoupon, storePlan } from './plans'
+import { changeSub } from './subscriptions'
 
 let company: Company
 const now = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00`), toFake: ['Date'] })

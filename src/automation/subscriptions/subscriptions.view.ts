@@ -1,5 +1,4 @@
 import { can, Refusal } from '../../core/access/access'
-import { audit } from '../../core/audit'
 import { JOBS } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
 import { byId, whole } from '../../core/records/records'
@@ -19,20 +18,12 @@ import { num } from '../../core/values/values'
 import { openRep } from '../../reports/open.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { type BillRun, billNow, isDue } from './billing'
+import { type StartOptions, subStart } from './changes'
 import { describe, subMetrics } from './metrics'
 import { SUB_PER } from './plans'
 import { coupons, planDialog, plans } from './plans.view'
 import { subOpen } from './subdialog.view'
-import {
-  cpOn,
-  planOf,
-  type StartOptions,
-  SUB_ST,
-  type Subscription,
-  subMonthly,
-  subPrice,
-  subStart,
-} from './subscriptions'
+import { cpOn, planOf, SUB_ST, type Subscription, subMonthly, subPrice } from './subscriptions'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -73,8 +64,6 @@ const subSave = action('subSave', EDIT, () => {
   const { customerId, planId, start, ...options } = fresh.read()
   const [sub, run] = whole(company, () => {
     const begun = subStart(company, customerId, planId, start, options)
-    const { customer, plan } = describe(company, begun)
-    audit(company, 'Subscription started', `${customer} · ${plan}`)
     return [begun, billNow(company)] as const
   })
   closeModal(true)

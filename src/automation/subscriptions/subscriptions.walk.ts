@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { subBill } from './billing'
+import { subStart } from './changes'
 import { newPlan, storePlan } from './plans'
-import { subStart } from './subscriptions'
 
 export default function addSubscription(company: Company) {
   storePlan(company, { ...newPlan(company), id: 'pn0', name: 'Hosting', price: 100 }, {})

@@ -1,9 +1,10 @@
 import { isAdmin } from '../../core/access/access'
-import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
+import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
-import { CO, fdate, money, S } from '../../core/ui/state'
-import { addDays, addMonths, monthEnd, monthStart, p2, today, ymd } from '../../core/values/dates'
+import { named } from '../../core/ui/forms/options'
+import { CO, fdate, ftime, money, S } from '../../core/ui/state'
+import { addDays, addMonths, monthEnd, monthStart, today, ymd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange } from '../../core/values/periods'
 import { monthName, monthsIn } from '../../reports/periods'
@@ -45,6 +46,13 @@ let closing = ''
 
 const answers = form<CloseAnswers>('closing', [
   {
+    key: 'ticked',
+    label: 'Your checklist',
+    kind: 'ticks',
+    options: () => named(closeItems(CO())),
+    when: () => closeItems(CO()).length > 0,
+  },
+  {
     key: 'reviewed',
     label: () => `I reviewed the ${warningsIn(closeChecks(CO(), closing)).length} warning(s)`,
     kind: 'checkbox',
@@ -53,11 +61,6 @@ const answers = form<CloseAnswers>('closing', [
   },
   { key: 'note', label: 'Note (optional)', width: 'full' },
 ])
-
-const tickItem = action('closeTick', {}, (item: string, on: boolean) => {
-  const draft = answers.draft()
-  draft.ticked = on ? [...draft.ticked, item] : draft.ticked.filter(ticked => ticked !== item)
-})
 
 const openFix = action('closeFix', {}, (key: string) => {
   const fix = closeFixes[key]
@@ -81,20 +84,6 @@ function drawCheck({ key, lvl, t, n }: CloseCheck & { key: string }, at: number)
 const drawClosing = () => html`
   <p>After closing, nobody can add, change or delete entries dated up to ${fdate(monthEnd(closing))} unless the period is reopened.</p>
   <ul class="rows">${closeChecks(CO(), closing).map(drawCheck)}</ul>
-  ${
-    closeItems(CO()).length > 0 &&
-    html`
-      <div class="ticks">
-        <h3>Your checklist</h3>
-        ${closeItems(CO()).map(
-          (item, at) => html`
-            <label class="tick">
-              <input type="checkbox" id="closing-item${at}" ${answers.draft().ticked.includes(item) && 'checked'}
-                ${onChange(tickItem, item, CHECKED)}> ${item}
-            </label>`,
-        )}
-      </div>`
-  }
   ${answers.draw()}`
 
 const close = action('closeMonth', CLOSING, (month: string) => {
@@ -189,11 +178,10 @@ function drawMonth(month: string) {
 }
 
 function drawEntry({ id, at, act, ym, by, reason, note, warns }: CloseLogEntry) {
-  const time = new Date(at)
   const said = [reason || note, warns?.length && `warnings: ${warns.join(', ')}`].filter(Boolean).join(' · ')
   return html`
     <tr id="${id}">
-      <td>${fdate(ymd(time))} ${p2(time.getHours())}:${p2(time.getMinutes())}</td>
+      <td>${ftime(at)}</td>
       <td>${act === 'close' ? 'Closed' : 'Reopened'} ${monthName(ym)}</td>
       <td dir="auto">${by}</td>
       <td dir="auto" title="${said}">${said}</td>

@@ -1,4 +1,5 @@
 import type { Company } from '../../core/company'
+import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { hasPrices, type Side, T } from '../../core/trade/doctypes'
 import { live, rate } from '../../core/trade/documents'
@@ -6,7 +7,7 @@ import { totalsOf } from '../../core/trade/figures'
 import { datedIn } from '../../core/trade/turnover'
 import type { Period } from '../../core/values/periods'
 import { balances, ledgerBal } from '../balances'
-import { GRP, ledgerInfo } from '../ledgers'
+import { GRP, inProfit, ledgerInfo } from '../ledgers'
 import { companyOf, coName, GRP_CFG, grpMembers, grpRateAvg, grpRateOn, icOf, icOfDoc } from './group'
 
 // The books of a group: those of its companies in one currency, without what they owe and sell each other. In every
@@ -33,7 +34,12 @@ export interface ConsolidationResult {
   /** What all totals add up to: nothing, or something is wrong. */
   check: number
   /** What each company sold to the others, and bought from them. */
-  icTx: Record<string, { sales: number; purchases: number }>
+  icTx: Record<string, InternalTrade>
+}
+
+interface InternalTrade {
+  sales: number
+  purchases: number
 }
 
 /** Less isn't worth a row. */
@@ -46,95 +52,113 @@ function otherIn(company: Company, ledger: string): { side: Side; other: string 
   return other ? { side, other } : undefined
 }
 
-export function consolidate({ from, to }: Period): ConsolidationResult {
-  const found = new Map<string, ConsolidationRow>()
-  const rowOf = (key: string, label: string, group: string): ConsolidationRow => {
-    const row = found.get(key) ?? { key, label, group, by: {}, elim: 0, total: 0 }
-    found.set(key, row)
-    return row
-  }
-  const icRows = new Set<ConsolidationRow>()
-  const icTx: ConsolidationResult['icTx'] = {}
-  const miss = new Set<string>()
+/** The row with a key, made where there is none yet. */
+type RowOf = (key: string, label: string, group: string) => ConsolidationRow
 
-  for (const id of grpMembers()) {
-    const company = companyOf(id)
-    const { currency } = company.settings
-    const closing = grpRateOn(currency, to)
-    const average = grpRateAvg(currency, { from, to })
-    if (!closing || !average) {
-      miss.add(`${currency} → ${GRP_CFG()?.cur}`)
-      continue
-    }
-    let sum = 0
-    const add = (row: ConsolidationRow, amount: number) => {
-      row.by[id] = (row.by[id] ?? 0) + amount
-      sum += amount
-    }
-    let earlier = 0
-    const period = balances(company, from, to)
-    for (const [ledger, balance] of balances(company, undefined, to)) {
-      const { name, group } = ledgerInfo(company, ledger)
-      if ('IE'.includes(GRP.get(group)?.nat ?? '')) {
-        earlier += balance - (period.get(ledger) ?? 0)
-        continue
-      }
-      const ic = otherIn(company, ledger)
-      if (ic) {
-        const label = `${ic.side === 'c' ? 'Receivable from' : 'Payable to'} ${coName(ic.other)} (intercompany)`
-        const row = rowOf(`IC:${ic.side.toUpperCase()}:${id}:${ic.other}`, label, group)
-        icRows.add(row)
-        add(row, balance * closing)
-      } else if (/^[CSA]:/.test(ledger)) add(rowOf(`L:${group}`, GRP.get(group)?.n ?? group, group), balance * closing)
-      else add(rowOf(`L:${group}:${name}`, name, group), balance * closing)
-    }
-    add(rowOf('RE:prior', 'Retained earnings (earlier periods)', 'reserves'), earlier * closing)
-    for (const [ledger, balance] of period) {
-      const { name, group } = ledgerInfo(company, ledger)
-      if ('IE'.includes(GRP.get(group)?.nat ?? '')) add(rowOf(`L:${group}:${name}`, name, group), balance * average)
-    }
-    add(rowOf('CTA', 'Currency translation reserve', 'reserves'), -sum)
-    icTx[id] = tradeWithin(company, { from, to }, average)
+/** Where a balance stands. Customers, suppliers and accounts are one row each, but for those of the group. */
+function balanceRow(company: Company, id: string, ledger: string, rowOf: RowOf): ConsolidationRow {
+  const { name, group } = ledgerInfo(company, ledger)
+  const ic = otherIn(company, ledger)
+  if (ic) {
+    const label = `${ic.side === 'c' ? 'Receivable from' : 'Payable to'} ${coName(ic.other)} (intercompany)`
+    return rowOf(`IC:${ic.side.toUpperCase()}:${id}:${ic.other}`, label, group)
   }
-
-  const eliminate = (row: ConsolidationRow, amount: number) => {
-    row.elim += amount
-  }
-  let left = 0
-  for (const row of icRows) {
-    const amount = Object.values(row.by).reduce((sum, balance) => sum + balance, 0)
-    eliminate(row, -amount)
-    left += amount
-  }
-  eliminate(rowOf('ICDIFF', 'Intercompany difference (to reconcile)', 'curliab'), left)
-  const trade = Object.values(icTx)
-  const sales = trade.reduce((sum, { sales }) => sum + sales, 0)
-  const purchases = trade.reduce((sum, { purchases }) => sum + purchases, 0)
-  if (sales || purchases) {
-    eliminate(rowOf('L:sales:Sales', 'Sales', 'sales'), sales)
-    eliminate(rowOf('L:purch:Purchases – non-stock', 'Purchases – non-stock', 'purch'), -purchases)
-    eliminate(rowOf('ICPLDIFF', 'Intercompany sales / purchases difference', 'indexp'), purchases - sales)
-  }
-
-  const rows = [...found.values()].map(row => ({
-    ...row,
-    total: Object.values(row.by).reduce((sum, amount) => sum + amount, row.elim),
-  }))
-  const check = rows.reduce((sum, { total }) => sum + total, 0)
-  return { rows, mem: Object.keys(icTx), miss: [...miss], check, icTx }
+  const isOneOfMany = /^[CSA]:/.test(ledger)
+  return isOneOfMany ? rowOf(`L:${group}`, GRP.get(group)?.n ?? group, group) : rowOf(`L:${group}:${name}`, name, group)
 }
 
-/** What a company sold to others of the group in a period, and bought from them, before tax. */
-function tradeWithin(company: Company, { from, to }: Period, factor: number) {
+/**
+ * What the group takes from the books of a company: balances at the end of a period, what moved in it, and what was traded
+ * within the group. Kept, because the screen asks each time that it is drawn.
+ */
+const booksOf = derivedFor((company, from: string, to: string, _members: string) => ({
+  balances: balances(company, undefined, to),
+  moved: balances(company, from, to),
+  trade: tradeWithin(company, from, to),
+}))
+
+/** What a company sold to others of the group, and bought from them, before tax and in its own currency. */
+function tradeWithin(company: Company, from: string, to: string): InternalTrade {
   let [sales, purchases] = [0, 0]
   for (const doc of datedIn(company.docs, from, to)) {
     const type = T[doc.type]
     if (!type || !hasPrices(doc) || !live(doc) || !icOfDoc(company, doc)) continue
-    const net = totalsOf(company, doc).net * rate(company, doc) * factor
+    const net = totalsOf(company, doc).net * rate(company, doc)
     sales += type.sale * net
     purchases += type.buy * net
   }
   return { sales, purchases }
+}
+
+/** Adds the books of a company. What its currency gained or lost meanwhile has a row of its own, so that they balance. */
+function addBooks(id: string, books: ReturnType<typeof booksOf>, closing: number, average: number, rowOf: RowOf) {
+  const company = companyOf(id)
+  let sum = 0
+  const add = (row: ConsolidationRow, amount: number) => {
+    row.by[id] = (row.by[id] ?? 0) + amount
+    sum += amount
+  }
+  let earlier = 0
+  for (const [ledger, balance] of books.balances)
+    if (inProfit(ledgerInfo(company, ledger).group)) earlier += balance - (books.moved.get(ledger) ?? 0)
+    else add(balanceRow(company, id, ledger, rowOf), balance * closing)
+  add(rowOf('RE:prior', 'Retained earnings (earlier periods)', 'reserves'), earlier * closing)
+  for (const [ledger, balance] of books.moved) {
+    const { name, group } = ledgerInfo(company, ledger)
+    if (inProfit(group)) add(rowOf(`L:${group}:${name}`, name, group), balance * average)
+  }
+  add(rowOf('CTA', 'Currency translation reserve', 'reserves'), -sum)
+}
+
+const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0)
+
+/** Takes out what the companies owe and sold each other. Where their books differ, that has a row of its own. */
+function eliminate(rows: readonly ConsolidationRow[], trade: readonly InternalTrade[], rowOf: RowOf) {
+  const takeOut = (row: ConsolidationRow, amount: number) => {
+    row.elim += amount
+  }
+  let left = 0
+  for (const row of rows) {
+    if (!row.key.startsWith('IC:')) continue
+    const amount = sumOf(Object.values(row.by))
+    takeOut(row, -amount)
+    left += amount
+  }
+  takeOut(rowOf('ICDIFF', 'Intercompany difference (to reconcile)', 'curliab'), left)
+  const sales = sumOf(trade.map(({ sales }) => sales))
+  const purchases = sumOf(trade.map(({ purchases }) => purchases))
+  if (!sales && !purchases) return
+  takeOut(rowOf('L:sales:Sales', 'Sales', 'sales'), sales)
+  takeOut(rowOf('L:purch:Purchases – non-stock', 'Purchases – non-stock', 'purch'), -purchases)
+  takeOut(rowOf('ICPLDIFF', 'Intercompany sales / purchases difference', 'indexp'), purchases - sales)
+}
+
+export function consolidate(period: Period): ConsolidationResult {
+  const found = new Map<string, ConsolidationRow>()
+  const rowOf: RowOf = (key, label, group) => {
+    const row = found.get(key) ?? { key, label, group, by: {}, elim: 0, total: 0 }
+    found.set(key, row)
+    return row
+  }
+  const icTx: ConsolidationResult['icTx'] = {}
+  const miss = new Set<string>()
+  for (const id of grpMembers()) {
+    const company = companyOf(id)
+    const { currency } = company.settings
+    const [closing, average] = [grpRateOn(currency, period.to), grpRateAvg(currency, period)]
+    if (!closing || !average) {
+      miss.add(`${currency} → ${GRP_CFG()?.cur}`)
+      continue
+    }
+    const books = booksOf(company, period.from, period.to, grpMembers().join())
+    addBooks(id, books, closing, average, rowOf)
+    const { sales, purchases } = books.trade
+    icTx[id] = { sales: sales * average, purchases: purchases * average }
+  }
+  eliminate([...found.values()], Object.values(icTx), rowOf)
+
+  const rows = [...found.values()].map(row => ({ ...row, total: row.elim + sumOf(Object.values(row.by)) }))
+  return { rows, mem: Object.keys(icTx), miss: [...miss], check: sumOf(rows.map(({ total }) => total)), icTx }
 }
 
 /** What two companies say that one owes the other, in the currency of the group. */

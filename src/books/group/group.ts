@@ -49,7 +49,8 @@ export const grpAccess = () =>
   grpMembers().length > 1 && (isAdmin() || (can('books', 'view') && grpMembers().every(coAllowed)))
 
 /** The company of the group that a party stands for. */
-export const icOf = (party: Party | undefined): string | undefined => grpMembers().find(id => id === party?.icCo)
+export const icOf = ({ icCo }: Partial<Party> = {}): string | undefined =>
+  icCo && grpMembers().includes(icCo) ? icCo : undefined
 
 /** The same for the party of a document. */
 export const icOfDoc = (company: Company, { type, partyId }: Pick<DocContent, 'type' | 'partyId'>) =>

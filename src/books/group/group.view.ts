@@ -1,13 +1,13 @@
 import { isAdmin, refusal } from '../../core/access/access'
-import type { Company } from '../../core/company'
 import { plain } from '../../core/money/money'
-import { derived } from '../../core/records/derived'
+import { derivedFor } from '../../core/records/derived'
 import { ST } from '../../core/store'
-import { partyList, type Side } from '../../core/trade/doctypes'
+import { partyList } from '../../core/trade/doctypes'
 import type { Party } from '../../core/trade/parties'
-import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
+import { action, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
+import { choicesOf } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
 import { dayTool } from '../../core/ui/list/days'
 import { CO, fdate, S } from '../../core/ui/state'
@@ -15,7 +15,7 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange, type Period } from '../../core/values/periods'
 import { BOOK_TABS, inCard } from '../accounting/books.view'
-import { GRP } from '../ledgers'
+import { GRP, inProfit } from '../ledgers'
 import { type ConsolidationResult, type ConsolidationRow, consolidate, icRecon, LEAST } from './consolidation'
 import {
   ADMIN_GROUP,
@@ -48,21 +48,6 @@ const fill = (changes: Partial<Setup>) => {
   S.grpSetup = { ...setup(), ...changes }
 }
 
-const tickCompany = action('grpTick', { admin: ADMIN_GROUP }, (id: string, on: boolean) =>
-  fill({ members: on ? [...setup().members, id] : setup().members.filter(member => member !== id) }),
-)
-
-const drawCompanies = ({ members }: Setup) => html`
-  <div class="ticks full">
-    ${ST.meta.companies.map(
-      ({ id, name }) => html`
-        <label class="tick">
-          <input type="checkbox" id="grp-co-${id}" ${members.includes(id) && 'checked'}
-            ${onChange(tickCompany, id, CHECKED)}> ${name}
-        </label>`,
-    )}
-  </div>`
-
 const setupForm = storedForm<Setup>(
   'grp',
   [
@@ -73,7 +58,7 @@ const setupForm = storedForm<Setup>(
       options: () =>
         ST.meta.companies.map(({ id, name }) => [id, `${name} · ${companyOf(id).settings.currency}`] as const),
     },
-    { key: 'members', label: 'Companies', draw: drawCompanies },
+    { key: 'members', label: 'Companies', kind: 'ticks', options: () => choicesOf(ST.meta.companies) },
     {
       key: 'mirror',
       label: 'An invoice to a group company makes the matching purchase bill in that company',
@@ -116,26 +101,19 @@ const MOST = 40
 /** How companies are called; people seldom are. */
 const LIKE_COMPANY = /llc|ltd|fz|group|trading|\bco\b/i
 
-/** The parties that may stand for a company: all, unless there are many. */
-const likely = derived((company): readonly { side: Side; party: Party }[] => {
+/** The parties that may stand for a company of the group: those first that do, or are called like one. */
+const partiesToLink = derivedFor((company, _members: string, names: string) => {
+  const called = new Set(names.toLowerCase().split('\n'))
   const all = (['c', 's'] as const).flatMap(side => company[partyList(side)].map(party => ({ side, party })))
-  return all.length > MOST ? all.filter(({ party }) => LIKE_COMPANY.test(party.name)) : all
+  const isKnown = ({ party }: { party: Party }) =>
+    icOf(party) !== undefined || called.has(party.name.trim().toLowerCase())
+  const isLikely = ({ party }: { party: Party }) => all.length <= MOST || LIKE_COMPANY.test(party.name)
+  return [...all.filter(isKnown), ...all.filter(one => !isKnown(one) && isLikely(one))].slice(0, MOST)
 })
 
-/** Those first that are linked, or are called like a company of the group. */
-function partiesToLink(company: Company) {
-  const names = new Set(grpMembers().map(id => coName(id).trim().toLowerCase()))
-  const known = (['c', 's'] as const).flatMap(side =>
-    company[partyList(side)]
-      .filter(party => icOf(party) || names.has(party.name.trim().toLowerCase()))
-      .map(party => ({ side, party })),
-  )
-  const isNew = ({ party }: { party: Party }) => !known.some(other => other.party === party)
-  return [...known, ...likely(company).filter(isNew)].slice(0, MOST)
-}
-
 function drawLinks(id: string) {
-  const parties = partiesToLink(companyOf(id))
+  const names = grpMembers().map(member => coName(member).trim())
+  const parties = partiesToLink(companyOf(id), grpMembers().join(), names.join('\n'))
   return html`
     <h4>${coName(id)}</h4>
     ${!parties.length && html`<p class="muted">No customers / suppliers to link yet (a supplier for each group company is made automatically with the first intercompany invoice).</p>`}
@@ -189,7 +167,7 @@ function drawRecon(to: string) {
     </section>`
 }
 
-const isIncome = ({ group }: ConsolidationRow) => 'IE'.includes(GRP.get(group)?.nat ?? 'L')
+const isIncome = ({ group }: ConsolidationRow) => inProfit(group)
 
 /** Adds up rows as one. */
 function sumOf(rows: readonly ConsolidationRow[], label: string): ConsolidationRow {

@@ -46,6 +46,9 @@ export const TAX_CATS = {
 } as const
 export type TaxCat = keyof typeof TAX_CATS
 
+/** Categories whose lines bear no tax. */
+export const bearsNoTax = (cat: string | undefined) => cat === 'Z' || cat === 'E' || cat === 'O'
+
 /** Goes up whenever the rules below change. */
 export const PACK_VERSION = '2026.11'
 const CHECKED = '2026-11-06'

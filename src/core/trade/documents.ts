@@ -275,7 +275,8 @@ export function lineAmount({ taxInc }: DocContent, line: DocLine): number {
 }
 
 /** The usual tax of a document, without those that stand beside it. */
-export const usualTax = ({ tax, extra }: DocumentTotals) => extra.reduce((left, { amount }) => left - amount, tax)
+export const usualTax = ({ tax, extra }: Pick<DocumentTotals, 'tax' | 'extra'>) =>
+  extra.reduce((left, { amount }) => left - amount, tax)
 
 /** What every screen, printout and ledger takes a document's amounts from. */
 export function docTotals(company: Company, doc: DocContent): DocumentTotals {

@@ -4,7 +4,7 @@ import { money as moneyText } from '../money/money'
 import { runEach } from '../records/lists'
 import { F as isOn } from '../settings/features'
 import { chooseMeta, ST } from '../store'
-import { fdate as dateText } from '../values/dates'
+import { fdate as dateText, ftime as timeText } from '../values/dates'
 
 /** What is on the screen besides the data: filters, drafts, selections. Each module adds its own, as optional fields. */
 export interface ScreenState {
@@ -28,6 +28,7 @@ export const SET = () => CO().settings
 export const F = (key: string) => isOn(CO(), key)
 export const money = (amount: unknown, currency?: string) => moneyText(CO(), amount, currency)
 export const fdate = (date: unknown) => dateText(CO(), date)
+export const ftime = (moment: string | Date, withSeconds?: boolean) => timeText(CO(), moment, withSeconds)
 
 /** Texts that change with the company's settings are functions. */
 export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)

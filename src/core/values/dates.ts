@@ -81,6 +81,12 @@ export function fdate({ settings }: Company, date: unknown): string {
   }
 }
 
+/** A moment on the clock of this computer: the day as the company writes it, and the time. Some want its seconds, too. */
+export function ftime(company: Company, moment: string | number | Date, withSeconds = false): string {
+  const time = new Date(moment)
+  return `${fdate(company, ymd(time))} ${time.toTimeString().slice(0, withSeconds ? 8 : 5)}`
+}
+
 /** The day of a calendar, if there is one. */
 function dayOf(year: number, month: number, day: number): string | undefined {
   const date = `${year}-${p2(month)}-${p2(day)}`

@@ -1,12 +1,13 @@
 import { refusal } from '../../core/access/access'
 import type { Employee } from '../../core/staff'
-import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
+import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
+import { named } from '../../core/ui/forms/options'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { CHANNELS, chOf } from '../pay/channels'
 import {
@@ -28,23 +29,6 @@ const EDIT = { edit: 'payroll' }
 
 const departments = () => [...new Set(CO().employees.flatMap(({ dept }) => dept?.trim() || []))].sort()
 
-const compDept = action('compDept', {}, (name: string, on: boolean) => {
-  const draft = component.draft()
-  draft.depts = on ? [...draft.depts, name] : draft.depts.filter(other => other !== name)
-})
-
-const drawDepts = ({ depts }: PayHead): Html => html`
-  <div class="stack full">
-    <h3>Departments (none ticked = everyone)</h3>
-    <div class="row">
-      ${departments().map(
-        name =>
-          html`<label class="tick"><input type="checkbox" id="comp-${name}" ${depts.includes(name) && 'checked'} ${onChange(compDept, name, CHECKED)}> ${name}</label>`,
-      )}
-      ${!departments().length && html`<span class="muted">No departments on employees yet</span>`}
-    </div>
-  </div>`
-
 const component = form<PayHead>('comp', [
   { key: 'n', label: 'Name', hint: 'e.g. Food allowance, Room rent' },
   {
@@ -64,7 +48,13 @@ const component = form<PayHead>('comp', [
   },
   { key: 'from', label: 'From month (optional)', kind: 'month' },
   { key: 'to', label: 'To month (optional)', kind: 'month' },
-  { key: 'depts', label: 'Departments', draw: drawDepts },
+  {
+    key: 'depts',
+    label: 'Departments (none ticked = everyone)',
+    kind: 'ticks',
+    options: () => named(departments()),
+    hint: 'No departments on employees yet',
+  },
   {
     key: 'taxable',
     label: 'Taxable (earnings: counted for salary tax and social insurance)',

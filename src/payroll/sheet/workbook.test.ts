@@ -3,6 +3,7 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { readFormulas, readSheets, xlsxBlob } from '../../core/output/sheets'
 import { chooseMeta } from '../../core/store'
+import { saveFormula } from '../pay/changeformula'
 import { ensureRun, typeFigure } from '../pay/runs'
 import { sheetRows } from './columns'
 import { firm, worked } from './testing'
@@ -69,6 +70,7 @@ test('the workbook calculates where that gives the program’s figures, and hold
 
 test('a workbook that comes back as it was changes nothing', async () => {
   const company = busy()
+  saveFormula(company, { 'h:gas': '+', bonus: '0', 'h:uniform': '0' })
   for (const blank of [false, true]) {
     const plan = await readUpload(company, await bookOf(company, blank), '2026-01')
     expect([plan.month, countsOf(plan), plan.notes, plan.warnings]).toEqual([
@@ -79,6 +81,18 @@ test('a workbook that comes back as it was changes nothing', async () => {
     ])
     expect(plan).not.toHaveProperty('signs')
   }
+})
+
+test('an empty workbook that somebody fills in says nothing about the formula', async () => {
+  const company = firm({})
+  const { first, others } = masterBook(company, JUNE, [], true)
+  first.cells?.set('5,1', { value: 'A1' }).set('5,2', { value: 'Ali' }).set('5,10', { value: 5 })
+  const plan = await readUpload(company, await xlsxBlob(others, first), JUNE)
+  expect([countsOf(plan), plan.notes, plan.signs]).toEqual([
+    { added: 1, updated: 0, days: 0, amounts: 1 },
+    [],
+    undefined,
+  ])
 })
 
 test('who may not see salaries gets none, and changes none', async () => {

@@ -1,6 +1,6 @@
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
-import { GROUPS, GRP, ledgerInfo } from '../../books/ledgers'
+import { GROUPS, inProfit, ledgerInfo } from '../../books/ledgers'
 import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { curDec, money, moneyRound } from '../../core/money/money'
@@ -44,9 +44,7 @@ function profitAndLoss(company: Company, { from, to, cc }: ReportFilter): Report
 
 /** The day of the first entry that earned or cost something. */
 const firstProfit = (company: Company) =>
-  journal(company).find(({ lines }) =>
-    lines.some(({ a }) => ['I', 'E'].includes(GRP.get(ledgerInfo(company, a).group)?.nat ?? '')),
-  )?.date
+  journal(company).find(({ lines }) => lines.some(({ a }) => inProfit(ledgerInfo(company, a).group)))?.date
 
 function balanceSheet(company: Company, { to }: ReportFilter): Report {
   const { g, tot, assets, liab, pl, diff } = bsFigures(company, to)

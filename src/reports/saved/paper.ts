@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { partyList, typeName } from '../../core/trade/doctypes'
-import { fdate, today } from '../../core/values/dates'
+import { fdate, ftime } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { sum } from '../../core/values/values'
 import { type Statement, type StatementRow, statementRows } from './statement'
@@ -86,7 +86,7 @@ export function statementPaper(company: Company, statement: Statement, laid?: re
     <article class="statement ${!laid && 'paper'}">
       ${drawSender(company)}
       <h1>${statementTitle(statement)}</h1>
-      <p class="made">(Generated on ${fdate(company, today())} ${new Date().toTimeString().slice(0, 8)})</p>
+      <p class="made">(Generated on ${ftime(company, Date.now(), true)})</p>
       <section>
         <h3>${party === 's' ? 'Supplier' : 'Customer'}</h3>
         <p dir="auto">${whose ? [whose.name, whose.address, whose.taxId].filter(Boolean).join('\n') : 'All'}</p>

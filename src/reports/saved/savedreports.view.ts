@@ -2,8 +2,7 @@ import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askText, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
-import { CO, fdate, S } from '../../core/ui/state'
-import { ymd } from '../../core/values/dates'
+import { CO, fdate, ftime, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { ebDef } from '../../shell/sorting.view'
@@ -59,11 +58,7 @@ function datesOf({ kind, from, to }: Saved) {
   return [...new Set([from, to])].map(text).join(' – ')
 }
 
-/** On the clock of this computer. */
-function savedAt({ at }: Saved) {
-  const time = new Date(at)
-  return `${fdate(ymd(time))} ${time.toTimeString().slice(0, 8)}`
-}
+const savedAt = ({ at }: Saved) => ftime(at, true)
 
 const saved = list<Saved>({
   key: 'savedReps',

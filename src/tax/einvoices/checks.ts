@@ -1,4 +1,5 @@
 import type { Company } from '../../core/company'
+import { bearsNoTax } from '../../core/money/packs'
 import { type Doc, docTotals } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { categoryOf, soldLines, toDirhams } from './figures'
@@ -36,11 +37,10 @@ export function peppolCheck(company: Company, doc: Doc): string[] {
     [total < 0, 'Negative totals are not allowed in the UAE'],
     ...soldLines(company, doc).flatMap((line): typeof problems => {
       const [no, category] = [doc.lines.indexOf(line) + 1, categoryOf(line)]
-      const isFree = ['Z', 'E', 'O'].includes(category)
       return [
         [!line.desc?.trim(), `Line ${no}: item name is missing`],
         [category === 'S' && !num(line.tax), `Line ${no}: standard-rated line needs a tax rate`],
-        [isFree && num(line.tax) !== 0, `Line ${no}: category ${category} must have 0% tax`],
+        [bearsNoTax(category) && num(line.tax) !== 0, `Line ${no}: category ${category} must have 0% tax`],
       ]
     }),
     [toDirhams(company, doc) === undefined, 'Tax amounts must be reported in AED'],

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import type { TaxCat } from '../../core/money/packs'
 import { fxRateOn } from '../../core/money/rates'
-import { type Doc, type DocLine, docTotals, lineCalc, rate } from '../../core/trade/documents'
+import { type Doc, type DocLine, docTotals, lineCalc, rate, usualTax } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { rowsOf } from '../../printing/rows'
 
@@ -64,9 +64,9 @@ function addUp<Key extends string>(parts: readonly Record<Key, number>[], key: K
 }
 
 export function invoiceFigures(company: Company, doc: Doc): InvoiceFigures {
-  const { sub, ldisc, net, tax, total, extra, byRate } = docTotals(company, doc)
-  const others = extra.reduce((sum, { amount }) => sum + amount, 0)
-  const exactTax = tax - others
+  const totals = docTotals(company, doc)
+  const { sub, ldisc, net, tax, total, byRate } = totals
+  const exactTax = usualTax(totals)
   // The discount of the document is in its lines.
   const share = sub - ldisc > 0 ? net / (sub - ldisc) : 1
 
@@ -97,7 +97,12 @@ export function invoiceFigures(company: Company, doc: Doc): InvoiceFigures {
   const taxed = [...groups.values()].filter(({ tax }) => tax)
   addUp(taxed, 'tax', coins(exactTax))
 
-  const sums = { net: coins(net), shipping, tax: taxed.length ? coins(exactTax) : 0, total: coins(total - others) }
+  const sums = {
+    net: coins(net),
+    shipping,
+    tax: taxed.length ? coins(exactTax) : 0,
+    total: coins(total - (tax - exactTax)),
+  }
   return {
     ...{ lines, groups: [...groups.values()], exactTax, ...sums },
     rounding: sums.total - sums.net - sums.shipping - sums.tax,

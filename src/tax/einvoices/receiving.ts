@@ -2,7 +2,7 @@ import { demand, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
 import { curDec, moneyRound } from '../../core/money/money'
-import { TAX_CATS } from '../../core/money/packs'
+import { bearsNoTax, TAX_CATS } from '../../core/money/packs'
 import { allBy, byId, whole } from '../../core/records/records'
 import { type Doc, type DocLine, docTotals, live } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
@@ -26,8 +26,13 @@ const isCategory = (cat: string): cat is keyof typeof TAX_CATS => Object.hasOwn(
 /** A line that comes to the supplier's amount. What he took off at its end is in the price. */
 function lineOf({ desc, qty, price, net, tax, cat }: ReadingLine): DocLine {
   const taxCat = isCategory(cat) ? cat : undefined
-  const isFree = taxCat === 'Z' || taxCat === 'E' || taxCat === 'O'
-  return { desc, qty, price: r2(qty * price) === r2(net) ? price : net / qty, tax: isFree ? 0 : tax, taxCat }
+  return {
+    desc,
+    qty,
+    price: r2(qty * price) === r2(net) ? price : net / qty,
+    tax: bearsNoTax(taxCat) ? 0 : tax,
+    taxCat,
+  }
 }
 
 /** All of the document in one line, where it has none. */

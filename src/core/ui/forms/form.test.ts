@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { newCompany } from '../../company'
 import { choose } from '../../records/records'
 import type { Settings } from '../../settings/settings'
@@ -6,6 +6,9 @@ import { openStore, storeWith } from '../../store'
 import { frame, listen, render } from '../page'
 import { CO, SET } from '../state'
 import { storedForm } from './form'
+import { named } from './options'
+
+beforeAll(listen)
 
 test('what is stored changes field by field, with all that follows, and takes nothing that means nothing', async () => {
   openStore(storeWith(newCompany({})))
@@ -21,7 +24,6 @@ test('what is stored changes field by field, with all that follows, and takes no
     save,
   )
   frame.draw = () => [draw()]
-  listen()
   render()
   const told = () => document.querySelector('.toast')?.textContent
   const leave = async (name: string, text: string) => {
@@ -37,4 +39,24 @@ test('what is stored changes field by field, with all that follows, and takes no
   expect(told()).toBe('“none” is no number: Default tax %')
   await leave('lockDate', '0026-05-31')
   expect(SET().lockDate).toBe('')
+})
+
+test('of several options, each is ticked and taken off by itself', async () => {
+  openStore(storeWith(newCompany({ settings: { expCats: ['Fuel'] } })))
+  const options = () => named(['Fuel', 'Rent', 'Tea'])
+  const draw = storedForm<Settings>(
+    't',
+    [{ key: 'expCats', label: 'Categories', kind: 'ticks', options }],
+    SET,
+    changes => choose(CO(), changes),
+  )
+  frame.draw = () => [draw()]
+  render()
+  const after: unknown[] = []
+  for (const at of [2, 0, 1]) {
+    document.querySelectorAll<HTMLInputElement>('.ticks input')[at]?.click()
+    await new Promise(later => setTimeout(later))
+    after.push(SET().expCats)
+  }
+  expect(after).toEqual([['Fuel', 'Tea'], ['Tea'], ['Tea', 'Rent']])
 })

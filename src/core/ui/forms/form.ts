@@ -78,6 +78,7 @@ function drawField<Row extends object>(
     id,
   )
   if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
+  if (kind === 'ticks') return html`<div class="stack full"><h3>${label}</h3>${input}</div>`
   return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${beside && html`<span>${beside(row)}</span>`}${input}</div>`
 }
 

@@ -18,7 +18,8 @@ type TextList = 'list'
 export interface Input<Row> {
   key: keyof Row & string
   label: string | (() => string)
-  kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'checkbox' | 'password' | 'area' | TextList
+  /** "ticks" holds a list of those options that are ticked. */
+  kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'checkbox' | 'ticks' | 'password' | 'area' | TextList
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
@@ -59,6 +60,16 @@ const linesIn = (text: string) =>
     .map(line => line.trim())
     .filter(Boolean)
 
+/** A list with something, or without it where it was there. */
+const toggled = (ticked: readonly unknown[], value: unknown) =>
+  ticked.includes(value) ? ticked.filter(other => other !== value) : [...ticked, value]
+
+function readGiven<Row>({ kind }: Input<Row>, before: unknown, given: string | boolean): unknown {
+  if (isNumber({ kind })) return readNumber(given)
+  if (kind === 'ticks') return toggled(before as readonly unknown[], given)
+  return kind === 'list' ? linesIn(String(given)) : given
+}
+
 /** Takes over what was typed, ticked or chosen. */
 export function fill<Row extends object>(
   inputs: readonly Input<Row>[],
@@ -70,7 +81,7 @@ export function fill<Row extends object>(
   if (!input) return
   const { key, changed } = input
   const before = draft[key]
-  const value = isNumber(input) ? readNumber(given) : input.kind === 'list' ? linesIn(String(given)) : given
+  const value = readGiven(input, before, given)
   if (typeof value === 'number') typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
   Object.assign(draft, { [key]: value })
   try {
@@ -139,6 +150,24 @@ export interface Place<Args extends unknown[]> {
   more?: Html
 }
 
+/** `none` is said where there is nothing to tick. */
+const drawTicks = (
+  id: string,
+  offered: readonly (readonly [value: string, name: string])[],
+  ticked: readonly string[],
+  on: (value: string) => Html,
+  none = '',
+) => html`
+  <div id="${id}" class="ticks two">
+    ${offered.map(
+      ([value, name], at) => html`
+        <label class="tick">
+          <input type="checkbox" id="${id}-${at}" ${ticked.includes(value) && 'checked'} ${on(value)}> <span dir="auto">${name}</span>
+        </label>`,
+    )}
+    ${!offered.length && html`<p class="muted">${none}</p>`}
+  </div>`
+
 /** Draws what is typed into, ticked or chosen from. All that is the same for each record is made once. */
 export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
@@ -156,6 +185,10 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   if (kind === 'checkbox') {
     const more = html`type="checkbox" ${named} ${onChange(set, ...args, key, CHECKED)}`
     return (draft, id) => html`<input id="${id}" ${more} ${draft[key] === true && 'checked'}>`
+  }
+  if (kind === 'ticks') {
+    const on = (value: string) => onChange(set, ...args, key, value)
+    return (draft, id) => drawTicks(id, options?.(draft) ?? [], draft[key] as readonly string[], on, hint)
   }
   if (options) {
     const more = html`${named} ${onChange(set, ...args, key, VALUE)}`
