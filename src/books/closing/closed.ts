@@ -67,7 +67,7 @@ function reachesBack(company: Company, before: Company): boolean {
   const { closedTo } = company.settings
   /** Money that moved for a document is booked on its own day, but by the document's rate and party. */
   const daysOf = (name: Name, record: AnyRecord) => {
-    if (name === 'payruns') return [monthEnd(`${record.month}-01`)]
+    if (name === 'payruns') return [monthEnd(String(record.month))]
     const paid = name === 'docs' ? 'docId' : name === 'expenses' && 'expId'
     const payments = paid ? allBy(company.payments, paid, record.id) : []
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]
