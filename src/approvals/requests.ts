@@ -42,6 +42,7 @@ collection('apprQueue', {
   one: 'Approval request',
   many: 'Approval requests',
   modules: 'appr',
+  unbooked: true,
   apart: true,
   dates: [],
   // What may still come into the books needs what it points at.
