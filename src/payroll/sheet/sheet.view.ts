@@ -183,7 +183,10 @@ const sheet = grid<SheetRow>({
   },
   columns: sheetColumns,
   color: row => colorOf(row)?.color,
-  empty: 'No employees match',
+  get empty() {
+    if (CO().employees.length) return 'No employees match'
+    return 'No employees yet: add them in HR Management, or upload a salary sheet that you have (Sheet → Upload Excel)'
+  },
 })
 
 function drawChoice(): Html {
@@ -228,7 +231,8 @@ function drawHidden(): Html | false {
 function drawAlerts(): Html {
   const month = sheetMonth()
   const twice = sameCodes(shRows().map(({ e }) => e))
-  const due = empsForMonth(CO(), month).filter(employee => uniformDue(CO(), employee, month).due)
+  const mayGive = !refusal({ edit: ['hr', 'payroll'] })
+  const due = mayGive ? empsForMonth(CO(), month).filter(employee => uniformDue(CO(), employee, month).due) : []
   const most = 10
   const left = sheetRun() ? shRows().filter(({ saved }) => !saved) : []
   return html`

@@ -81,6 +81,18 @@ test('a workbook that comes back as it was changes nothing', async () => {
   }
 })
 
+test('an empty workbook that somebody fills in says nothing about the formula', async () => {
+  const company = firm({})
+  const { first, others } = masterBook(company, JUNE, [], true)
+  first.cells?.set('5,1', { value: 'A1' }).set('5,2', { value: 'Ali' }).set('5,10', { value: 5 })
+  const plan = await readUpload(company, await xlsxBlob(others, first), JUNE)
+  expect([countsOf(plan), plan.notes, plan.signs]).toEqual([
+    { added: 1, updated: 0, days: 0, amounts: 1 },
+    [],
+    undefined,
+  ])
+})
+
 test('who may not see salaries gets none, and changes none', async () => {
   const company = busy()
   const whole = await bookOf(company)

@@ -128,7 +128,7 @@ function dayColumn(date: string, letters: number | undefined, reason: string | u
     title: fdate(date),
     letters: letters ?? 3,
     stands: 'middle',
-    dim: isOff,
+    dim: isOff || (employee => !isEmployedOn(employee, date)),
     text: textOf,
     // Most people are there on most days. Colour is for what differs.
     color({ id }) {

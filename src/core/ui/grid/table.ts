@@ -14,8 +14,8 @@ export interface GridColumn<Row> {
   fixed?: boolean
   /** Figures stand at the end of their cell, short codes in its middle. */
   stands?: 'end' | 'middle'
-  /** Steps back: a day off, say. */
-  dim?: boolean
+  /** Steps back: a day off, or one on which somebody wasn't there yet. */
+  dim?: boolean | ((row: Row) => boolean)
   text: (row: Row) => string
   /** Where a cell shows more than its text: a link, a box to tick. The space bar presses it. */
   draw?: (text: string, row: Row) => Html
@@ -181,7 +181,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     const look = [
       column.stands,
       pin && 'pin',
-      column.dim && 'dim',
+      (typeof column.dim === 'function' ? column.dim(row) : column.dim) && 'dim',
       !isTyped && 'told',
       isChosen(line, place) && 'on',
       refused?.row === line && refused.column === place && 'refused',
@@ -192,7 +192,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     return html`
       <td class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
         title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
-        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${typeof column.label === 'string' && column.label}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
+        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${column.title ?? (typeof column.label === 'string' && column.label)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
       </td>`
   }
 
@@ -227,7 +227,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       <thead>
         <tr>${across(
           ({ label, note, title, stands, dim }, _, pin) => html`
-            <th scope="col" class="${[stands, pin && 'pin', dim && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
+            <th scope="col" class="${[stands, pin && 'pin', dim === true && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
               ${label}${note && html`<small>${note}</small>`}
             </th>`,
           html`<th class="gap"></th>`,
@@ -239,6 +239,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
         ${drawGap(rows.length - bottom)}
       </tbody>
       ${
+        rows.length > 0 &&
         columns.some(({ total }) => total !== undefined) &&
         html`
           <tfoot>

@@ -68,12 +68,15 @@ export function readFormula(
 ): ReadFormula | undefined {
   const names = titles.map(bare)
   const places = [/net\s*salary/i, /after\s*deduction/i].map(mark => names.findIndex(name => mark.test(name)))
+  const salary = names.findIndex(name => /salary\s*amount/i.test(name))
   const sums = lines
     .map((formulas, at) => {
-      const start = places.find(place => place >= 0 && formulas[place])
+      // A number alone says nothing about the columns.
+      const start = places.find(place => place >= 0 && refsIn(String(formulas[place] ?? ''), first + at).length > 0)
       return start === undefined ? undefined : addedTo(start, formulas, first + at)
     })
-    .find(sums => sums !== undefined)
+    // Where the salary itself isn't in it, a part of it was typed over.
+    .find(sums => sums && (salary < 0 || sums.has(salary)))
   if (!sums) return
 
   let heads = allHeads(company)

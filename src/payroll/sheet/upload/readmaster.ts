@@ -112,9 +112,7 @@ export function readMaster(
   const run = runOf(company, month)
   const isFinal = run !== undefined && run.status !== 'draft'
   const worked = (formulas[layout.at]?.[1] ?? []).slice(first - 1)
-  const formula = mayPay ? readFormula(company, titles, worked.slice(0, 39), first) : undefined
   const tailFrom = mayPay && company.settings.payroll.hoursPeriod !== 'tail' ? countedFrom(layout, worked) : undefined
-  const amountsAt = mayPay ? amountPlaces(titles, formula?.heads ?? allHeads(company)) : {}
   const finesFollow = company.settings.payroll.fineMode === 'ladder'
 
   const warnings: string[] = []
@@ -123,6 +121,10 @@ export function readMaster(
   const textAt = (row: SheetCells, key: string) => textIn(row[places[key] ?? -1])
   const isPerson = (row: SheetCells) =>
     /\p{L}/u.test(textAt(row, 'name')) && !/^total/i.test(textAt(row, 'name')) && !/^grand/i.test(textAt(row, 'code'))
+  // The sums below everybody have formulas of their own.
+  const ofPeople = worked.slice(0, 39).map((line, at) => (isPerson(lines[at] ?? []) ? line : []))
+  const formula = mayPay ? readFormula(company, titles, ofPeople, first) : undefined
+  const amountsAt = mayPay ? amountPlaces(titles, formula?.heads ?? allHeads(company)) : {}
   const codes = lines.filter(isPerson).map(row => codeKey(textAt(row, 'code')))
   const twice = new Set(codes.filter((code, at) => code && codes.indexOf(code) !== at))
 
