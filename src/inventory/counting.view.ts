@@ -158,7 +158,7 @@ const drawCount = () => html`
 export const countModal = action('countModal', { edit: 'stock' }, () => {
   const known = byId(CO().warehouses, shownGodown() ?? S.countedWh) ?? CO().warehouses[0]
   S.count = { date: today(), wh: F('wh') ? known?.id : undefined, counted: new Map() }
-  S.grids = { ...S.grids, count: undefined as never }
+  delete S.grids?.count
   openModal('Physical stock count', drawCount, {
     wide: true,
     start: 'countSeek',

@@ -2,7 +2,7 @@ import { refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { avgCost } from '../core/stock/costing'
-import type { Item, ItemPart, ItemUnit } from '../core/stock/items'
+import { type Item, type ItemPart, type ItemUnit, kitOf } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { type Field, type Form, tableOf } from '../core/ui/forms/form'
@@ -30,7 +30,7 @@ function chooseKind(draft: Item, before: unknown) {
 }
 
 /** A kit takes its parts out of stock, and has none itself. */
-const isKit = ({ kit }: Item) => kit?.some(({ itemId }) => itemId) === true
+const isKit = (item: Item) => kitOf(item)?.some(({ itemId }) => itemId) === true
 const isTracked = (item: Item) => item.track === true && !isKit(item)
 const hasBatches = (item: Item) => F('batch') && isTracked(item) && item.batchTrack === true
 

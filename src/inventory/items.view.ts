@@ -133,7 +133,7 @@ export const items = list<Item>({
       key: 'variants',
       label: 'Variants',
       full: 'Make size / colour variants',
-      icon: 'copy-plus',
+      icon: 'shapes',
       on: onClick(varModal, ROW),
       when: mayVary,
     },

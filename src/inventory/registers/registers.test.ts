@@ -4,7 +4,7 @@ import { put } from '../../core/records/records'
 import { chance } from '../../core/sample/chance'
 import type { Item } from '../../core/stock/items'
 import { type StockMove, stockMoves } from '../../core/stock/stock'
-import { agedStock, isSlow } from './ageing'
+import { agedStock, agesOf, isSlow } from './ageing'
 import { invMoves } from './moves'
 
 const item = (id: string, more: Partial<Item> = {}): Item => ({ id, name: id, track: true, cost: 2, ...more })
@@ -55,7 +55,7 @@ test('what is left came last, and what nobody took is slow', () => {
   const moved = (date: string, qty: number) => ({ id: date, date, itemId: 'pen', qty })
   put(company, 'stockAdj', moved('2026-04-21', 10), moved('2026-05-26', 10), moved('2026-05-01', -5))
   const rows = agedStock(company, '2026-05-31')
-  expect(rows.map(({ id, ages, value, last }) => [id, ages, value, last])).toEqual([
+  expect(rows.map(row => [row.id, agesOf(company, row, '2026-05-31'), row.value, row.last])).toEqual([
     ['pen', [10, 5, 0, 0], 30, '2026-05-01'],
     ['cap', [0, 0, 0, 3], 6, undefined],
   ])

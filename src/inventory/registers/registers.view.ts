@@ -10,12 +10,12 @@ import { dayField } from '../../core/ui/forms/day'
 import type { Column } from '../../core/ui/list/columns'
 import { list } from '../../core/ui/list/list'
 import type { ListTab } from '../../core/ui/list/tabs'
-import { CO, F, S } from '../../core/ui/state'
+import { CO, F, fdate, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { autoPO } from '../ordering/reorder.view'
-import { type AgedStock, agedStock, isSlow } from './ageing'
+import { type AgedStock, agedStock, agesOf, isSlow } from './ageing'
 import { invMoves, type RegisterMove } from './moves'
 
 declare module '../../core/ui/state' {
@@ -113,7 +113,9 @@ const ageColumn = (label: string, at: 0 | 1 | 2 | 3): Column<AgedStock> => ({
   key: `age${at}`,
   label,
   kind: 'number',
-  value: ({ ages }) => ages[at] || null,
+  value: row => agesOf(CO(), row, today())[at] || null,
+  // Only for those in sight.
+  unsought: true,
   draw: text => html`<span class="${at === 3 && 'bad'}">${text}</span>`,
 })
 const NAME: Column<AgedStock> = { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 3 }
@@ -163,7 +165,7 @@ const slow = list<AgedStock>({
       label: 'Last out',
       kind: 'date',
       value: ({ last }) => last,
-      draw: text => html`${text}`,
+      text: ({ last }) => (last ? fdate(last) : 'never'),
     },
     IN_STOCK,
     WORTH,

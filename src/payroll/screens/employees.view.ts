@@ -97,7 +97,7 @@ const employees = list<Employee>({
     () => html`<button class="btn" ${onClick(shUploadModal)}>Upload employees</button>`,
   ],
   actions: [
-    { key: 'open', label: 'Open', icon: 'eye', on: onClick(empCard, ROW) },
+    { key: 'open', label: 'Open', icon: 'id-card', on: onClick(empCard, ROW) },
     { key: 'advance', label: 'Advance', icon: 'hand-coins', on: onClick(empTxModal, ROW, 'advance') },
   ],
   buttons: ['open', 'edit', 'advance'],

@@ -3,6 +3,7 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { readFormulas, readSheets, xlsxBlob } from '../../core/output/sheets'
 import { chooseMeta } from '../../core/store'
+import { saveFormula } from '../pay/changeformula'
 import { ensureRun, typeFigure } from '../pay/runs'
 import { sheetRows } from './columns'
 import { firm, worked } from './testing'
@@ -69,6 +70,7 @@ test('the workbook calculates where that gives the program’s figures, and hold
 
 test('a workbook that comes back as it was changes nothing', async () => {
   const company = busy()
+  saveFormula(company, { 'h:gas': '+', bonus: '0', 'h:uniform': '0' })
   for (const blank of [false, true]) {
     const plan = await readUpload(company, await bookOf(company, blank), '2026-01')
     expect([plan.month, countsOf(plan), plan.notes, plan.warnings]).toEqual([

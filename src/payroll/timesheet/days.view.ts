@@ -22,7 +22,7 @@ import { demandHours } from './cells'
 import { changeDays, UNDO_KEYS } from './changes.view'
 import { type DayField, timeOf, typeField } from './fields'
 import { allPresent, daysOfMonth } from './filling'
-import { drawMonth, setTsMonth, tsMonth, xlRows } from './period.view'
+import { drawMonth, drawPeople, setTsMonth, tsMonth, xlRows } from './period.view'
 
 // All there is to know of a day, with times, cost centre and note: of everybody on one day, or of one employee in a month.
 
@@ -157,6 +157,7 @@ export function drawChosen(): Html {
         <button class="btn icon" aria-label="Next day" ${onClick(setDate, addDays(date, 1))}>▶</button>
       </span>
       <b>${weekday(date)}</b>
+      ${drawPeople()}
       <button class="btn" ${onClick(tsAllPresent)}>Mark everyone present</button>`
   }
   const employee = shownEmployee()

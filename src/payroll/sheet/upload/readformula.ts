@@ -104,5 +104,6 @@ export function readFormula(
     const key = keyOf(name)
     if (key && !sums.has(place) && !(key in signs)) signs[key] = '0'
   }
-  return { signs: ownSigns(heads, signs), heads, added }
+  // The sheet says nothing about columns that it doesn't have.
+  return { signs: ownSigns(heads, { ...company.settings.payroll.msSign, ...signs }), heads, added }
 }

@@ -165,7 +165,9 @@ export function readMaster(
   }
 
   const rows = lines.flatMap(readRow)
-  const isOther = formula && JSON.stringify(formula.signs) !== JSON.stringify(company.settings.payroll.msSign ?? {})
+  const { msSign = {} } = company.settings.payroll
+  const isOther =
+    formula && Object.keys({ ...msSign, ...formula.signs }).some(key => formula.signs[key] !== msSign[key])
   return {
     ...{ month, rows, tailFrom, starts: mayPay, found: `Master Sheet found (“${layout.title}”, ${monthText(month)})` },
     ...((isOther || formula?.added.length) && { signs: formula?.signs, heads: formula?.heads }),
