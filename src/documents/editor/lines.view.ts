@@ -156,7 +156,7 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'unit',
     label: 'Unit',
-    letters: 6,
+    letters: 7,
     aside: true,
     tucked: 'qty',
     suggested: offeredUnits,

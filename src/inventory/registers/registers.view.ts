@@ -10,7 +10,7 @@ import { dayField } from '../../core/ui/forms/day'
 import type { Column } from '../../core/ui/list/columns'
 import { list } from '../../core/ui/list/list'
 import type { ListTab } from '../../core/ui/list/tabs'
-import { CO, F, S } from '../../core/ui/state'
+import { CO, F, fdate, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
@@ -165,7 +165,7 @@ const slow = list<AgedStock>({
       label: 'Last out',
       kind: 'date',
       value: ({ last }) => last,
-      draw: text => html`${text}`,
+      text: ({ last }) => (last ? fdate(last) : 'never'),
     },
     IN_STOCK,
     WORTH,

@@ -18,6 +18,7 @@ import { getFor, openDocs } from '../../documents/access.view'
 import { amountIn } from '../../documents/lists/columns.view'
 import { docNews } from '../../documents/news'
 import { preview } from '../../documents/output/preview.view'
+import { docFinishers } from '../../documents/storing'
 import { allSaved } from '../../shell/boot.view'
 import { NAV, screenChanged, VIEWS } from '../../shell/menu/menu.view'
 import { openSettings } from '../../shell/settings.view'
@@ -25,7 +26,7 @@ import { EINVOICE_TYPES, peppolCheck } from './checks'
 import { peppolModal } from './file.view'
 import { ASP_DEFAULTS, type AspSettings } from './provider'
 import { einvImportXML } from './receiving'
-import { collectAnswers, isWithProvider, receivedFiles, sendInvoice } from './sending'
+import { collectAnswers, isWithProvider, noteChange, receivedFiles, sendInvoice } from './sending'
 
 declare module '../../cloud/connections.view' {
   interface ConnectionStore {
@@ -111,6 +112,12 @@ const lately = () => since(CO(), SET().einvFrom ?? '')
 
 const stateOf = ({ einv }: Doc) => einv?.status ?? ''
 
+function answerTo({ einv }: Doc): string {
+  if (!einv?.status) return 'Not sent'
+  const { label } = STATES[einv.status]
+  return einv.changed ? `${label} – changed since` : label
+}
+
 const COUNTED = [
   ['none', 'Not sent'],
   ['sent', 'Waiting'],
@@ -171,9 +178,9 @@ const sent = list<Doc>({
     {
       key: 'answer',
       label: 'ASP answer',
-      value: ({ einv }) => (einv?.status ? STATES[einv.status].label : 'Not sent'),
+      value: answerTo,
       draw: (text, { einv }) =>
-        html`<span class="pill" style="${einv?.status && `--c: ${STATES[einv.status].color}`}">${text}</span>`,
+        html`<span class="pill" style="${einv?.status && `--c: ${STATES[einv.changed ? 'error' : einv.status].color}`}">${text}</span>`,
       room: 2,
     },
     { key: 'msg', label: 'Message', value: ({ einv }) => einv?.msg?.slice(0, 160), behind: 'answer' },
@@ -322,6 +329,11 @@ export function install() {
     ],
     fill: true,
     html: drawListTabs('einv', TABS),
+  })
+  docFinishers.push(noteChange)
+  docNews.push((_company, { number, einv }) => {
+    if (einv?.changed)
+      return { text: `${number} went out as an e-invoice before: correct it with a credit note`, kind: 'bad' }
   })
   docNews.push((company, doc) => {
     if (!company.settings.einvCheck || !EINVOICE_TYPES.includes(doc.type)) return

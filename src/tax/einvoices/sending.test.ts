@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
 import type { ProxyRequest } from '../../core/host'
-import { byId } from '../../core/records/records'
+import { byId, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
+import { docFinishers, storeDocument } from '../../documents/storing'
 import { aspAnswer, aspReq, aspUrl } from './provider'
-import { collectAnswers, receivedFiles, sendInvoice } from './sending'
+import { collectAnswers, noteChange, receivedFiles, sendInvoice } from './sending'
 
 const asp = { name: 'Delivery', url: 'https://asp.example/v1/', key: 'k' }
 const settings = {
@@ -60,6 +61,21 @@ test('a second click sends nothing twice, neither meanwhile nor later', async ()
   await expect(send()).rejects.toThrow('A was sent already')
   expect(asked).toHaveLength(1)
   expect(asked[0]).toMatchObject({ method: 'POST', url: 'https://asp.example/v1/invoices' })
+})
+
+test('what is changed after it was sent no longer passes for what the provider has', async () => {
+  provider = async () => [200, '{"status":"accepted","id":7}']
+  await send()
+  docFinishers.push(noteChange)
+  const change = (more: Partial<Doc>) => storeDocument(company, { ...(byId(company.docs, 'A') as Doc), ...more }).einv
+  put(company, 'customers', { id: 'amal', name: 'Amal', region: 'Sharjah' })
+  expect(change({ status: 'sent' })).not.toHaveProperty('changed')
+  put(company, 'customers', { id: 'amal', name: 'Amal', region: 'Dubai' })
+  const { lines } = invoice('A')
+  expect(change({ lines: [{ desc: 'Pen', qty: 2, price: 10, tax: 5 }] })).toMatchObject({ id: '7', changed: true })
+  await expect(send()).rejects.toThrow('A was sent already')
+  expect(change({ lines })).toMatchObject({ status: 'accepted', changed: false })
+  docFinishers.pop()
 })
 
 test('whatever goes wrong, the state says so, and another try carries the same identifier', async () => {

@@ -4,6 +4,7 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { byId, put } from '../../core/records/records'
 import { type Doc, live } from '../../core/trade/documents'
+import { _hex, sha256Bytes } from '../../core/values/sha256'
 import { peppolCheck } from './checks'
 import { peppolXML, withUuid } from './document'
 import { ASP_DEFAULTS, type Asp, type AspStatus, aspAnswer, aspReq, aspUrl } from './provider'
@@ -21,6 +22,10 @@ export interface EinvoiceState {
   via?: string
   /** ISO time when it was last saved as a file. */
   exported?: string
+  /** The file that went out, in short. */
+  sum?: string
+  /** Whether the document says something else by now. */
+  changed?: boolean
 }
 
 declare module '../../core/trade/documents' {
@@ -39,6 +44,17 @@ export function noteState(company: Company, id: string, state: EinvoiceState) {
 /** Whether the provider has it, so that nobody sends it again. Without an id, nobody would ever hear its answer. */
 export const isWithProvider = ({ einv }: Doc) =>
   einv?.status === 'accepted' || Boolean(einv?.status === 'sent' && einv.id)
+
+const sumOf = (file: string) => _hex(sha256Bytes(file)).slice(0, 24)
+
+/** What the provider has stays as it was, whatever somebody makes of the document here. */
+export function noteChange(company: Company, doc: Doc, previous?: Doc) {
+  if (!previous || !isWithProvider(doc)) return
+  const file = peppolXML(company, doc)
+  // The customer may have another address by now: that is no change of the document.
+  if (file === peppolXML(company, previous)) return
+  doc.einv = { ...doc.einv, changed: sumOf(file) !== doc.einv?.sum }
+}
 
 const now = () => new Date().toISOString()
 
@@ -82,10 +98,11 @@ async function deliver(company: Company, id: string, asp: Asp, saved: () => Prom
   const doc = withUuid(company, id) as Doc
   await saved()
   const url = aspUrl(asp, asp.send || ASP_DEFAULTS.send)
-  const answer = await qlHttp(aspReq(asp, 'POST', url, peppolXML(company, doc)))
+  const file = peppolXML(company, doc)
+  const answer = await qlHttp(aspReq(asp, 'POST', url, file))
   const { id: theirs, status, msg } = aspAnswer(answer.text)
   const known = { at: now(), via: asp.name || 'ASP' }
-  if (isDone(answer)) return { status, msg, id: theirs, ...known }
+  if (isDone(answer)) return { status, msg, id: theirs, sum: sumOf(file), ...known }
   const isRefused = answer.status === 400 || answer.status === 422
   return {
     status: isRefused ? ('rejected' as const) : ('error' as const),
