@@ -24,7 +24,14 @@ declare module '../core/company' {
   }
 }
 
-collection('apprDeleg', { one: 'Delegation', many: 'Delegations', modules: 'appr', apart: true, dates: [] })
+collection('apprDeleg', {
+  one: 'Delegation',
+  many: 'Delegations',
+  modules: 'appr',
+  unbooked: true,
+  apart: true,
+  dates: [],
+})
 
 /** Whether a user is meant by the key of an approver. */
 export const whoMatch = (key: string, { id, role }: User) =>

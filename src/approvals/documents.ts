@@ -1,5 +1,5 @@
-import { currentUser, Refusal } from '../core/access/access'
-import { closedMsg } from '../core/access/lock'
+import { currentUser } from '../core/access/access'
+import { demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { money } from '../core/money/money'
@@ -97,12 +97,4 @@ export function passDoc(company: Company, held: Doc, by = '') {
   demandUnlocked(company, doc.date, ...movedDays(company, doc, held))
   checkStock(company, doc, held)
   replaceDocument(company, doc, held)
-}
-
-/** Refuses what would change closed or locked days. How far back the approver himself may enter something doesn't count. */
-export function demandUnlocked(company: Company, ...dates: string[]) {
-  for (const date of dates) {
-    const reason = closedMsg(company, date)
-    if (reason) throw new Refusal(reason)
-  }
 }

@@ -1,4 +1,5 @@
 import { currentUser, demand, isAdmin, Refusal, refusal } from '../core/access/access'
+import { demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection, type Name } from '../core/kinds/collections'
@@ -17,7 +18,7 @@ import { demandPosted } from '../finance/payments/payments'
 import { demandRefundable } from '../finance/payments/refunds'
 import { type Approval, type ApprovalActor, apprLog } from './approval'
 import { apprActor, whoMatch } from './approvers'
-import { changeDoc, demandUnlocked, passDoc } from './documents'
+import { changeDoc, passDoc } from './documents'
 import { apprKind, docApprKind } from './kinds'
 
 /** New records that wait apart from their lists, or something else that is to be done once it is approved. */
@@ -41,6 +42,7 @@ collection('apprQueue', {
   one: 'Approval request',
   many: 'Approval requests',
   modules: 'appr',
+  unbooked: true,
   apart: true,
   dates: [],
   // What may still come into the books needs what it points at.

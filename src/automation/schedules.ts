@@ -1,5 +1,5 @@
 import { Refusal } from '../core/access/access'
-import { closedMsg } from '../core/access/lock'
+import { demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
@@ -136,8 +136,7 @@ export function genFromRecur(company: Company, { id }: RecurringRule, date: stri
   return whole(company, () => {
     const rule = byId(company.recurring, id)
     if (!rule) throw new Refusal(GONE)
-    const reason = closedMsg(company, date)
-    if (reason) throw new Refusal(reason)
+    demandUnlocked(company, date)
     const made = isForExpenses(rule)
       ? makeExpense(company, rule, date, itsId ?? `ex${gid()}`)
       : makeDoc(company, rule, date, itsId ?? `d${gid()}`)

@@ -2,7 +2,6 @@ import { Refusal } from '../core/access/access'
 import { keptHere } from '../core/ui/prefs'
 
 /** Services outside, as this computer knows them: in no data file, no backup and no log. Each module adds its own. */
-// biome-ignore lint/suspicious/noEmptyInterface: it grows where the services are
 export interface ConnectionStore {}
 
 type Name = keyof ConnectionStore

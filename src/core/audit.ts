@@ -31,7 +31,14 @@ export interface AuditEntry {
   h?: string
 }
 
-collection('audit', { one: 'Audit line', many: 'Audit lines', modules: 'set', apart: true, lasting: true })
+collection('audit', {
+  one: 'Audit line',
+  many: 'Audit lines',
+  modules: 'set',
+  unbooked: true,
+  apart: true,
+  lasting: true,
+})
 
 /** Lines that a company keeps. */
 const MOST = 5000

@@ -104,7 +104,14 @@ export interface Timesheet {
   note?: string
 }
 
-collection('timesheets', { one: 'Timesheet', many: 'Timesheets', modules: 'hr', apart: true, binds: true })
+collection('timesheets', {
+  one: 'Timesheet',
+  many: 'Timesheets',
+  modules: 'hr',
+  unbooked: true,
+  apart: true,
+  binds: true,
+})
 
 export interface TimesheetDay {
   /** Present, absent, half day, leave, weekly off … */

@@ -1,10 +1,12 @@
 import { PAID_BY, SYS } from '../books/ledgers'
-import { Refusal } from '../core/access/access'
+import { demand, Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
+import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { derived } from '../core/records/derived'
-import { allBy, put } from '../core/records/records'
+import { allBy, put, whole } from '../core/records/records'
+import { changeSettings } from '../core/settings/changesettings'
 import { live, rate } from '../core/trade/documents'
 import { totalsOf } from '../core/trade/figures'
 import { type Payment, payChecks, payOk } from '../core/trade/payments'
@@ -49,6 +51,19 @@ export const loyalty = ({ settings }: Company): Loyalty => ({
   from: ALWAYS,
   ...settings.loyalty,
 })
+
+export const ADMIN_POINTS = 'Only an Admin can change this'
+
+/** Changes how points are earned, and what they are worth. */
+export function saveLoyalty(company: Company, { on, earnPer, value, min, from }: Loyalty) {
+  demand({ admin: ADMIN_POINTS })
+  if (!(num(earnPer) > 0 && num(value) > 0)) throw new Refusal('Give both numbers')
+  const changed = { on, earnPer, value, min: Math.max(0, Math.round(num(min))), from: from || ALWAYS }
+  whole(company, () => {
+    changeSettings(company, { loyalty: changed })
+    audit(company, 'Loyalty settings', JSON.stringify(changed))
+  })
+}
 
 /** Binary fractions take no point away: 0.3 is three times 0.1. */
 const timesIn = (amount: number, part: number) => Math.floor(amount / part + 1e-9)

@@ -1,9 +1,7 @@
-import { isAdmin, Refusal, STAND_INS } from '../core/access/access'
-import { audit } from '../core/audit'
+import { isAdmin, STAND_INS } from '../core/access/access'
 import { plain } from '../core/money/money'
 import { addAfter } from '../core/records/lists'
 import { byId } from '../core/records/records'
-import { changeSettings } from '../core/settings/changesettings'
 import { FEATURES } from '../core/settings/features'
 import { ST } from '../core/store'
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
@@ -14,12 +12,11 @@ import { htmlToPDF } from '../core/ui/output/pdf'
 import { preview } from '../core/ui/output/preview'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
-import { num } from '../core/values/values'
 import { accountOptions } from '../finance/payments/payment.view'
 import { qrImage } from '../printing/payqr'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { type GiftCard, type GiftSale, gcBal, gcCheck, gcSell, gcUsed, isCancelled } from './giftcards'
-import { ALWAYS, type Loyalty, loyalty, mostPoints } from './points'
+import { ADMIN_POINTS, ALWAYS, type Loyalty, loyalty, mostPoints, saveLoyalty } from './points'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -162,14 +159,8 @@ function beginLoyalty() {
   loyForm.start({ ...stored, from: stored.from === ALWAYS ? '' : stored.from })
 }
 
-const ADMIN_ONLY = 'Only an Admin can change this'
-
-const loySave = action('loySave', { admin: ADMIN_ONLY }, () => {
-  const { on, earnPer, value, min, from } = loyForm.read()
-  if (!(num(earnPer) > 0 && num(value) > 0)) throw new Refusal('Give both numbers')
-  const stored = { on, earnPer, value, min: Math.max(0, Math.round(num(min))), from: from || ALWAYS }
-  changeSettings(CO(), { loyalty: stored })
-  audit(CO(), 'Loyalty settings', JSON.stringify(stored))
+const loySave = action('loySave', { admin: ADMIN_POINTS }, () => {
+  saveLoyalty(CO(), loyForm.read())
   toast('Saved', 'ok')
 })
 
@@ -181,7 +172,7 @@ function drawLoyalty() {
       <header><h3>Loyalty points</h3></header>
       <div class="in stack">
         <fieldset ${!isAdmin() && 'disabled'}>${loyForm.draw()}</fieldset>
-        ${isAdmin() ? html`<div><button class="btn" ${onClick(loySave)}>Save</button></div>` : html`<p class="muted">${ADMIN_ONLY}</p>`}
+        ${isAdmin() ? html`<div><button class="btn" ${onClick(loySave)}>Save</button></div>` : html`<p class="muted">${ADMIN_POINTS}</p>`}
         <p class="muted">
           Points are earned on the invoice total of a named customer (not walk-in sales). Used points are a payment; their
           value is booked as “Loyalty points redeemed”. Example: 1 point per 10 and 0.05 a point gives back 0.5%.

@@ -39,6 +39,7 @@ collection('posShifts', {
   one: 'POS shift',
   many: 'POS shifts',
   modules: 'pos',
+  unbooked: true,
   apart: true,
   binds: true,
   lacking: { open: '', sales: [] },

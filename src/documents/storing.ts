@@ -1,5 +1,5 @@
 import { Refusal } from '../core/access/access'
-import { closedMsg, demandOpen } from '../core/access/lock'
+import { demandOpen, demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isForeign, isOwed, money } from '../core/money/money'
@@ -70,8 +70,7 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
  * there stops it, only a day of which nobody may change anything. Where a user asked for it, `gave` is what he got.
  */
 export function storeMade(company: Company, doc: Doc, gave?: Doc): Doc {
-  const reason = closedMsg(company, doc.date)
-  if (reason) throw new Refusal(reason)
+  demandUnlocked(company, doc.date)
   for (const check of [checkRate, checkNames]) check(company, doc)
   return store(company, doc, gave)
 }

@@ -1,5 +1,5 @@
 import { demand, Refusal, refusal } from '../core/access/access'
-import { closedMsg } from '../core/access/lock'
+import { demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
@@ -17,7 +17,7 @@ export const activeEmps = ({ employees }: Company): readonly Employee[] =>
 
 /** Who is paid for a month. */
 export function empsForMonth({ employees }: Company, month: string): readonly Employee[] {
-  const [first, last] = [`${month}-01`, monthEnd(`${month}-01`)]
+  const [first, last] = [`${month}-01`, monthEnd(month)]
   return employees.filter(
     employee =>
       (!empGone(employee, first) || (employee.leaveDate && employee.leaveDate >= first)) &&
@@ -94,10 +94,7 @@ export function deleteEmployee(company: Company, id: string) {
   const employee = byId(company.employees, id)
   if (!employee) return
   const entries = allBy(company.empTx, 'empId', id)
-  for (const { date } of entries) {
-    const reason = closedMsg(company, date)
-    if (reason) throw new Refusal(reason)
-  }
+  demandUnlocked(company, ...entries.map(({ date }) => date))
   whole(company, () => {
     remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
     remove(company, 'empTx', ...entries.map(entry => entry.id))

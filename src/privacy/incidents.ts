@@ -37,6 +37,7 @@ collection('incidents', {
   one: 'Incident',
   many: 'Incidents',
   modules: 'set',
+  unbooked: true,
   dates: [],
   labels: { authority: 'Authority told on', told: 'People told on' },
 })

@@ -46,6 +46,7 @@ collection('dsr', {
   one: 'Privacy request',
   many: 'Privacy requests',
   modules: 'set',
+  unbooked: true,
   dates: [],
   fixed: ['kind', 'status'],
   labels: { subjectId: 'Person / company', verify: 'Identity checked how?' },

@@ -54,7 +54,14 @@ declare module '../core/trade/documents' {
 }
 
 collection('rfqs', {
-  ...{ one: 'Supplier quotation', many: 'Supplier quotations', modules: 'purch', apart: true, binds: true },
+  ...{
+    one: 'Supplier quotation',
+    many: 'Supplier quotations',
+    modules: 'purch',
+    unbooked: true,
+    apart: true,
+    binds: true,
+  },
   dates: [],
   lacking: { lines: [], quotes: [] },
 })

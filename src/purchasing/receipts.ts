@@ -42,7 +42,14 @@ declare module '../core/company' {
 }
 
 collection('grns', {
-  ...{ one: 'Goods received note', many: 'Goods received notes', modules: 'purch stock', apart: true, binds: true },
+  ...{
+    one: 'Goods received note',
+    many: 'Goods received notes',
+    modules: 'purch stock',
+    unbooked: true,
+    apart: true,
+    binds: true,
+  },
   dates: [],
   lacking: { lines: [] },
 })

@@ -46,7 +46,7 @@ declare module '../core/trade/documents' {
 }
 
 collection('purchReqs', {
-  ...{ one: 'Requisition', many: 'Requisitions', modules: 'purch', apart: true, binds: true },
+  ...{ one: 'Requisition', many: 'Requisitions', modules: 'purch', unbooked: true, apart: true, binds: true },
   dates: [],
   lacking: { lines: [] },
 })

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { addMonths, fdate, monthStart, nameOfMonth, weekStart } from '../core/values/dates'
+import { fdate, monthsBetween, nameOfMonth, weekStart } from '../core/values/dates'
 import type { Period } from '../core/values/periods'
 
 export type Grouping = 'day' | 'week' | 'month' | 'year'
@@ -29,14 +29,7 @@ export function periodLabel(company: Company, key: string, grouping: Grouping): 
 const MOST_MONTHS = 60
 
 /** The months that a period touches. */
-export function monthsIn({ from, to }: Period): string[] {
-  const months: string[] = []
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(monthStart(month), 1).slice(0, 7)) {
-    if (months.length === MOST_MONTHS) break
-    months.push(month)
-  }
-  return months
-}
+export const monthsIn = ({ from, to }: Period) => monthsBetween(from, to, MOST_MONTHS)
 
 type Dated = { readonly date: string }
 

@@ -52,11 +52,11 @@ declare module '../../core/company' {
 }
 
 collection('subPlans', {
-  ...{ one: 'Plan', many: 'Plans', modules: 'sales', saved: 'Plan saved' },
+  ...{ one: 'Plan', many: 'Plans', modules: 'sales', unbooked: true, saved: 'Plan saved' },
   ...{ refs: ['planId'], binds: true, fixed: ['period'] },
 })
 collection('subCoupons', {
-  ...{ one: 'Coupon', many: 'Coupons', modules: 'sales', saved: 'Coupon saved', loose: true },
+  ...{ one: 'Coupon', many: 'Coupons', modules: 'sales', unbooked: true, saved: 'Coupon saved', loose: true },
   dates: [],
 })
 

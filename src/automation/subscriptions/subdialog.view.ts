@@ -148,64 +148,50 @@ function drawDoc(id: string): Html | false {
     </tr>`
 }
 
-function drawSub(sub: Subscription): Html {
-  const { id, status, coupon, hist } = sub
-  const isOver = status === 'cancelled'
-  const docs = sub.docs.map(drawDoc).filter(Boolean)
-  const part = (title: string, content: Html, on: Html, label: string, about?: string) => html`
-    <section class="stack">
-      <h3>${title}</h3>
-      ${content}
-      <div class="row"><button class="btn" ${on}>${label}</button>${about && html`<span class="muted small">${about}</span>`}</div>
-    </section>`
+const drawPart = (title: string, content: Html, on: Html, label: string, about?: string) => html`
+  <section class="stack">
+    <h3>${title}</h3>
+    ${content}
+    <div class="row"><button class="btn" ${on}>${label}</button>${about && html`<span class="muted small">${about}</span>`}</div>
+  </section>`
+
+const drawCoupon = (sub: Subscription, coupon = cpOn(sub)) => html`
+  ${coupon && html`<p><b>${coupon.code}</b> · ${cpText(CO(), coupon)}${Number(coupon.periods) > 0 && ` · ${coupon.left} left`}</p>`}
+  ${entry.draw('coupon')}`
+
+/** What can be changed of it. Nothing more, once it has ended. */
+function drawChanges(sub: Subscription): Html | false {
+  const { id, status } = sub
+  if (status === 'cancelled') return false
+  const difference =
+    'The difference for the days left in the paid period is invoiced (upgrade) or credited (downgrade) at once.'
+  const paused = 'Nothing is billed while paused and it does not count in MRR. The paid period is not refunded.'
+  const mayPause = status === 'active' || status === 'trial'
   return html`
-    ${drawState(sub)}
-    <div class="halves">
-      <div class="stack">
-        ${
-          !isOver &&
-          part(
-            'Change plan or quantity',
-            entry.draw('change'),
-            onClick(doChange, id),
-            'Change',
-            'The difference for the days left in the paid period is invoiced (upgrade) or credited (downgrade) at once.',
-          )
-        }
-        ${
-          !isOver &&
-          part(
-            'Coupon',
-            html`
-              ${coupon && cpOn(sub) && html`<p><b>${coupon.code}</b> · ${cpText(CO(), coupon)}${Number(coupon.periods) > 0 && ` · ${coupon.left} left`}</p>`}
-              ${entry.draw('coupon')}`,
-            onClick(applyCoupon, id),
-            'Apply',
-          )
-        }
-        ${
-          (status === 'active' || status === 'trial') &&
-          part(
-            'Pause',
-            entry.draw('pause'),
-            onClick(pause, id),
-            'Pause at period end',
-            'Nothing is billed while paused and it does not count in MRR. The paid period is not refunded.',
-          )
-        }
-      </div>
-      <div class="stack">
-        <section>
-          <h3>Invoices</h3>
-          ${docs.length ? html`<div class="tbl"><table><tbody>${docs.reverse()}</tbody></table></div>` : html`<p class="muted">None yet</p>`}
-        </section>
-        <section>
-          <h3>History</h3>
-          <ul class="rows">${hist.map(({ date, ev }) => html`<li><span>${ev}</span><span class="muted">${fdate(date)}</span></li>`)}</ul>
-        </section>
-      </div>
-    </div>`
+    ${drawPart('Change plan or quantity', entry.draw('change'), onClick(doChange, id), 'Change', difference)}
+    ${drawPart('Coupon', drawCoupon(sub), onClick(applyCoupon, id), 'Apply')}
+    ${mayPause && drawPart('Pause', entry.draw('pause'), onClick(pause, id), 'Pause at period end', paused)}`
 }
+
+function drawPast({ docs, hist }: Subscription): Html {
+  const invoices = docs.map(drawDoc).filter(Boolean).reverse()
+  return html`
+    <section>
+      <h3>Invoices</h3>
+      ${invoices.length ? html`<div class="tbl"><table><tbody>${invoices}</tbody></table></div>` : html`<p class="muted">None yet</p>`}
+    </section>
+    <section>
+      <h3>History</h3>
+      <ul class="rows">${hist.map(({ date, ev }) => html`<li><span>${ev}</span><span class="muted">${fdate(date)}</span></li>`)}</ul>
+    </section>`
+}
+
+const drawSub = (sub: Subscription) => html`
+  ${drawState(sub)}
+  <div class="halves">
+    <div class="stack">${drawChanges(sub)}</div>
+    <div class="stack">${drawPast(sub)}</div>
+  </div>`
 
 /** What can be done with a subscription as a whole, besides changing it. */
 function drawButtons({ id, status }: Subscription): Html | false {

@@ -1,6 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import type { Name } from '../../core/kinds/collections'
+import { kindsWith, type Name } from '../../core/kinds/collections'
 import { bookDates } from '../../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../../core/kinds/references'
 import { curDec } from '../../core/money/money'
@@ -47,37 +47,19 @@ function remember(company: Company) {
   if (company.settings.closedTo) known.set(company, closedBooks(company))
 }
 
-/** Nothing in the books follows from these. */
-const ASIDE: readonly string[] = [
-  'audit',
-  'bin',
-  'binRec',
-  'templates',
-  'recurring',
-  'apprQueue',
-  'apprDeleg',
-  'purchReqs',
-  'rfqs',
-  'grns',
-  'timesheets',
-]
-
 /** Whether a change could have touched closed months. To look at them takes long in a large company. */
 function reachesBack(company: Company, before: Company): boolean {
   const { closedTo } = company.settings
   /** Money that moved for a document is booked on its own day, but by the document's rate and party. */
   const daysOf = (name: Name, record: AnyRecord) => {
-    if (name === 'payruns') return [monthEnd(`${record.month}-01`)]
+    if (name === 'payruns') return [monthEnd(String(record.month))]
     const paid = name === 'docs' ? 'docId' : name === 'expenses' && 'expId'
     const payments = paid ? allBy(company.payments, paid, record.id) : []
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]
   }
-  const names = Object.keys(company).filter(
-    name => name !== 'settings' && name !== 'unreadable' && !ASIDE.includes(name),
-  ) as Name[]
   return (
     !sameChoices(company.settings, before.settings) ||
-    names.some(name =>
+    kindsWith(({ unbooked }) => !unbooked).some(name =>
       differences(recordsOf(before, name), recordsOf(company, name)).some(record => {
         const days = daysOf(name, record)
         return !days.length || days.some(day => day <= closedTo)

@@ -63,6 +63,7 @@ collection('closeLog', {
   one: 'Period close',
   many: 'Period closes',
   modules: 'books',
+  unbooked: true,
   apart: true,
   lasting: true,
 })

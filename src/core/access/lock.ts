@@ -72,10 +72,17 @@ export const closedMsg = (company: Company, date: string | undefined) =>
 
 export const locked = (company: Company, date: string | undefined) => lockMsg(company, date) !== undefined
 
-/** Stops a change of records whose dates are locked. */
-export function demandOpen(company: Company, ...dates: (string | undefined)[]) {
-  for (const date of dates) {
-    const reason = lockMsg(company, date)
-    if (reason) throw new Refusal(reason)
+const refusing =
+  (whyNot: (company: Company, date: string | undefined) => string | undefined) =>
+  (company: Company, ...dates: (string | undefined)[]) => {
+    for (const date of dates) {
+      const reason = whyNot(company, date)
+      if (reason) throw new Refusal(reason)
+    }
   }
-}
+
+/** Stops a change of records whose dates are locked. */
+export const demandOpen = refusing((company, date) => lockMsg(company, date))
+
+/** Stops only what nobody may change: how far back the user himself may enter something doesn't count. */
+export const demandUnlocked = refusing(closedMsg)

@@ -19,6 +19,8 @@ export interface Kind {
   lasting?: true
   /** Money, stock or work done: what such a record points at can't be deleted. A function answers the part that counts. */
   binds?: true | ((record: never) => unknown)
+  /** Nothing in the books follows from it. Where that isn't said, each change costs a look at the closed months. */
+  unbooked?: true
   /** It can be deleted while others point at it: they keep what they say of it. */
   loose?: true
   /** What was chosen in the settings, where the company gets along without the record. */

@@ -25,6 +25,7 @@ collection('binRec', {
   many: 'Deleted records',
   // Whoever deletes something puts it there.
   modules: 'set cust supp items sp stock exp acc books auto pos hr sales purch',
+  unbooked: true,
   apart: true,
 })
 

@@ -154,6 +154,7 @@ collection('bin', {
   one: 'Deleted doc',
   many: 'Deleted docs',
   modules: 'sales purch pos',
+  unbooked: true,
   apart: true,
   dates: ['date'],
   lacking: { ...DOC, _payments: [] },
@@ -170,6 +171,7 @@ collection('templates', {
   one: 'Template',
   many: 'Templates',
   modules: 'auto sales purch',
+  unbooked: true,
   fixed: ['type'],
 })
 
@@ -193,6 +195,7 @@ collection('recurring', {
   one: 'Repeat document',
   many: 'Repeat documents',
   modules: 'auto sales purch',
+  unbooked: true,
   // What it made stays.
   loose: true,
   dates: [],

@@ -78,6 +78,17 @@ for (const side of ['customers', 'suppliers'] as const)
     return openingUsed(company, id) ? `${who} paid with an opening balance. Delete these payments first.` : undefined
   })
 
+const plainName = (name: unknown) =>
+  String(name ?? '')
+    .trim()
+    .toLowerCase()
+
+/** The party with a name, in capitals or not. Without a name, it is nobody. */
+export function partyNamed<Any extends Pick<Party, 'name'>>(parties: readonly Any[], name: unknown): Any | undefined {
+  const sought = plainName(name)
+  return sought ? parties.find(party => plainName(party.name) === sought) : undefined
+}
+
 /** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
 export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []
 

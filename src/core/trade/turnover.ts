@@ -4,7 +4,7 @@ import { grouped } from '../records/records'
 import { lineStockCost } from '../stock/costing'
 import { landedValue, stockValue } from '../stock/docvalue'
 import { stockSign } from '../stock/stock'
-import { addMonths } from '../values/dates'
+import { monthsBetween } from '../values/dates'
 import type { Period } from '../values/periods'
 import { num } from '../values/values'
 import { type DocType, T } from './doctypes'
@@ -77,7 +77,7 @@ const ofMonth = grouped(({ date }: Dated) => [date.slice(0, 7)])
 /** The records of a period, both days included. Nobody goes through those of ten years for them. */
 export function datedIn<R extends Dated>(records: readonly R[], from: string, to: string): R[] {
   const found: R[] = []
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(`${month}-01`, 1).slice(0, 7))
+  for (const month of monthsBetween(from, to))
     for (const record of ofMonth(records, month) as R[])
       if (from <= record.date && record.date <= to) found.push(record)
   return found

@@ -51,6 +51,19 @@ export const monthStart = (date: string) => `${date.slice(0, 7)}-01`
 /** The last day of a date's month, or of a month. */
 export const monthEnd = (date: string) => addDays(addMonths(monthStart(date), 1), -1)
 
+/** The month that comes so many months later, or before. */
+export const stepMonth = (month: string, step: number) => addMonths(`${month}-01`, step).slice(0, 7)
+
+/** The months that the days from one to another belong to, but no more than `most`. */
+export function monthsBetween(from: string, to: string, most = Number.POSITIVE_INFINITY): string[] {
+  const months: string[] = []
+  for (let month = from.slice(0, 7); month && month <= to.slice(0, 7); month = stepMonth(month, 1)) {
+    if (months.length === most) break
+    months.push(month)
+  }
+  return months
+}
+
 /** The first days of the last months, this one included. */
 export const lastMonths = (count: number): string[] =>
   Array.from({ length: count }, (_, i) => addMonths(monthStart(today()), i + 1 - count))

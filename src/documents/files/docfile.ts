@@ -3,6 +3,7 @@ import type { Company } from '../../core/company'
 import { findTarget, targetsOf } from '../../core/kinds/references'
 import { isSale, partiesOf, T, typeName } from '../../core/trade/doctypes'
 import type { Doc, DocContent, DocLine } from '../../core/trade/documents'
+import { partyNamed } from '../../core/trade/parties'
 import { addDays, today } from '../../core/values/dates'
 import { pictureOf } from '../../core/values/html'
 import { num, safeName } from '../../core/values/values'
@@ -74,14 +75,6 @@ function lineFrom(company: Company, given: Given): DocLine {
   return { qty: '', ...said, ...Object.fromEntries(figures.map(key => [key, num(said[key])])), desc, itemId }
 }
 
-function partyNamed(company: Company, type: string, name: unknown) {
-  const plain = (text: unknown) =>
-    String(text ?? '')
-      .trim()
-      .toLowerCase()
-  return plain(name) ? company[partiesOf(type)].find(party => plain(party.name) === plain(name)) : undefined
-}
-
 /** A new document from the text of such a file, and the number that it had there. Nothing in it is taken on trust. */
 export function readDocFile(company: Company, text: string): { doc: Doc; number: string } {
   let file: unknown
@@ -111,7 +104,7 @@ export function readDocFile(company: Company, text: string): { doc: Doc; number:
     rate: (file as DocumentFile).currency === company.settings.currency && num(said.rate) > 0 ? num(said.rate) : '',
     date: today(),
     due: addDays(today(), num(company.settings.dueDays) || 15),
-    partyId: partyNamed(company, type, said.partyName)?.id ?? '',
+    partyId: partyNamed(company[partiesOf(type)], said.partyName)?.id ?? '',
   } as unknown as DocContent
   const doc = makeDocument(company, type, content)
   // Prices and discounts are those of whoever loads them.

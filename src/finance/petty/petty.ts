@@ -10,6 +10,7 @@ import { curDec, money, moneyRound, plain } from '../../core/money/money'
 import { derived, derivedFor } from '../../core/records/derived'
 import { byId, choose, put, whole } from '../../core/records/records'
 import { type Expense, expTotals } from '../../core/trade/expenses'
+import { partyNamed } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { newTransfer, storeTransfer } from '../accounts'
@@ -108,12 +109,11 @@ export const newPettyVoucher = ({ settings }: Company, fund: string): PettyVouch
 function expenseOf(company: Company, voucher: PettyVoucher): Expense {
   const { fund, date, category, amount, tax, recNo, signed, receipt } = voucher
   const [payee, desc] = [voucher.payee.trim(), voucher.desc.trim()]
-  const isCalled = ({ name }: { name: string }) => name.trim().toLowerCase() === payee.toLowerCase()
   return {
     id: `ex${gid()}`,
     number: `PCV-${String(company.settings.pcNext || 1).padStart(4, '0')}`,
     ...{ petty: 1, date, due: date, category, desc, accountId: fund, cc: '', receipt },
-    supplierId: payee ? (company.suppliers.find(isCalled)?.id ?? '') : '',
+    supplierId: partyNamed(company.suppliers, payee)?.id ?? '',
     payee: payee || 'Cash',
     ...{ ref: recNo.trim(), recNo: recNo.trim() },
     lines: [{ desc: desc || category, qty: 1, price: num(amount), tax: num(tax) }],

@@ -6,7 +6,7 @@ import { groupBy, num } from '../../core/values/values'
 import { attCode, attKind } from './codes'
 import { demandEditable } from './months'
 
-export const monthDays = (month: string) => Number(monthEnd(`${month}-01`).slice(8))
+export const monthDays = (month: string) => Number(monthEnd(month).slice(8))
 
 export const hoursPerDay = ({ settings }: Company) => num(settings.payroll.hoursPerDay) || 8
 

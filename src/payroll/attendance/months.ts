@@ -38,7 +38,14 @@ declare module '../../core/company' {
   }
 }
 
-collection('tsPeriods', { one: 'Timesheet month', many: 'Timesheet months', modules: 'hr', apart: true, dates: [] })
+collection('tsPeriods', {
+  one: 'Timesheet month',
+  many: 'Timesheet months',
+  modules: 'hr',
+  unbooked: true,
+  apart: true,
+  dates: [],
+})
 
 /** A month that nobody has touched is a draft. */
 export const tsPer = ({ tsPeriods }: Company, month: string): TimesheetPeriod =>

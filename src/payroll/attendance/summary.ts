@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { allBy } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
-import { addMonths } from '../../core/values/dates'
+import { monthsBetween, stepMonth } from '../../core/values/dates'
 import { num, r2 } from '../../core/values/values'
 import { type AttendanceKind, attKind } from './codes'
 import { halfDay, hoursPerDay, tsRec } from './days'
@@ -46,7 +46,7 @@ export const attSummary = (company: Company, { id }: Pick<Employee, 'id'>, month
 export function xlTot(company: Company, { id }: Pick<Employee, 'id'>, dates: readonly string[]) {
   const [first = '', last = ''] = [dates[0], dates.at(-1)]
   const days: Day[] = []
-  for (let month = first.slice(0, 7); month && month <= last; month = addMonths(`${month}-01`, 1).slice(0, 7))
+  for (const month of monthsBetween(first, last))
     for (const day of daysOf(company, id, month)) {
       const date = `${month}-${day[0]}`
       if (date >= first && date <= last) days.push(day)
@@ -73,7 +73,7 @@ export function attPeriod(company: Company, employee: Employee, month: string): 
   const days = daysOf(company, employee.id, month)
   const from = tailOf(company, employee)
   if (!from) return count(company, days)
-  const [last, next] = [-1, 1].map(months => addMonths(`${month}-01`, months).slice(0, 7)) as [string, string]
+  const [last, next] = [stepMonth(month, -1), stepMonth(month, 1)]
   const isLate = ([key]: Day) => Number(key) >= from
   const taken = paidIn(company, employee.id, next)?.tail ?? []
   const own = days.filter(([key]) => !taken.includes(key))

@@ -102,7 +102,7 @@ export const fineLadder = (company: Company, days: number) => fineTable(company)
 
 /** The share of a month in which somebody was employed. */
 function employedPart({ joinDate, leaveDate }: Employee, month: string): number {
-  const [first, last] = [`${month}-01`, monthEnd(`${month}-01`)]
+  const [first, last] = [`${month}-01`, monthEnd(month)]
   const before = joinDate > first ? daysBetween(first, joinDate) : 0
   const after = leaveDate && leaveDate < last ? daysBetween(leaveDate, last) : 0
   return Math.max(0, monthDays(month) - before - after) / monthDays(month)
@@ -144,7 +144,7 @@ function components(company: Company, employee: Employee, month: string, typed: 
 
 /** What is taken back of advances: those of this month at once, older ones in instalments. */
 function advances(company: Company, employee: Employee, month: string, typed: PayOverride) {
-  const prevBal = empBalance(company, employee.id, monthEnd(`${month}-01`), `PR-${month}`)
+  const prevBal = empBalance(company, employee.id, monthEnd(month), `PR-${month}`)
   const advGiven = allBy(company.empTx, 'empId', employee.id)
     .filter(({ date, type, noAuto }) => date.startsWith(month) && (type === 'advance' || type === 'loan') && !noAuto)
     .reduce((sum, { amount }) => sum + num(amount), 0)

@@ -157,7 +157,7 @@ test('fourteen months: payslips, bank file, payments and books say the same afte
     approve(month)
     if (at % 4 === 3) {
       const before = new Map(balances(company))
-      pay(month, monthEnd(`${month}-01`))
+      pay(month, monthEnd(month))
       reopenRun(company, month)
       approve(month)
       for (const [ledger, balance] of balances(company)) expect(balance, ledger).toBeCloseTo(before.get(ledger) ?? 0, 6)

@@ -1,5 +1,5 @@
 import { Refusal } from '../../core/access/access'
-import { closedMsg, demandOpen } from '../../core/access/lock'
+import { demandOpen, demandUnlocked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
@@ -22,6 +22,9 @@ declare module '../../core/staff' {
 }
 
 export const runOf = ({ payruns }: Company, month: string): PayRun | undefined => allBy(payruns, 'month', month)[0]
+
+/** What becomes of a pay run, in words. */
+export const RUN_ST = { draft: 'Draft', approved: 'Approved', paid: 'Paid' } as const
 
 /** The month's pay run, started if there is none. */
 export function ensureRun(company: Company, month: string): PayRun {
@@ -113,14 +116,6 @@ export function untype(company: Company, month: string, empId: string, key: stri
   renewRows(company, month, new Set([empId]))
 }
 
-/** A month of closed books stays as it is, whoever approves or reopens it. */
-function demandBooks(company: Company, ...dates: string[]) {
-  for (const date of dates) {
-    const reason = closedMsg(company, date)
-    if (reason) throw new Refusal(reason)
-  }
-}
-
 const hasDays = ({ timesheets }: Company, month: string) =>
   allBy(timesheets, 'month', month).some(({ days }) => Object.keys(days).length > 0)
 
@@ -143,7 +138,7 @@ export function approveAttendance(company: Company, month: string): boolean {
 /** Makes the salaries of a month final, and posts them to everybody's ledger. */
 export function approveRun(company: Company, month: string) {
   const run = draftOf(company, month)
-  demandBooks(company, monthEnd(`${month}-01`))
+  demandUnlocked(company, monthEnd(month))
   if (!run.rows.length) throw new Refusal('Add at least one employee')
   if (run.rows.some(({ net }) => num(net) < 0))
     throw new Refusal('A net pay is below zero. Lower the deductions first.')
@@ -170,7 +165,7 @@ export function reopenRun(company: Company, month: string) {
   const run = runOf(company, month)
   if (!run || run.status === 'draft') return
   const payments = paymentsOf(company, run)
-  demandBooks(company, monthEnd(`${month}-01`), ...payments.map(({ date }) => date))
+  demandUnlocked(company, monthEnd(month), ...payments.map(({ date }) => date))
   const { paidDate, heads, signs, ...draft } = run
   whole(company, () => {
     remove(company, 'empTx', ...payments.map(({ id }) => id))

@@ -1,7 +1,7 @@
 import { currentUser, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import type { Employee, Salary } from '../../core/staff'
-import { addMonths, today } from '../../core/values/dates'
+import { stepMonth, today } from '../../core/values/dates'
 import { type Figure, inOrder, num } from '../../core/values/values'
 import { allHeads, ownAmount } from './components'
 
@@ -45,7 +45,7 @@ export function openFrom({ payruns }: Company, month: string): string {
     .flatMap(run => (run.month >= month && run.status !== 'draft' ? run.month : []))
     .sort()
     .at(-1)
-  return last ? addMonths(`${last}-01`, 1).slice(0, 7) : month
+  return last ? stepMonth(last, 1) : month
 }
 
 export type SalaryChange = Partial<Salary> & { hv?: Readonly<Record<string, Figure>> }
@@ -67,7 +67,7 @@ export function salChange(
   if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(from)) throw new Refusal('Give the month the new salary starts')
   const open = openFrom(company, from)
   if (open !== from) {
-    const last = addMonths(`${open}-01`, -1).slice(0, 7)
+    const last = stepMonth(open, -1)
     throw new Refusal(`The pay run of ${last} is already final – the new salary can start from ${open} at the earliest`)
   }
   const keys = allHeads(company).flatMap(({ k, method }) => (method === 'emp' ? k : []))

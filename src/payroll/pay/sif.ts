@@ -40,7 +40,7 @@ export function wpsBuild(
   const issues: string[] = []
   if (!digits(wpsEmployerId, 13)) issues.push('Employer MOHRE ID must be 13 digits (Settings → Payroll)')
   if (!digits(wpsBankCode, 9)) issues.push('Employer bank routing code must be 9 digits (Settings → Payroll)')
-  const [first, last] = [`${month}-01`, monthEnd(`${month}-01`)]
+  const [first, last] = [`${month}-01`, monthEnd(month)]
   let total = 0
   const lines = rows
     .filter(({ net }) => num(net) > 0)

@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import type { Employee } from '../../core/staff'
-import { addMonths } from '../../core/values/dates'
+import { stepMonth } from '../../core/values/dates'
 import { type Figure, inOrder, num } from '../../core/values/values'
 import { UNIFORM } from './settings'
 
@@ -35,9 +35,9 @@ export function uniformDue({ settings }: Company, { uniforms = [], joinDate }: E
   const last = [...uniforms].sort((a, b) => inOrder(b.date, a.date))[0]?.date
   const base = last ?? joinDate
   if (!base) return { due: false, next: '', given: false }
-  const first = addMonths(`${base.slice(0, 7)}-01`, cycle).slice(0, 7)
+  const first = stepMonth(base.slice(0, 7), cycle)
   // Who joined long ago and never got one has waited long enough.
-  const isForgotten = !last && first < addMonths(`${month}-01`, -cycle).slice(0, 7)
+  const isForgotten = !last && first < stepMonth(month, -cycle)
   const next = isForgotten ? month : first
   const given = uniforms.some(({ date }) => date.startsWith(month))
   return { due: !given && next <= month, next, last, given }

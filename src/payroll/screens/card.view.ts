@@ -4,7 +4,7 @@ import type { Employee } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal } from '../../core/ui/dialogs'
 import { CO, fdate, money, S } from '../../core/ui/state'
-import { addMonths, monthText, today } from '../../core/values/dates'
+import { addMonths, monthText, stepMonth, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { onReport } from '../../reports/open.view'
 import { attCode } from '../attendance/codes'
@@ -25,8 +25,6 @@ declare module '../../core/ui/state' {
 }
 
 const shown = () => S.ecM || today().slice(0, 7)
-
-export const stepMonth = (month: string, step: number) => addMonths(`${month}-01`, step).slice(0, 7)
 
 const cardMonth = action('cardMonth', {}, (step: 1 | -1) => {
   S.ecM = stepMonth(shown(), step)

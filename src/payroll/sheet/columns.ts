@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
-import { addMonths, p2 } from '../../core/values/dates'
+import { p2, stepMonth } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { monthDays } from '../attendance/days'
 import { empsForMonth } from '../employees'
@@ -166,7 +166,7 @@ const WD3 = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 /** The days of a month, after the last ones of the month before. */
 export function msDays({ settings }: Company, month: string): SheetDay[] {
   const from = num(settings.payroll.tailFrom ?? 25)
-  const before = addMonths(`${month}-01`, -1).slice(0, 7)
+  const before = stepMonth(month, -1)
   const daysOf = (month: string, first: number, last: number, tail: boolean) =>
     Array.from({ length: Math.max(0, last - first + 1) }, (_, at): SheetDay => {
       const day = first + at

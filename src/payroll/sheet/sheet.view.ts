@@ -4,6 +4,7 @@ import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/u
 import { toast } from '../../core/ui/dialogs'
 import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
+import { monthTool } from '../../core/ui/list/days'
 import { CO, S } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -13,9 +14,9 @@ import { isWeekOff, tsDay, writeDays } from '../attendance/days'
 import { tsEditable } from '../attendance/months'
 import { empsForMonth } from '../employees'
 import { CHANNELS } from '../pay/channels'
-import { typeFigure } from '../pay/runs'
+import { RUN_ST, typeFigure } from '../pay/runs'
 import { uniformDue } from '../pay/uniforms'
-import { empCard, stepMonth } from '../screens/card.view'
+import { empCard } from '../screens/card.view'
 import { STAFF_TABS } from '../screens/staff.view'
 import { uniformGive } from '../screens/uniform.view'
 import {
@@ -188,8 +189,6 @@ const sheet = grid<SheetRow>({
   },
 })
 
-const STATUS = { draft: 'Draft', approved: 'Approved', paid: 'Paid' }
-
 function drawChoice(): Html {
   const month = sheetMonth()
   const status = sheetRun()?.status
@@ -199,10 +198,8 @@ function drawChoice(): Html {
   const hint = 'Search Here – name, code, site, trade'
   return html`
     <div class="listline">
-      <button class="btn icon" aria-label="Month before" ${onClick(setSheetMonth, stepMonth(month, -1))}>◀</button>
-      <input type="month" id="shMonth" aria-label="Month" value="${month}" ${onChange(setSheetMonth, VALUE)}>
-      <button class="btn icon" aria-label="Next month" ${onClick(setSheetMonth, stepMonth(month, 1))}>▶</button>
-      <span class="pill">${status ? STATUS[status] : 'Not started'}</span>
+      ${monthTool('shMonth', month, setSheetMonth)}
+      <span class="pill">${status ? RUN_ST[status] : 'Not started'}</span>
       <input class="search" type="search" id="sheet-seek" value="${S.shQ}" placeholder="${hint}" aria-label="${hint}" ${onInput(shFilter, 'shQ', VALUE)}>
       ${
         sites.length > 0 &&

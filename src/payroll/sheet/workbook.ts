@@ -181,7 +181,7 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
   const [first, start] = [main.length, main.length + tail.length]
   const last = start + 31 + columns.length - main.length - 1
   const year = Number(month.slice(0, 4))
-  const [begin, end] = [serial(`${month}-01`), serial(monthEnd(`${month}-01`))]
+  const [begin, end] = [serial(`${month}-01`), serial(monthEnd(month))]
 
   for (let column = 0; column <= last; column++) put(1, column, '', TITLE)
   put(1, 2, 'SALARY FOR THE', TITLE_NAME)

@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import type { Employee } from '../../core/staff'
-import { addMonths, today } from '../../core/values/dates'
+import { stepMonth, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { coded, type DayChange, isEmployedOn, isWeekOff, monthDays, tsDay, tsRec } from '../attendance/days'
 
@@ -29,7 +29,7 @@ export const emptyDays = (company: Company, employees: readonly Employee[], mont
 
 /** The overtime of last month on the same days, where somebody was present and has none yet. */
 export function lastOvertime(company: Company, employees: readonly Employee[], month: string): DayChange[] {
-  const last = addMonths(`${month}-01`, -1).slice(0, 7)
+  const last = stepMonth(month, -1)
   return employees.flatMap(({ id }) => {
     const days = tsRec(company, id, month)?.days ?? {}
     return Object.entries(tsRec(company, id, last)?.days ?? {}).flatMap(([key, { ot }]) => {

@@ -1,8 +1,9 @@
 import type { Employee } from '../../core/staff'
-import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { action, onChange, onInput, VALUE } from '../../core/ui/actions'
 import { dayField } from '../../core/ui/forms/day'
+import { monthTool } from '../../core/ui/list/days'
 import { CO, S } from '../../core/ui/state'
-import { addDays, addMonths, monthEnd, today } from '../../core/values/dates'
+import { addDays, monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { empsForMonth } from '../employees'
 import { daysOfMonth } from './filling'
@@ -73,9 +74,7 @@ const setFilter = action('xlF', {}, (key: 'dept' | 'site' | 'q', text: string) =
 export const drawMonth = (before?: Html): Html => html`
   <span class="row near">
     ${before}
-    <button class="btn icon" aria-label="Month before" ${onClick(setTsMonth, addMonths(`${tsMonth()}-01`, -1).slice(0, 7))}>◀</button>
-    <input type="month" id="tsMonth" aria-label="Month" value="${tsMonth()}" ${onChange(setTsMonth, VALUE)}>
-    <button class="btn icon" aria-label="Next month" ${onClick(setTsMonth, addMonths(`${tsMonth()}-01`, 1).slice(0, 7))}>▶</button>
+    ${monthTool('tsMonth', tsMonth(), setTsMonth)}
   </span>`
 
 export function drawPeriod(): Html {

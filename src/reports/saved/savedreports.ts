@@ -41,6 +41,7 @@ collection('savedReps', {
   one: 'Saved report',
   many: 'Saved reports',
   modules: 'rep',
+  unbooked: true,
   saved: 'Report saved',
   dates: [],
 })

@@ -5,6 +5,7 @@ import type { PayRun, PayRunRow } from '../../core/staff'
 import { fdate } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { empBalance } from '../../payroll/pay/calc'
+import { RUN_ST } from '../../payroll/pay/runs'
 import { PAYROLL_CHECKED } from '../../payroll/statutory/packs'
 import { payrollPack } from '../../payroll/statutory/statutory'
 import { EMPLOYEE, type ReportFilter } from '../filter'
@@ -36,7 +37,7 @@ function register(company: Company, filter: ReportFilter): Report {
     rows.map((row): ReportRow => {
       const { empId, gross, absentDed, otPay, bonus, fine, ded, advRec, net } = row
       const figures = [gross, absentDed, otPay, bonus, fine, ded, advRec, net].map(num)
-      return { cells: [month, nameOf(company, row), STATUS[status], ...figures], link: toLedger(`E:${empId}`) }
+      return { cells: [month, nameOf(company, row), RUN_ST[status], ...figures], link: toLedger(`E:${empId}`) }
     }),
   )
   return {
@@ -51,8 +52,6 @@ function register(company: Company, filter: ReportFilter): Report {
     foot: totals(rows, [3, 4, 5, 6, 7, 8, 9, 10]),
   }
 }
-
-const STATUS = { draft: 'Draft', approved: 'Approved', paid: 'Paid' }
 
 function dues(company: Company, { to }: ReportFilter): Report {
   const rows = company.employees.map(({ id, name, designation }): ReportRow => {

@@ -1,13 +1,12 @@
 import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
-import type { PayRun } from '../../core/staff'
-import { addMonths, monthText, today } from '../../core/values/dates'
+import { monthsBetween, monthText, today } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { attSummary } from '../../payroll/attendance/summary'
 import { empGone } from '../../payroll/employees'
 import { payHeads } from '../../payroll/pay/components'
-import { runOf } from '../../payroll/pay/runs'
+import { RUN_ST, runOf } from '../../payroll/pay/runs'
 import { UNIFORM } from '../../payroll/pay/settings'
 import { uniformDue } from '../../payroll/pay/uniforms'
 import type { ReportFilter } from '../filter'
@@ -16,15 +15,6 @@ import { report } from '../reports'
 
 // What payroll clerks look up month after month: who was charged, who was lent something, who was absent.
 
-const STATUS: Readonly<Record<PayRun['status'], string>> = { draft: 'Draft', approved: 'Approved', paid: 'Paid' }
-
-const monthsOf = ({ from, to }: ReportFilter): string[] => {
-  const months: string[] = []
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = addMonths(`${month}-01`, 1).slice(0, 7))
-    months.push(month)
-  return months
-}
-
 const codeAndName = (company: Company, empId: string) => {
   const { code, name } = byId(company.employees, empId) ?? {}
   return [code, name]
@@ -32,12 +22,12 @@ const codeAndName = (company: Company, empId: string) => {
 
 function charges(company: Company, filter: ReportFilter): Report {
   const heads = payHeads(company)
-  const rows = monthsOf(filter).flatMap(month => {
+  const rows = monthsBetween(filter.from, filter.to).flatMap(month => {
     const { rows = [], status = 'draft' } = runOf(company, month) ?? {}
     return rows.flatMap(({ empId, fine, heads: own = {}, ded, bonus, advRec }): ReportRow[] => {
       const figures = [fine, ...heads.map(({ k }) => own[k]), ded, bonus, advRec].map(num)
       if (figures.every(figure => figure === 0)) return []
-      return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, STATUS[status]] }]
+      return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, RUN_ST[status]] }]
     })
   })
   const figures = ['Fines', ...heads.map(({ n }) => n), 'Deduction', 'Bonus', 'Advance recovery']
@@ -103,7 +93,7 @@ function lent(company: Company, { from, to }: ReportFilter): Report {
 }
 
 function absences(company: Company, filter: ReportFilter): Report {
-  const rows = monthsOf(filter).flatMap(month => {
+  const rows = monthsBetween(filter.from, filter.to).flatMap(month => {
     const fines = new Map(runOf(company, month)?.rows.map(({ empId, fine }) => [empId, num(fine)]))
     return company.employees.flatMap((employee): ReportRow[] => {
       const { A, H, U } = attSummary(company, employee, month)

@@ -1,5 +1,6 @@
+import { stepMonth } from '../../values/dates'
 import { type Html, html } from '../../values/html'
-import type { Action } from '../actions'
+import { type Action, onChange, onClick, VALUE } from '../actions'
 import { dayField } from '../forms/day'
 import { isNarrow } from './table'
 
@@ -11,3 +12,9 @@ export const dayTool = <Args extends unknown[]>(
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html => html`<label><span class="${isNarrow() && 'said'}">${label}</span> ${dayField(run, args)(id, day)}</label>`
+
+/** A field for a month, between the ways to the ones before and after it. */
+export const monthTool = (id: string, month: string, run: Action<(month: string) => unknown>): Html => html`
+  <button class="btn icon" aria-label="Month before" ${onClick(run, stepMonth(month, -1))}>◀</button>
+  <input type="month" id="${id}" aria-label="Month" value="${month}" ${onChange(run, VALUE)}>
+  <button class="btn icon" aria-label="Next month" ${onClick(run, stepMonth(month, 1))}>▶</button>`

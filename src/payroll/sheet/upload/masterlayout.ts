@@ -1,5 +1,5 @@
 import type { ReadSheet } from '../../../core/output/sheets'
-import { addMonths, p2, xDate } from '../../../core/values/dates'
+import { p2, stepMonth, xDate } from '../../../core/values/dates'
 import { num } from '../../../core/values/values'
 import { MON3 } from '../columns'
 import { type SheetCells, textIn } from './plan'
@@ -96,7 +96,7 @@ export function findMaster(sheets: readonly ReadSheet[], chosen: string): (Maste
   const titled = monthIn(rows.slice(0, head)) ?? chosen
   const first = days.findIndex(({ day }) => day === 1)
   const month = days[first]?.date.slice(0, 7) || titled
-  const before = addMonths(`${month}-01`, -1).slice(0, 7)
+  const before = stepMonth(month, -1)
   return {
     ...{ at, title, titles, places, month, first: head + 2, lines: rows.slice(head + 1) },
     ...(month !== titled && { titled }),
