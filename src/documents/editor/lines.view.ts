@@ -77,6 +77,13 @@ function offeredUnits(line: DocLine) {
   return [[base.u, 'base unit'] as const, ...others.map(({ u, f }) => [u, `= ${qfmt(CO(), f)} ${base.u}`] as const)]
 }
 
+function tellUnits(line: DocLine) {
+  const units = itemUnits(itemOf(line) ?? { id: '', name: '' })
+  return units.length > 1
+    ? `Units: ${units.map(({ u, f }) => (f === 1 ? u : `${u} (${qfmt(CO(), f)})`)).join(', ')}`
+    : undefined
+}
+
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
 
 const REVERSE = {
@@ -153,6 +160,7 @@ export const lineFields: LineField<DocLine>[] = [
     aside: true,
     tucked: 'qty',
     suggested: offeredUnits,
+    about: tellUnits,
     changed: line => setUnit(CO(), getD(), line, line.unit ?? ''),
   },
   { key: 'l', label: 'L', kind: 'number', letters: 4, when: isSized, next: () => 'w' },

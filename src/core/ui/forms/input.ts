@@ -30,6 +30,8 @@ export interface Input<Row> {
   /** It also hears of a text that isn't in the list: `changed` puts it where it belongs. */
   free?: true
   hint?: string
+  /** More about it, for the pointer. */
+  about?: (draft: Row) => string | undefined
   /** How people read what is stored, where that differs. */
   shown?: (value: string) => string
   /** Offers texts while somebody types, each with a note; any other text is as good. */
@@ -176,7 +178,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   { set, args, late, alone, aside, more: heard }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, only, into, free, hint, label, shown, suggested, doubt } = input
+  const { key, kind = 'text', options, of, only, into, free, hint, about, label, shown, suggested, doubt } = input
   const name = alone ? wordsOf(label) : undefined
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
   if (of) {
@@ -228,7 +230,8 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     const text = textIn(input, draft)
     const odd = doubt?.(draft)
     const doubted = odd && html`class="doubt" title="${odd}" ${!late && onChange(tellDoubt, odd)}`
-    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${doubted} ${list}>`
+    const told = !odd && about?.(draft)
+    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${doubted} ${told && html`title="${told}"`} ${list}>`
     if (!suggested) return field
     const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
     return html`${field}${offered.length > 0 && html`<datalist id="${id}-texts">${offered}</datalist>`}`
