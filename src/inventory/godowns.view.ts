@@ -70,7 +70,7 @@ const typeWh = action('typeWh', {}, (name: string) => {
 
 const addWh = action('addWh', { edit: 'stock' }, () => {
   const name = S.newGodown?.trim()
-  if (!name) return
+  if (!name) throw new Refusal('Type the name of the new godown first')
   storeGodown({ id: `wh${gid()}`, name, address: '' }, {})
   S.newGodown = ''
 })

@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { inText } from '../core/kinds/collections'
+import { derived } from '../core/records/derived'
 import { CLOUD } from '../core/serverlink'
 import { ST } from '../core/store'
 import { dsrDays, leadYears, retentionYears } from './settings'
@@ -80,15 +81,19 @@ export function ropaDefault(company: Company): ProcessingRecord[] {
 
 const NOBODY = '—'
 
+/** Who has carried e-invoices. */
+const carriers = derived(({ docs }: Company) => [...new Set(docs.flatMap(({ einv }) => einv?.via ?? []))])
+
 /** Others who work with the company's data. */
-export function subprocessors({ settings }: Company): readonly { name: string; role: string; region: string }[] {
-  const { subprocs = [], dataRegion } = settings
+export function subprocessors(company: Company): readonly { name: string; role: string; region: string }[] {
+  const { subprocs = [], dataRegion } = company.settings
   const unknown = 'Region chosen when the project was made – record it in Settings → Privacy'
   return [
     ...(isLinked() ? [['Supabase Inc.', 'Database hosting for the web portal', dataRegion || unknown] as const] : []),
     ...(readsWithAI()
       ? [['Anthropic PBC', 'Reading photos / scans of supplier documents (only when you press Read)', 'USA'] as const]
       : []),
+    ...carriers(company).map(name => [name, 'Delivering e-invoices', 'See your contract with them'] as const),
     ...subprocs,
   ].map(([name, role, region]) => ({ name, role, region }))
 }
