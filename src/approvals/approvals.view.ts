@@ -9,7 +9,7 @@ import { CO, ftime, money, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import { inOrder } from '../core/values/values'
+import { firstBy, inOrder } from '../core/values/values'
 import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
 import { dashAlerts } from '../shell/dashboard.view'
@@ -57,12 +57,7 @@ const LISTS: { key: string; title: string; items: (company: Company) => readonly
     key: 'done',
     title: 'Decided',
     items: company =>
-      inState(
-        'approved',
-        'withdrawn',
-      )(company)
-        .sort((a, b) => inOrder(b.approval.last, a.approval.last))
-        .slice(0, MOST),
+      firstBy(inState('approved', 'withdrawn')(company), MOST, (a, b) => inOrder(b.approval.last, a.approval.last)),
   },
 ]
 

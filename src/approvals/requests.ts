@@ -5,7 +5,7 @@ import type { Company } from '../core/company'
 import { collection, type Name } from '../core/kinds/collections'
 import { bookDates } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
-import { derived } from '../core/records/derived'
+import { derived, derivedFrom } from '../core/records/derived'
 import { byId, put, whole } from '../core/records/records'
 import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -60,20 +60,23 @@ export interface ApprovalItem {
   request?: ApprovalRequest
 }
 
-const docItem = (company: Company, doc: Doc): ApprovalItem | undefined =>
-  doc.approval && {
-    id: `d:${doc.id}`,
-    kind: docApprKind(doc) ?? 'sale',
-    label: `${typeName(company, doc.type)} ${doc.number} · ${doc.partyName}`,
-    approval: doc.approval,
-    doc,
-  }
+const docItem = derivedFrom(
+  () => [],
+  (company, doc: Doc): ApprovalItem | undefined =>
+    doc.approval && {
+      id: `d:${doc.id}`,
+      kind: docApprKind(doc) ?? 'sale',
+      label: `${typeName(company, doc.type)} ${doc.number} · ${doc.partyName}`,
+      approval: doc.approval,
+      doc,
+    },
+)
 
 const queueItem = (request: ApprovalRequest): ApprovalItem => ({ ...request, id: `q:${request.id}`, request })
 
 /** All that ever had to be approved: documents first. */
 export const apprItems = derived((company: Company): readonly ApprovalItem[] => [
-  ...company.docs.flatMap(doc => docItem(company, doc) ?? []),
+  ...company.docs.flatMap(doc => (doc.approval && docItem(company, doc)) || []),
   ...company.apprQueue.map(queueItem),
 ])
 

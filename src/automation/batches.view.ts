@@ -12,6 +12,7 @@ import { tPill } from '../core/ui/pills'
 import { CO, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
+import { firstBy } from '../core/values/values'
 import { getD, getFor } from '../documents/access.view'
 import { editorItems } from '../documents/editor/options.view'
 import { docTools } from '../documents/lists/tools.view'
@@ -147,11 +148,7 @@ const batchFrom = action('batchFrom', EDIT, async (kind: 't' | 'd', id: string) 
 /** The documents that were written last. */
 const RECENT = 6
 
-const newest = (): Doc[] =>
-  CO()
-    .docs.filter(isSale)
-    .sort((a, b) => (b.created ?? 0) - (a.created ?? 0))
-    .slice(0, RECENT)
+const newest = (): Doc[] => firstBy(CO().docs.filter(isSale), RECENT, (a, b) => (b.created ?? 0) - (a.created ?? 0))
 
 export const batchPick = action('batchPick', EDIT, () => {
   const drawRow = (kind: 't' | 'd', id: string, type: string, name: string) => html`

@@ -6,7 +6,7 @@ import { askConfirm, closeModal, openModal } from '../../core/ui/dialogs'
 import { tPill } from '../../core/ui/pills'
 import { CO, fdate, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
-import { inOrder } from '../../core/values/values'
+import { firstBy, inOrder } from '../../core/values/values'
 import { editing, getD, getFor, viewing } from '../access.view'
 import { fillFrom } from '../changes/copying'
 import { isBlank } from '../lines'
@@ -17,10 +17,8 @@ const MOST = 40
 /** Earlier documents of the same side, and of the same party once there is one. */
 function sources({ id, type, partyId }: Doc): Doc[] {
   const docs = partyId ? allBy(CO().docs, 'partyId', partyId) : CO().docs
-  return docs
-    .filter(doc => doc.id !== id && isSale(doc) === isSale({ type }))
-    .sort((a, b) => inOrder(b.date, a.date))
-    .slice(0, MOST)
+  const alike = docs.filter(doc => doc.id !== id && isSale(doc) === isSale({ type }))
+  return firstBy(alike, MOST, (a, b) => inOrder(b.date, a.date))
 }
 
 const doGenFrom = action('doGenFrom', viewing, async (id: string) => {

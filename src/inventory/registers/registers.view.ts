@@ -6,8 +6,8 @@ import { stockQty } from '../../core/stock/stock'
 import { whName } from '../../core/stock/warehouses'
 import { action, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { choose } from '../../core/ui/forms/choose'
-import { dayField } from '../../core/ui/forms/day'
 import type { Column } from '../../core/ui/list/columns'
+import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import type { ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, S } from '../../core/ui/state'
@@ -40,8 +40,7 @@ const drawPeriod = () => {
   const { from, to, item } = shown()
   return html`
     ${choose({ id: 'movItem', of: ['items'], only: ({ track }) => track === true, chosen: item, hint: 'All items', label: 'Item' }, moveSet, 'item')}
-    <label>From ${dayField(moveSet, ['from'])('movFrom', from)}</label>
-    <label>To ${dayField(moveSet, ['to'])('movTo', to)}</label>`
+    ${dayTool('From', 'movFrom', from, moveSet, 'from')} ${dayTool('To', 'movTo', to, moveSet, 'to')}`
 }
 
 const moves = list<RegisterMove>({

@@ -1,7 +1,6 @@
 import type { Employee } from '../../core/staff'
 import { action, onChange, onInput, VALUE } from '../../core/ui/actions'
-import { dayField } from '../../core/ui/forms/day'
-import { monthTool } from '../../core/ui/list/days'
+import { dayTool, monthTool } from '../../core/ui/list/days'
 import { CO, S } from '../../core/ui/state'
 import { addDays, monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -87,8 +86,8 @@ export function drawPeriod(): Html {
   if (xlPer === 'month') return drawMonth(choice)
   return html`
     ${choice}
-    <label>From ${dayField(setFrom, [])('xlFrom', S.xlFrom || `${tsMonth()}-01`)}</label>
-    ${xlPer === 'range' && html`<label>To ${dayField(setTo, [])('xlTo', S.xlTo || (dates.at(-1) ?? ''))}</label>`}`
+    ${dayTool('From', 'xlFrom', S.xlFrom || `${tsMonth()}-01`, setFrom)}
+    ${xlPer === 'range' && dayTool('To', 'xlTo', S.xlTo || (dates.at(-1) ?? ''), setTo)}`
 }
 
 function drawChoice(key: 'dept' | 'site', all: string): Html | false {

@@ -152,6 +152,9 @@ export interface Place<Args extends unknown[]> {
   more?: Html
 }
 
+/** More options than these stand side by side. */
+const IN_COLUMN = 6
+
 /** `none` is said where there is nothing to tick. */
 const drawTicks = (
   id: string,
@@ -160,7 +163,7 @@ const drawTicks = (
   on: (value: string) => Html,
   none = '',
 ) => html`
-  <div id="${id}" class="ticks two">
+  <div id="${id}" class="ticks ${offered.length > IN_COLUMN && 'two'}">
     ${offered.map(
       ([value, name], at) => html`
         <label class="tick">
