@@ -137,7 +137,7 @@ test.each<[string, Partial<Company>, string[]]>([
       'Payroll, pr, 2024-02-29, X:Salaries & wages 900, E:em -900',
       'Payroll, pr, 2024-02-29, E:em 16, PAY_FINES -16',
       'Salary paid, EMP, E:em 90, A:acCash -90',
-      'Gratuity, EMP, X:End of service gratuity 90, E:em -90',
+      'Gratuity, EMP, X:End of service gratuity 90, GRAT_DUE -90',
     ],
   ],
   [

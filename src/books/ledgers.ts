@@ -74,6 +74,7 @@ export const SYS: Record<string, SystemLedger> = {
   AP_EXP: { name: 'Expenses payable', group: 'curliab' },
   PAY_FINES: { name: 'Employee fines & deductions (gas, uniform…)', group: 'indinc' },
   STAT_PAY: { name: 'Social security payable', group: 'duties' },
+  GRAT_DUE: { name: 'End of service gratuity (accrued)', group: 'provisions' },
   STAT_EXP: { name: 'Employer social security & pension', group: 'indexp' },
   TAX_WH: { name: 'Salary tax withheld (payable)', group: 'duties' },
   CASH_CUST: { name: 'Walk-in / cash customers', group: 'debtors' },

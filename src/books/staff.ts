@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { moneyRound } from '../core/money/money'
 import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
-import type { PayRun, PayRunRow, StaffTransaction } from '../core/staff'
+import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../core/staff'
 import { monthEnd } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
@@ -51,21 +51,38 @@ const KINDS: Record<StaffTransaction['type'], [name: string, debit: string, cred
   repay: ['Repayment', 'account', 'employee'],
   bonus: ['Bonus', SALARIES, 'employee'],
   deduction: ['Deduction', 'employee', 'PAY_FINES'],
-  gratuity: ['Gratuity', GRATUITY, 'employee'],
+  gratuity: ['Gratuity', GRATUITY, 'GRAT_DUE'],
+}
+
+/** The last day of somebody who left; nothing while he works here. */
+const lastDay = ({ status, leaveDate, statusDate }: Employee) =>
+  leaveDate || (status === 'left' || status === 'cancel' ? (statusDate ?? '') : undefined)
+
+/** What was set aside for the end of his service is owed to an employee when he leaves, and not before. */
+function owedGratuity(company: Company, entry: JournalEntry, { empId, amount }: StaffTransaction): JournalEntry[] {
+  const employee = byId(company.employees, empId)
+  const left = employee && lastDay(employee)
+  if (left === undefined) return []
+  const lines = withAmounts([debit('GRAT_DUE', num(amount)), credit(`E:${empId}`, num(amount))])
+  const isEarly = entry.date < left
+  return [{ ...entry, lines, ...(isEarly && { date: left }) }]
 }
 
 export const staffTransactions: JournalSource = (company, post) => {
-  for (const { id, empId, date, type, amount, accountId, note } of company.empTx) {
+  for (const transaction of company.empTx) {
+    const { id, empId, date, type, amount, accountId, note } = transaction
     if (!Object.hasOwn(KINDS, type)) continue
     const [name, to, from] = KINDS[type]
     const ledgers: Record<string, string> = { employee: `E:${empId}`, account: moneyLedger(company, accountId) }
-    post({
+    const entry: JournalEntry = {
       date,
       ref: 'EMP',
       type: name,
       narr: ledgerInfo(company, `E:${empId}`).name + (note ? ` · ${note}` : ''),
       lines: [debit(ledgers[to] ?? to, num(amount)), credit(ledgers[from] ?? from, num(amount))],
       src: { k: 'emp', id },
-    })
+    }
+    post(entry)
+    if (type === 'gratuity') for (const owed of owedGratuity(company, entry, transaction)) post(owed)
   }
 }

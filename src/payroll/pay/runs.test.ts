@@ -4,7 +4,7 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { byId, choose, put } from '../../core/records/records'
-import type { Employee, PayRunRow } from '../../core/staff'
+import type { Employee, PayRun, PayRunRow } from '../../core/staff'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { num } from '../../core/values/values'
 import { writeDays } from '../attendance/days'
@@ -12,7 +12,18 @@ import { tsPer, tsStatus } from '../attendance/months'
 import { deleteEmployee, newEmployee, storeEmployee } from '../employees'
 import { empBalance } from './calc'
 import { changeEntry, deleteEntry, storeEntry } from './entries'
-import { approveAttendance, approveRun, ensureRun, payRun, recalculate, reopenRun, runOf, typeFigure } from './runs'
+import {
+  approveAttendance,
+  approveRun,
+  ensureRun,
+  leftToPay,
+  payRun,
+  recalculate,
+  reopenRun,
+  runOf,
+  runState,
+  typeFigure,
+} from './runs'
 import { salaryAt } from './salaries'
 
 let company: Company
@@ -172,4 +183,32 @@ test('a uniform is charged in its month, whether its run was started before or n
   ensureRun(company, '2026-05')
   ensureRun(company, '2026-06')
   expect([row('2026-05', 'ali').heads?.uniform, row('2026-06', 'ali').heads?.uniform]).toEqual([80, 0])
+})
+
+test('a gratuity that is set aside is owed when somebody leaves, and hides no loan before', () => {
+  hire('ali', { basic: 3000 })
+  const entry = { accountId: 'acCash', note: '' }
+  storeEntry(company, 'ali', 'loan', { ...entry, date: '2026-04-02', amount: 600, installment: 100 })
+  storeEntry(company, 'ali', 'gratuity', { ...entry, date: '2026-04-30', amount: 2100 })
+  ensureRun(company, '2026-05')
+  expect([empBalance(company, 'ali'), row('2026-05', 'ali').advRec]).toEqual([-600, 100])
+  const ali = byId(company.employees, 'ali') as Employee
+  storeEmployee(company, ali, { status: 'left', leaveDate: '2026-05-20' })
+  expect([empBalance(company, 'ali', '2026-05-19'), empBalance(company, 'ali')]).toEqual([-600, 1500])
+  expect(balances(company).get('GRAT_DUE') ?? 0).toBe(0)
+})
+
+test('a salary that was paid in part is paid to its end', () => {
+  hire('ali', { basic: 3000 })
+  hire('sam', { basic: 2000 })
+  ensureRun(company, '2026-05')
+  approve('2026-05')
+  const left = () => {
+    const run = runOf(company, '2026-05') as PayRun
+    return [runState(company, run), ...run.rows.map(row => leftToPay(company, run, row))]
+  }
+  payRun(company, '2026-05', new Map([['ali', 1000.5]]), {})
+  expect(left()).toEqual(['part', 1999.5, 2000])
+  payRun(company, '2026-05', new Map(Object.entries({ ali: 1999.5, sam: 2000 })), {})
+  expect(left()).toEqual(['paid', 0, 0])
 })

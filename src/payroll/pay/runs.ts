@@ -24,7 +24,7 @@ declare module '../../core/staff' {
 export const runOf = ({ payruns }: Company, month: string): PayRun | undefined => allBy(payruns, 'month', month)[0]
 
 /** What becomes of a pay run, in words. */
-export const RUN_ST = { draft: 'Draft', approved: 'Approved', paid: 'Paid' } as const
+export const RUN_ST = { draft: 'Draft', approved: 'Approved', part: 'Part paid', paid: 'Paid' } as const
 
 /** The month's pay run, started if there is none. */
 export function ensureRun(company: Company, month: string): PayRun {
@@ -159,6 +159,20 @@ function renewOthers(company: Company, { month, rows }: PayRun, payments: readon
 
 export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
   allBy(empTx, 'payrunId', id)
+
+/** What is left to be paid of somebody's salary. */
+export function leftToPay(company: Company, run: PayRun, { empId, net }: PayRunRow): number {
+  const paid = paymentsOf(company, run).filter(entry => entry.empId === empId)
+  const left = paid.reduce((left, { amount }) => left - num(amount), num(net))
+  return Math.max(0, moneyRound(left, curDec(company)))
+}
+
+/** How far a month of salaries is. One is paid when nothing of it is left. */
+export function runState(company: Company, run: PayRun): keyof typeof RUN_ST {
+  const net = run.rows.reduce((sum, row) => sum + Math.max(0, num(row.net)), 0)
+  const paid = paymentsOf(company, run).reduce((sum, { amount }) => sum + num(amount), 0)
+  return run.status === 'paid' && net - paid > 0.005 ? 'part' : run.status
+}
 
 /** Takes a run back to a draft, with the payments that were made for it. */
 export function reopenRun(company: Company, month: string) {

@@ -7,7 +7,7 @@ import { choose } from '../../core/ui/forms/choose'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, S } from '../../core/ui/state'
-import { monthEnd, today } from '../../core/values/dates'
+import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
 import { onReport } from '../../reports/open.view'
@@ -23,7 +23,8 @@ declare module '../../core/ui/state' {
 }
 
 const chosen = () => byId(CO().employees, S.empSel) ?? CO().employees[0]
-const from = () => S.empFrom || `${today().slice(0, 4)}-01-01`
+/** In January, last year's: its last salaries are being paid. */
+const from = () => S.empFrom || `${addMonths(today(), -1).slice(0, 4)}-01-01`
 /** Salaries are booked at the end of their month, but often paid before. */
 const to = () => monthEnd(today())
 

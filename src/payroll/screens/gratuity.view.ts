@@ -8,6 +8,7 @@ import { CO } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { empGone } from '../employees'
 import { gratRule, gratuity } from '../leave'
 import { storeEntry } from '../pay/entries'
 import { STAFF_TABS } from './staff.view'
@@ -26,7 +27,11 @@ const postGrat = action('postGrat', { edit: 'payroll' }, (id: string) => {
   if (!(amount > 0.005)) return
   const note = 'End of service gratuity accrual'
   const held = storeEntry(CO(), id, 'gratuity', { date: today(), amount, accountId: '', note })
-  toast(held ?? 'Gratuity posted to employee ledger', 'ok')
+  const isOwed = employee?.leaveDate || (employee && empGone(employee, today()))
+  const done = isOwed
+    ? 'Gratuity posted to employee ledger'
+    : 'Gratuity set aside – it is owed when the employee leaves'
+  toast(held ?? done, 'ok')
 })
 
 function drawLaw(): Html {

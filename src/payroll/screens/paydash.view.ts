@@ -8,7 +8,7 @@ import { CO, money, S } from '../../core/ui/state'
 import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { paymentsOf, runOf } from '../pay/runs'
+import { paymentsOf, runOf, runState } from '../pay/runs'
 import { setSheetMonth } from '../sheet/chosen.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
@@ -27,6 +27,7 @@ const STATES = {
   none: { text: 'Not started', color: '#64748b' },
   draft: { text: 'Draft – being prepared', color: '#d97706' },
   approved: { text: 'Approved – not paid', color: '#2563eb' },
+  part: { text: 'Part paid', color: '#d97706' },
   paid: { text: 'Paid', color: '#15803d' },
 } as const
 
@@ -39,7 +40,7 @@ export function payDash(company: Company, month: string) {
   const net = sum(row => num(row.net))
   const paid = run ? paymentsOf(company, run).reduce((total, { amount }) => total + num(amount), 0) : 0
   return {
-    ...{ run, inRun: rows.length, status: run?.status ?? ('none' as const), net, paid },
+    ...{ run, inRun: rows.length, status: run ? runState(company, run) : ('none' as const), net, paid },
     active: company.employees.filter(({ status }) => status !== 'left').length,
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),
@@ -79,8 +80,9 @@ const runs = list<PayRun>({
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: ({ status }) => STATES[status].text.split(' – ')[0],
-      draw: (text, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${text}</span>`,
+      value: ({ month }) => STATES[payDash(CO(), month).status].text.split(' – ')[0],
+      draw: (text, { month }) =>
+        html`<span class="pill" style="--c: ${STATES[payDash(CO(), month).status].color}">${text}</span>`,
     },
   ],
   actions: [{ key: 'show', label: 'Show this month', icon: 'eye', on: onClick(pickRun, ROW) }],

@@ -1,5 +1,4 @@
 import { Refusal } from '../../core/access/access'
-import { curDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { PayRunRow } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
@@ -10,7 +9,7 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { accountOptions } from '../../finance/payments/payment.view'
-import { paymentsOf, payRun, runOf } from '../pay/runs'
+import { leftToPay, payRun, runOf } from '../pay/runs'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -32,11 +31,9 @@ const head = form<{ date: string; accountId: string }>('pay-head', [
 ])
 
 /** What is still to be paid, as it is typed. */
-function textOf({ empId, net }: PayRunRow): string {
+function textOf(row: PayRunRow): string {
   const run = runOf(CO(), paying().month)
-  const paid = run ? paymentsOf(CO(), run).filter(entry => entry.empId === empId) : []
-  const open = paid.reduce((left, { amount }) => left - num(amount), num(net))
-  return String(Math.max(0, moneyRound(open, curDec(CO()))))
+  return run ? String(leftToPay(CO(), run, row)) : ''
 }
 
 const payTick = action('payTick', {}, (id: string, on: boolean) => {

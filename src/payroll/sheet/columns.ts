@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
+import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
 import { p2, stepMonth } from '../../core/values/dates'
@@ -100,6 +101,13 @@ const money = (key: string, name: string, value: SheetColumn['value'], tail = fa
   ...{ key, name, kind: 'money', value, pay: true, tail },
 })
 
+/** Whether the law takes something of a month's salaries. */
+const isTaxed = derivedFor((company, month: string) =>
+  (runOf(company, month)?.rows ?? empsForMonth(company, month).map(employee => calcPay(company, employee, month))).some(
+    ({ statEmp }) => num(statEmp) !== 0,
+  ),
+)
+
 /** All columns, hidden ones too. A final month has those that it was paid with. */
 export function msColsAll(company: Company, month: string): SheetColumn[] {
   const heads = headsOf(company, runOf(company, month))
@@ -129,6 +137,7 @@ export function msColsAll(company: Company, month: string): SheetColumn[] {
     ),
     money('advDed', 'DEDUCTION ADVANCES', ({ r }) => sum(r.advThis, r.advRec)),
     money('ded', 'SALARY SETTLEMENT', ({ r }) => num(r.ded)),
+    ...(isTaxed(company, month) ? [money('stat', 'SOCIAL SECURITY & TAX', ({ r }) => num(r.statEmp))] : []),
     money('advPay', 'ADVANCE', ({ r }) => num(r.advPay)),
     money('after', 'SALARY AFTER DEDUCTIONS', ({ r }) => sum(r.afterDed, -num(r.advThis), -num(r.advRec))),
     money('net', 'NET SALARY', ({ r }) => num(r.net)),

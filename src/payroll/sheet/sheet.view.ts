@@ -14,7 +14,7 @@ import { isWeekOff, tsDay, writeDays } from '../attendance/days'
 import { tsEditable } from '../attendance/months'
 import { empsForMonth } from '../employees'
 import { CHANNELS } from '../pay/channels'
-import { RUN_ST, typeFigure } from '../pay/runs'
+import { RUN_ST, runState, typeFigure } from '../pay/runs'
 import { uniformDue } from '../pay/uniforms'
 import { empCard } from '../screens/card.view'
 import { STAFF_TABS } from '../screens/staff.view'
@@ -191,7 +191,7 @@ const sheet = grid<SheetRow>({
 
 function drawChoice(): Html {
   const month = sheetMonth()
-  const status = sheetRun()?.status
+  const run = sheetRun()
   const sites = [...new Set(CO().employees.flatMap(({ site }) => site?.trim() || []))].sort()
   const option = (value: string, name: string, chosen = '') =>
     html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`
@@ -199,7 +199,7 @@ function drawChoice(): Html {
   return html`
     <div class="listline">
       ${monthTool('shMonth', month, setSheetMonth)}
-      <span class="pill">${status ? RUN_ST[status] : 'Not started'}</span>
+      <span class="pill">${run ? RUN_ST[runState(CO(), run)] : 'Not started'}</span>
       <input class="search" type="search" id="sheet-seek" value="${S.shQ}" placeholder="${hint}" aria-label="${hint}" ${onInput(shFilter, 'shQ', VALUE)}>
       ${
         sites.length > 0 &&
@@ -212,7 +212,22 @@ function drawChoice(): Html {
 }
 
 /** Columns whose amounts don't say what they add to. */
-const QUIET = ['via', 'code', 'name', 'rem', 'site', 'trade', 'rate', 'hrs', 'abs', 'gap', 'pct', 'after', 'bal']
+const QUIET = [
+  'via',
+  'code',
+  'name',
+  'rem',
+  'site',
+  'trade',
+  'rate',
+  'hrs',
+  'abs',
+  'gap',
+  'pct',
+  'after',
+  'bal',
+  'inst',
+]
 
 function drawHidden(): Html | false {
   const hidden = msColsAll(CO(), sheetMonth()).flatMap(column => {

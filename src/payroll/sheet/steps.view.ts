@@ -6,11 +6,10 @@ import { saveFile } from '../../core/ui/output/save'
 import { CO } from '../../core/ui/state'
 import { nameOfMonth } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import { num } from '../../core/values/values'
 import type { Act } from '../../shell/menu/menu.view'
 import { empsForMonth } from '../employees'
 import { calcPay } from '../pay/calc'
-import { approveAttendance, approveRun, ensureRun, paymentsOf, recalculate, reopenRun } from '../pay/runs'
+import { approveAttendance, approveRun, ensureRun, leftToPay, paymentsOf, recalculate, reopenRun } from '../pay/runs'
 import { payslips } from '../screens/payslips.view'
 import { prPayModal } from '../screens/paywindow.view'
 import { isFinal, selRows, sheetMonth, sheetRun, shRows, tickedRows } from './chosen.view'
@@ -56,8 +55,7 @@ const prReopen = action('prReopen', APPROVE, async () => {
 const shPay = action('shPay', APPROVE, () => {
   const run = sheetRun()
   if (!run || run.status === 'draft') throw new Refusal('Approve the month first')
-  const paid = new Set(paymentsOf(CO(), run).map(({ empId }) => empId))
-  const open = selRows().filter(({ id, r, saved }) => saved && num(r.net) > 0 && !paid.has(id))
+  const open = selRows().filter(({ r, saved }) => saved && leftToPay(CO(), run, r) > 0)
   if (!open.length) throw new Refusal('Nothing left to pay in this selection')
   prPayModal(run.month, ...open.map(({ id }) => id))
 })

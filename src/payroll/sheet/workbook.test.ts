@@ -2,14 +2,15 @@ import { afterEach, expect, test } from 'vitest'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { readFormulas, readSheets, xlsxBlob } from '../../core/output/sheets'
+import { choose } from '../../core/records/records'
 import { chooseMeta } from '../../core/store'
 import { saveFormula } from '../pay/changeformula'
-import { ensureRun, typeFigure } from '../pay/runs'
+import { ensureRun, runOf, typeFigure } from '../pay/runs'
 import { sheetRows } from './columns'
 import { firm, worked } from './testing'
 import { countsOf } from './upload/plan'
 import { readUpload } from './upload/upload'
-import { masterBook } from './workbook'
+import { letters, masterBook } from './workbook'
 
 const JUNE = '2026-06'
 afterEach(() => signInAs(''))
@@ -81,6 +82,19 @@ test('a workbook that comes back as it was changes nothing', async () => {
     ])
     expect(plan).not.toHaveProperty('signs')
   }
+})
+
+test('what the law takes has a column, and is no column of the firm’s own when it comes back', async () => {
+  const company = firm({ ali: { basic: 20_000, pf: true } })
+  choose(company, { country: 'IN' })
+  ensureRun(company, JUNE)
+  const book = await bookOf(company)
+  const [[, rows] = ['', []]] = await readFormulas(book)
+  const [[, values] = ['', []]] = await readSheets(book)
+  const at = values[2]?.indexOf('SOCIAL SECURITY & TAX') ?? -1
+  expect(Number(values[3]?.[at])).toBe(runOf(company, JUNE)?.rows[0]?.statEmp)
+  expect(rows[3]?.[at + 2]).toContain(`-N(${letters(at)}4)`)
+  expect(await readUpload(company, book, JUNE)).toMatchObject({ notes: [], warnings: [] })
 })
 
 test('an empty workbook that somebody fills in says nothing about the formula', async () => {

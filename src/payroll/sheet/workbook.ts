@@ -152,14 +152,18 @@ function formulasOf(book: Book, row: SheetRow, line: number): Map<string, string
   }
   const parts = ['fine', ...headsOf(company, run).map(({ k }) => `h:${k}`), 'advDed', 'ded', 'bonus', 'ot']
   const signed = parts.map(key => [key, msSgn(company, key, run)] as const).filter(([, sign]) => sign !== '0')
-  // Neither follows from other cells.
-  const fixed = blank ? [] : [num(r.absentDed), num(r.statEmp)].filter(amount => amount !== 0)
+  // It follows from no other cell.
+  const absent = blank ? 0 : num(r.absentDed)
+  const isTaxed = columns.some(({ key }) => key === 'stat')
   const after =
     figure('gross') +
     signed.reduce((sum, [key, sign]) => sum + (sign === '+' ? 1 : -1) * figure(key), 0) -
-    fixed.reduce((sum, amount) => sum + amount, 0)
+    absent -
+    figure('stat')
   const terms = signed.map(([key, sign]) => `${sign}N(${cell(key)})`)
-  put('after', `N(${cell('gross')})${terms.join('')}${fixed.map(amount => `-${amount}`).join('')}`, after)
+  if (isTaxed) terms.push(`-N(${cell('stat')})`)
+  if (absent) terms.push(`-${absent}`)
+  put('after', `N(${cell('gross')})${terms.join('')}`, after)
   put('net', `N(${cell('advPay')})+${cell('after')}`, figure('advPay') + figure('after'))
   return found
 }

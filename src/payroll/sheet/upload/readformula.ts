@@ -14,6 +14,8 @@ const MARKS: readonly (readonly [RegExp, string])[] = [
   [/^advance$/i, 'advPay'],
   [/^bonus/i, 'bonus'],
   [/overtime/i, 'ot'],
+  // The law says what it takes, and the others follow.
+  [/^social\s*security/i, ''],
   // Sums of the others.
   [/after\s*deduction|net\s*salary/i, ''],
 ]
