@@ -1,4 +1,4 @@
-import { can, Refusal } from '../core/access/access'
+import { can, Refusal, refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { stockQty, TINY } from '../core/stock/stock'
@@ -53,7 +53,9 @@ const there = ({ id: wh }: Warehouse) =>
     return Math.abs(qty) > TINY ? { item, qty } : []
   })
 
-const makeInvoice = action('consInvoice', { edit: 'sales' }, async (id: string) => {
+const SELLING = { edit: 'sales' }
+
+const makeInvoice = action('consInvoice', SELLING, async (id: string) => {
   const godown = byId(CO().warehouses, id)
   if (!godown) return
   const sold = new Map<string, number>()
@@ -96,7 +98,7 @@ function drawConsigned(godown: Warehouse): Html {
         goods.length
           ? html`
             <button class="btn" ${onClick(makeInvoice, id)}>Make invoice for sold quantity</button>
-            <div class="tbl">
+            <fieldset class="tbl" ${refusal(SELLING) && 'disabled'}>
               <table class="typed">
                 <thead><tr><th>Item</th><th class="n">At the customer</th><th class="n">Price</th><th class="n">Sold (to invoice)</th></tr></thead>
                 <tbody>
@@ -112,7 +114,7 @@ function drawConsigned(godown: Warehouse): Html {
                   )}
                 </tbody>
               </table>
-            </div>`
+            </fieldset>`
           : html`<p class="muted">No stock at this customer yet – use “Send stock”.</p>`
       }
     </section>`

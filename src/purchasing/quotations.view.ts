@@ -1,3 +1,4 @@
+import { refusal } from '../core/access/access'
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -168,7 +169,8 @@ function drawRfq(rfq: QuoteRequest): Html {
     <p class="muted">${quotes.length ? '★ lowest complete quote · green = lowest price for the line' : 'No quotes yet – add each supplier’s prices below.'}</p>
     ${
       status === 'open'
-        ? html`
+        ? !refusal(BUYING) &&
+          html`
           ${quotes.length > 1 && quoting.draw('why')}
           <section class="stack">
             <h3>Add / change a supplier’s quote</h3>

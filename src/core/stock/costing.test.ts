@@ -86,6 +86,7 @@ test('FIFO takes the oldest layers, and all lines of a document share their cost
   const costs = sale.lines.map(line => lineStockCost(traded, line, sale))
   expect(costs[0]).toBeCloseTo(85 / 3, 9)
   expect(costs[1]).toBeCloseTo((85 / 3) * 2, 9)
+  expect(avgCost(traded, 'set')).toBe(14)
   expect(stockMoves(traded, 'pen').map(({ qty, type }) => [qty, type])).toEqual([
     [10, 'Purchase Bill'],
     [10, 'Purchase Bill'],

@@ -153,7 +153,13 @@ export function adjustedValue(company: Company, { id, itemId, qty, cost }: Stock
   return num(qty) * (own || costAt(company, itemId, { adjId: id }))
 }
 
-export const avgCost = (company: Company, itemId: string) => costTimeline(company, itemId).avg
+/** What one of an item costs now. A kit is worth its parts. */
+export function avgCost(company: Company, itemId: string): number {
+  const item = byId(company.items, itemId)
+  const kit = item && kitOf(item)
+  if (!kit) return costTimeline(company, itemId).avg
+  return kit.reduce((total, part) => total + num(part.qty) * costTimeline(company, part.itemId).avg, 0)
+}
 
 /** What an item in stock was worth at the end of a day: as much as the books say. */
 export function stockWorth(company: Company, itemId: string, date: string): number {

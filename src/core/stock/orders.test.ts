@@ -28,6 +28,9 @@ test('what is still open of an order, in base units and line by line', () => {
   ])
   // Delivered after all, though the note was cancelled; and by way of a proforma.
   expect(open({ ...note, status: 'cancelled' }, invoice)).toEqual([[24, 0], [2, 3], ...rest])
+  const bin = [{ ...note, deletedAt: '2026-01-06', _payments: [] }]
+  const withoutNote = newCompany({ docs: [order, invoice], bin })
+  expect(orderLines(withoutNote, order, isDelivery).map(({ open }) => open)).toEqual([0, 3, 3])
   expect(open(doc('proforma', 'PI', 'order', []), doc('sale', 'TI', 'proforma', [{ qty: 4 }]))[0]).toEqual([4, 20])
 })
 

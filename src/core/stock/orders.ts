@@ -43,25 +43,31 @@ export function orderLines(company: Company, order: Doc, counts: (doc: Doc) => b
   })
 }
 
-/** The documents that count and were made for an order, on whatever way. */
-export function madeFor({ docs }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
+/**
+ * The documents that count and were made for an order, on whatever way. That may lead over one that was deleted: the
+ * goods on its invoice left all the same.
+ */
+export function madeFor({ docs, bin }: Company, order: Doc, counts: (doc: Doc) => boolean): Doc[] {
   const found: Doc[] = []
   // A document that was filled from its own successor would lead round and round.
   const ways = new Set([order])
-  for (const source of ways)
+  for (const source of ways) {
     for (const doc of allBy(docs, 'from', source.id)) {
       if (ways.has(doc)) continue
       if (counts(doc)) found.push(doc)
       // Another order has deliveries of its own.
       else if (doc.type !== order.type) ways.add(doc)
     }
+    for (const doc of allBy(bin, 'from', source.id)) if (doc.type !== order.type) ways.add(doc)
+  }
   return found
 }
 
 /** A document and all that it was made from, the nearest first. */
-function wayTo({ docs }: Company, doc: Doc): Doc[] {
+function wayTo({ docs, bin }: Company, doc: Doc): Doc[] {
   const way = new Set<Doc>()
-  for (let next: Doc | undefined = doc; next && !way.has(next); next = byId(docs, next.from)) way.add(next)
+  for (let next: Doc | undefined = doc; next && !way.has(next); next = byId(docs, next.from) ?? byId(bin, next.from))
+    way.add(next)
   return [...way]
 }
 
@@ -75,7 +81,9 @@ const NOTHING: readonly OrderLine[] = []
 export const openLines = (counts: (company: Company, doc: Doc) => boolean) =>
   derivedById(
     function* (company, before) {
-      for (const doc of differences(before.docs, company.docs)) for (const { id } of wayTo(company, doc)) yield id
+      for (const list of ['docs', 'bin'] as const)
+        for (const doc of differences<Doc>(before[list], company[list]))
+          for (const { id } of wayTo(company, doc)) yield id
     },
     (company, id): readonly OrderLine[] => {
       const order = byId(company.docs, id)
