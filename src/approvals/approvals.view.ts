@@ -4,6 +4,7 @@ import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
+import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
 import { CO, ftime, money, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
@@ -36,8 +37,6 @@ declare module '../core/ui/state' {
   interface ScreenState {
     /** The open list of approvals. */
     apprTab?: string
-    /** Whose delegation is being filled in. */
-    apprFor?: string
   }
 }
 
@@ -189,23 +188,20 @@ const delegFields: Field<ApprovalDelegation>[] = [
   { key: 'from', label: 'From', kind: 'date' },
   { key: 'until', label: 'Until', kind: 'date' },
 ]
-const delegForm = form('deleg', delegFields)
+const delegForm = standingForm('deleg', delegFields, () => {
+  const id = currentUser()?.id ?? ''
+  return apprDeleg(CO(), id) ?? { id, to: '', from: today(), until: '' }
+})
 
 const apprDelegate = action('apprDelegate', {}, () => {
   delegate(CO(), delegForm.read())
-  S.apprFor = undefined
+  delegForm.renew()
   toast('Saved', 'ok')
 })
 
-function drawDelegation(): Html | false {
-  const user = currentUser()
-  if (!user) return false
-  // What is typed stays until it is saved or somebody else comes.
-  if (S.apprFor !== user.id) {
-    delegForm.start(apprDeleg(CO(), user.id) ?? { id: user.id, to: '', from: today(), until: '' })
-    S.apprFor = user.id
-  }
-  return html`
+const drawDelegation = () =>
+  currentUser() !== undefined &&
+  html`
     <section class="card">
       <header><h3>Away? Delegate your approvals</h3></header>
       <div class="in stack">
@@ -213,7 +209,6 @@ function drawDelegation(): Html | false {
         <div><button class="btn" ${onClick(apprDelegate)}>Save</button></div>
       </div>
     </section>`
-}
 
 /** Shown while there is a rule, or anything that isn't settled. */
 function isUsed(): boolean {

@@ -3,21 +3,15 @@ import { byId } from '../core/records/records'
 import type { ApprovalRule, ApprovalStep } from '../core/settings/settings'
 import { action, CHECKED, onChange, onClick, VALUE } from '../core/ui/actions'
 import { askConfirm, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/forms/form'
+import type { Field } from '../core/ui/forms/form'
+import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
-import { CO, money, S, SET } from '../core/ui/state'
+import { CO, money, SET } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { SET_CARDS } from '../shell/settings.view'
 import { whoLabel } from './approvers'
 import { APPR_KINDS, apprKind } from './kinds'
 import { addRule, apprWhoOptions, blankRule, deleteRule, RULING, switchRule } from './rules'
-
-declare module '../core/ui/state' {
-  interface ScreenState {
-    /** Whether somebody is writing a new approval rule. */
-    apprRule?: true
-  }
-}
 
 const fields: Field<ApprovalRule>[] = [
   { key: 'name', label: 'Name', hint: 'e.g. Big purchases' },
@@ -32,7 +26,7 @@ const fields: Field<ApprovalRule>[] = [
     width: 'full',
   },
 ]
-const ruleForm = form('apprRule', fields)
+const ruleForm = standingForm('apprRule', fields, blankRule)
 
 function changeStep(at: number, change: (step: ApprovalStep) => void) {
   const step = ruleForm.draft().steps[at]
@@ -53,7 +47,7 @@ const apprWho = action('apprWho', RULING, (at: number, key: string, on: boolean)
 
 const apprRuleSave = action('apprRuleSave', RULING, () => {
   addRule(CO(), ruleForm.read())
-  S.apprRule = undefined
+  ruleForm.renew()
   toast('Rule saved', 'ok')
 })
 
@@ -108,21 +102,15 @@ const drawStep = ({ who, mode }: ApprovalStep, at: number) => html`
     )}
   </div>`
 
-function drawNew(): Html {
-  if (!S.apprRule) {
-    ruleForm.start(blankRule())
-    S.apprRule = true
-  }
-  return html`
-    <details id="appr-new">
-      <summary>${icon('chevron-down')} + Add a rule</summary>
-      <div class="stack">
-        ${ruleForm.draw()}
-        <div class="form">${ruleForm.draft().steps.map(drawStep)}</div>
-        <div><button class="btn pri" ${onClick(apprRuleSave)}>Save rule</button></div>
-      </div>
-    </details>`
-}
+const drawNew = () => html`
+  <details id="appr-new">
+    <summary>${icon('chevron-down')} + Add a rule</summary>
+    <div class="stack">
+      ${ruleForm.draw()}
+      <div class="form">${ruleForm.draft().steps.map(drawStep)}</div>
+      <div><button class="btn pri" ${onClick(apprRuleSave)}>Save rule</button></div>
+    </div>
+  </details>`
 
 function drawRules(): Html | false {
   if (!isAdmin()) return false

@@ -3,10 +3,10 @@ import { plain } from '../core/money/money'
 import { addAfter } from '../core/records/lists'
 import { byId } from '../core/records/records'
 import { FEATURES } from '../core/settings/features'
-import { ST } from '../core/store'
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
+import { standingForm } from '../core/ui/forms/standing'
 import { list } from '../core/ui/list/list'
 import { htmlToPDF } from '../core/ui/output/pdf'
 import { preview } from '../core/ui/output/preview'
@@ -146,26 +146,18 @@ const loyFields: Field<Loyalty>[] = [
   { key: 'min', label: 'Least points used at a time', kind: 'number' },
   { key: 'from', label: 'Count invoices from', kind: 'date' },
 ]
-const loyForm = form('loy', loyFields)
-
-/** What the form was filled with. */
-let begun: unknown[] = []
-
-function beginLoyalty() {
-  const now = [ST.meta.current, SET().loyalty]
-  if (now.every((value, at) => value === begun[at]) && begun.length) return
-  begun = now
+const loyForm = standingForm('loy', loyFields, () => {
   const stored = loyalty(CO())
-  loyForm.start({ ...stored, from: stored.from === ALWAYS ? '' : stored.from })
-}
+  return { ...stored, from: stored.from === ALWAYS ? '' : stored.from }
+})
 
 const loySave = action('loySave', { admin: ADMIN_POINTS }, () => {
   saveLoyalty(CO(), loyForm.read())
+  loyForm.renew()
   toast('Saved', 'ok')
 })
 
 function drawLoyalty() {
-  beginLoyalty()
   const most = loyalty(CO()).on ? mostPoints(CO()) : []
   return html`
     <section class="card">

@@ -5,13 +5,13 @@ import { derived } from '../../core/records/derived'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { enter } from '../../core/ui/forms/cells'
-import { type Field, form } from '../../core/ui/forms/form'
-import { CO, companyOpened, F, fdate, SET } from '../../core/ui/state'
+import type { Field } from '../../core/ui/forms/form'
+import { standingForm } from '../../core/ui/forms/standing'
+import { CO, F, fdate, SET } from '../../core/ui/state'
 import { today, ymd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
 import { onReport } from '../../reports/open.view'
-import { screenChanged } from '../../shell/menu/menu.view'
 import { lockable, SET_CARDS } from '../../shell/settings.view'
 import { importRates } from './ratefile'
 import { fxRevalModal } from './revaluation.view'
@@ -29,16 +29,14 @@ const fields: Field<NewRate>[] = [
   { key: 'src', label: 'Source', hint: 'e.g. Central Bank, bank statement' },
   { key: 'note', label: 'Note (reason for a correction)' },
 ]
-const newRate = form('fx', fields)
-
-const begin = (more: Partial<NewRate> = {}) =>
-  newRate.start({ cur: '', date: today(), rate: '', src: '', note: '', ...more })
+const blank = (): NewRate => ({ cur: '', date: today(), rate: '', src: '', note: '' })
+const newRate = standingForm('fx', fields, blank)
 
 const fxAddUI = action('fxAddUI', { edit: 'set' }, () => {
   const { date, src } = newRate.read()
   fxAdd(CO(), newRate.draft())
   // The next one is most likely another currency of the same day.
-  begin({ date, src })
+  newRate.start({ ...blank(), date, src })
   enter(document.getElementById(newRate.idOf('cur')))
   toast('Rate saved', 'ok')
 })
@@ -131,11 +129,5 @@ function fxCard(): Html | false {
 }
 
 export function install() {
-  begin()
-  companyOpened.push(() => void begin())
-  // What is begun later has the day of then.
-  screenChanged.push(() => {
-    if (!newRate.isChanged()) begin()
-  })
   SET_CARDS.push({ tab: 'region', draw: fxCard })
 }

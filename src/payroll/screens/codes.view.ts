@@ -1,19 +1,12 @@
 import { refusal } from '../../core/access/access'
 import { action, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import { form } from '../../core/ui/forms/form'
+import type { Field } from '../../core/ui/forms/form'
+import { standingForm } from '../../core/ui/forms/standing'
 import { CO, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
-import {
-  ATT_KINDS,
-  type AttendanceCode,
-  type AttendanceKind,
-  addCode,
-  attCodes,
-  deleteCode,
-  saveCodes,
-} from '../attendance/codes'
+import { ATT_KINDS, type AttendanceCode, addCode, attCodes, deleteCode, saveCodes } from '../attendance/codes'
 import { inCard, STAFF_TABS } from './staff.view'
 
 declare module '../../core/ui/state' {
@@ -43,18 +36,19 @@ const attDel = action('attDel', EDIT, (code: string) => {
   S.codes = undefined
 })
 
-const fresh = form<{ code: string; name: string; kind: AttendanceKind }>('att', [
+type NewCode = Pick<AttendanceCode, 'code' | 'name' | 'kind'>
+const newFields: Field<NewCode>[] = [
   { key: 'code', label: 'New code (e.g. ML)' },
   { key: 'name', label: 'Name' },
   { key: 'kind', label: 'Counts as', options: () => KINDS },
-])
-const NEW = { code: '', name: '', kind: 'P' } as const
+]
+const fresh = standingForm<NewCode>('att', newFields, () => ({ code: '', name: '', kind: 'P' }))
 
 const attAdd = action('attAdd', EDIT, () => {
   const { code, name, kind } = fresh.read()
   addCode(CO(), code, name, kind)
   S.codes = undefined
-  fresh.start(NEW)
+  fresh.renew()
 })
 
 function drawCode({ code, name, kind, hours, color, off, custom }: AttendanceCode): Html {
@@ -77,7 +71,6 @@ function drawCode({ code, name, kind, hours, color, off, custom }: AttendanceCod
 
 function drawCodes(): Html {
   const isLocked = refusal(EDIT) !== undefined
-  fresh.draft() ?? fresh.start(NEW)
   return html`
     <h3>Attendance codes</h3>
     <p class="muted">“Counts as” decides pay: a new code ML (Maternity leave) may count as paid leave, BT (Business trip) as present. Built-in codes can take another name or colour or be switched off, but not be deleted, since old timesheets use them.</p>

@@ -1,6 +1,7 @@
 import { can, isAdmin, Refusal } from '../../core/access/access'
 import { action } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
+import { renewForms } from '../../core/ui/forms/standing'
 import { UIP } from '../../core/ui/prefs'
 import { F, S } from '../../core/ui/state'
 import type { Html } from '../../core/values/html'
@@ -138,6 +139,7 @@ export const go = action('go', entering, (wanted: string) => {
     )
   const before = S.view
   S.view = view
+  renewForms()
   for (const step of screenChanged) attempt(() => step(before))
 })
 

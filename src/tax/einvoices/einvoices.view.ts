@@ -9,10 +9,11 @@ import { totalsOf } from '../../core/trade/figures'
 import { action, CHECKED, FILES, onChange, onClick, onFiles, ROW } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
-import { type Field, form } from '../../core/ui/forms/form'
+import type { Field } from '../../core/ui/forms/form'
+import { standingForm } from '../../core/ui/forms/standing'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs } from '../../core/ui/list/tabs'
-import { CO, companyOpened, SET } from '../../core/ui/state'
+import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { getFor, openDocs } from '../../documents/access.view'
 import { amountIn } from '../../documents/lists/columns.view'
@@ -20,7 +21,7 @@ import { docNews } from '../../documents/news'
 import { preview } from '../../documents/output/preview.view'
 import { docFinishers } from '../../documents/storing'
 import { allSaved } from '../../shell/boot.view'
-import { NAV, screenChanged, VIEWS } from '../../shell/menu/menu.view'
+import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { openSettings } from '../../shell/settings.view'
 import { EINVOICE_TYPES, peppolCheck } from './checks'
 import { peppolModal } from './file.view'
@@ -261,14 +262,11 @@ const fields: Field<Provider>[] = [
   { key: 'inbox', label: 'Inbox path' },
   { key: 'from', label: 'Show documents from', kind: 'date' },
 ]
-const provider = form<Provider>('asp', fields)
-
-const begin = () =>
-  provider.start({
-    ...{ name: '', url: '', ...ASP_DEFAULTS, ...CONN().asp },
-    key: '',
-    from: SET()?.einvFrom ?? '',
-  })
+const provider = standingForm<Provider>('asp', fields, () => ({
+  ...{ name: '', url: '', ...ASP_DEFAULTS, ...CONN().asp },
+  key: '',
+  from: SET().einvFrom ?? '',
+}))
 
 const aspSave = action('aspSave', EDIT, async () => {
   const { from, key, ...given } = provider.read()
@@ -286,7 +284,7 @@ const aspSave = action('aspSave', EDIT, async () => {
   const entry = { name: '', ...ASP_DEFAULTS, ...filled, url, key: key.trim() || (await connection('asp')).key || '' }
   const isKept = await connSet('asp', entry)
   if (from) choose(company, { einvFrom: from })
-  begin()
+  provider.renew()
   toast('Service provider saved on this computer', 'ok')
   if (!isKept) toast('This computer can’t protect the key: type it again after each start', 'bad')
 })
@@ -308,10 +306,6 @@ const TABS = [
 ]
 
 export function install() {
-  companyOpened.push(begin)
-  screenChanged.push(() => {
-    if (!provider.draft() || !provider.isChanged()) begin()
-  })
   NAV.push({
     ...{ k: 'einv', n: 'e-Invoicing (UAE)', ic: '🧾', c: '#0e7490', f: 'peppol', perm: 'sales' },
     sub: 'Send tax invoices and credit notes through your ASP, see accepted / rejected, receive supplier e-invoices',

@@ -4,9 +4,10 @@ import { choose } from '../../records/records'
 import type { Settings } from '../../settings/settings'
 import { openStore, storeWith } from '../../store'
 import { frame, listen, render } from '../page'
-import { CO, SET } from '../state'
+import { CO, forgetScreen, SET } from '../state'
 import { storedForm } from './form'
 import { named } from './options'
+import { renewForms, standingForm } from './standing'
 
 beforeAll(listen)
 
@@ -59,4 +60,21 @@ test('of several options, each is ticked and taken off by itself', async () => {
     after.push(SET().expCats)
   }
   expect(after).toEqual([['Fuel', 'Tea'], ['Tea'], ['Tea', 'Rent']])
+})
+
+test('a form on a screen begins again with each screen and company, but not while somebody types', () => {
+  openStore(storeWith(newCompany({})))
+  let day = 'Monday'
+  const form = standingForm('stand', [{ key: 'day', label: 'Day' }], () => ({ day }))
+  const shown = (now: string) => {
+    day = now
+    renewForms()
+    form.draw()
+    return form.draft().day
+  }
+  expect([shown('Monday'), shown('Tuesday')]).toEqual(['Monday', 'Tuesday'])
+  form.draft().day = 'typed'
+  expect(shown('Friday')).toBe('typed')
+  forgetScreen()
+  expect(shown('Sunday')).toBe('Sunday')
 })
