@@ -2,6 +2,7 @@ import { refusal } from '../../core/access/access'
 import { plain, qfmt } from '../../core/money/money'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
+import { textsIn } from '../../core/ui/forms/options'
 import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
 import { monthTool } from '../../core/ui/list/days'
@@ -192,7 +193,7 @@ const sheet = grid<SheetRow>({
 function drawChoice(): Html {
   const month = sheetMonth()
   const run = sheetRun()
-  const sites = [...new Set(CO().employees.flatMap(({ site }) => site?.trim() || []))].sort()
+  const sites = textsIn(CO().employees, 'site')
   const option = (value: string, name: string, chosen = '') =>
     html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`
   const hint = 'Search Here – name, code, site, trade'
