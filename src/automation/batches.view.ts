@@ -7,6 +7,7 @@ import { action, CHECKED, onChange, onClick, onInput, ROW, VALUE } from '../core
 import { closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { matches } from '../core/ui/forms/choose'
 import { dayField } from '../core/ui/forms/day'
+import { textsIn } from '../core/ui/forms/options'
 import { listFilter } from '../core/ui/list/state'
 import { tPill } from '../core/ui/pills'
 import { CO, F, S } from '../core/ui/state'
@@ -35,8 +36,6 @@ function batch() {
   if (!S.batch) throw new Refusal('Choose a document first')
   return S.batch
 }
-
-const groupsOf = () => [...new Set(CO().customers.flatMap(({ group }) => group?.trim() || []))].sort()
 
 /** Customers that are drawn. Of more, some are sought. */
 const MOST = 200
@@ -117,7 +116,7 @@ function drawBatch(): Html {
       <label class="tick">
         <input type="checkbox" id="batch-all" ${ticked.size === customers.length && 'checked'} ${onChange(batchAll, CHECKED)}> Select all
       </label>
-      ${groupsOf().map(name => html`<button class="btn low" ${onClick(batchGroup, name)}>+ ${name}</button>`)}
+      ${textsIn(CO().customers, 'group').map(name => html`<button class="btn low" ${onClick(batchGroup, name)}>+ ${name}</button>`)}
       <span class="push muted"><b>${ticked.size}</b> of ${customers.length} ticked</span>
     </div>
     <div class="ticks two">${shown.map(drawCustomer)}</div>

@@ -5,6 +5,7 @@ import type { Party } from '../core/trade/parties'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
+import { textsIn } from '../core/ui/forms/options'
 import type { Column } from '../core/ui/list/columns'
 import { htmlToPDF } from '../core/ui/output/pdf'
 import { CO, S, SET } from '../core/ui/state'
@@ -56,7 +57,7 @@ interface Choices {
 function circles(side: Side): [value: string, words: string, parties: readonly Party[]][] {
   const parties = CO()[partyList(side)]
   const ticked = parties.filter(isTicked)
-  const groups = [...new Set(parties.map(({ group }) => group?.trim() ?? ''))].filter(Boolean).sort()
+  const groups = textsIn(parties, 'group')
   return [
     ...(ticked.length ? [['ticked', `Ticked rows (${ticked.length})`, ticked] as [string, string, Party[]]] : []),
     ['all', `All (${parties.length})`, parties],

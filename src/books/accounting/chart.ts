@@ -2,6 +2,7 @@ import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
+import { p2 } from '../../core/values/dates'
 import { balances } from '../balances'
 import { type AccountGroup, allLedgers, GROUPS, type LedgerInfo } from '../ledgers'
 
@@ -43,7 +44,7 @@ const KINDS: Partial<Record<string, string>> = {
 }
 
 const natureOf = ({ id, nat }: AccountGroup) => (id === 'capital' || id === 'reserves' ? 'Q' : nat)
-const two = (at: number) => String(at + 1).padStart(2, '0')
+const two = (at: number) => p2(at + 1)
 
 /** Every ledger under its group and nature, with its balance at the end of a day: debit above zero. */
 export const chart = derivedFor((company: Company, day: string): readonly ChartNature[] => {

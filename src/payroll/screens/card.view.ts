@@ -4,7 +4,7 @@ import type { Employee } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal } from '../../core/ui/dialogs'
 import { CO, fdate, S } from '../../core/ui/state'
-import { addMonths, monthText, stepMonth, today } from '../../core/values/dates'
+import { addMonths, monthText, p2, stepMonth, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { onReport } from '../../reports/open.view'
 import { attCode } from '../attendance/codes'
@@ -39,7 +39,7 @@ function drawDays({ id }: Employee, month: string): Html {
   return html`
     <ol class="daystrip">
       ${Array.from({ length: monthDays(month) }, (_, at) => {
-        const key = String(at + 1).padStart(2, '0')
+        const key = p2(at + 1)
         const day = days[key]
         const hours = day && Number(day.h) + Number(day.ot)
         return html`

@@ -3,7 +3,7 @@ import type { Employee } from '../../core/staff'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { named, textsIn } from '../../core/ui/forms/options'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -26,8 +26,6 @@ import { employeeDialog } from './employee.view'
 import { STAFF_TABS } from './staff.view'
 
 const EDIT = { edit: 'payroll' }
-
-const departments = () => [...new Set(CO().employees.flatMap(({ dept }) => dept?.trim() || []))].sort()
 
 const component = form<PayHead>('comp', [
   { key: 'n', label: 'Name', hint: 'e.g. Food allowance, Room rent' },
@@ -52,7 +50,7 @@ const component = form<PayHead>('comp', [
     key: 'depts',
     label: 'Departments (none ticked = everyone)',
     kind: 'ticks',
-    options: () => named(departments()),
+    options: () => named(textsIn(CO().employees, 'dept')),
     hint: 'No departments on employees yet',
   },
   {

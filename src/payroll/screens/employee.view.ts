@@ -4,7 +4,7 @@ import type { Employee } from '../../core/staff'
 import { action, onInput, VALUE } from '../../core/ui/actions'
 import { askForGood } from '../../core/ui/dialogs'
 import type { Field, Form } from '../../core/ui/forms/form'
-import { orNone } from '../../core/ui/forms/options'
+import { orNone, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { CO, F, money, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
@@ -30,9 +30,7 @@ const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
 
 /** What others have there already. */
 const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>
-  [...new Set(CO().employees.flatMap(employee => employee[field]?.trim() || []))]
-    .sort()
-    .map(name => [name, ''] as const)
+  textsIn(CO().employees, field).map(name => [name, ''] as const)
 
 const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
 

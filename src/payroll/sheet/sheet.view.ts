@@ -2,6 +2,7 @@ import { refusal } from '../../core/access/access'
 import { plain, qfmt } from '../../core/money/money'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
+import { textsIn } from '../../core/ui/forms/options'
 import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
 import { monthTool } from '../../core/ui/list/days'
@@ -74,7 +75,7 @@ const TYPED = ['rate', 'gross', 'abs', 'fine', 'advDed', 'ded', 'advPay', 'bonus
 const isTyped = ({ key }: SheetColumn) => TYPED.includes(key) || key.startsWith('h:')
 
 const LETTERS: Readonly<Record<string, number>> = {
-  ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14 },
+  ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14, stat: 15 },
 }
 
 const textOf = ({ kind }: SheetColumn, value: string | number) => {
@@ -192,7 +193,7 @@ const sheet = grid<SheetRow>({
 function drawChoice(): Html {
   const month = sheetMonth()
   const run = sheetRun()
-  const sites = [...new Set(CO().employees.flatMap(({ site }) => site?.trim() || []))].sort()
+  const sites = textsIn(CO().employees, 'site')
   const option = (value: string, name: string, chosen = '') =>
     html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`
   const hint = 'Search Here – name, code, site, trade'

@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import type { Employee } from '../../core/staff'
-import { stepMonth, today } from '../../core/values/dates'
+import { p2, stepMonth, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { coded, type DayChange, isEmployedOn, isWeekOff, monthDays, tsDay, tsRec } from '../attendance/days'
 
@@ -9,7 +9,7 @@ import { coded, type DayChange, isEmployedOn, isWeekOff, monthDays, tsDay, tsRec
 const present = (company: Company) => ({ ...coded(company, 'P'), in: '08:00', out: '17:00' })
 
 export const daysOfMonth = (month: string): string[] =>
-  Array.from({ length: monthDays(month) }, (_, at) => `${month}-${String(at + 1).padStart(2, '0')}`)
+  Array.from({ length: monthDays(month) }, (_, at) => `${month}-${p2(at + 1)}`)
 
 /** Everybody was there on a day, but for those of whom something else is known. */
 export const allPresent = (company: Company, employees: readonly Employee[], date: string): DayChange[] =>

@@ -325,9 +325,9 @@ export function install() {
     html: drawListTabs('einv', TABS),
   })
   docFinishers.push(noteChange)
-  docNews.push((_company, { number, einv }) => {
-    if (einv?.changed)
-      return { text: `${number} went out as an e-invoice before: correct it with a credit note`, kind: 'bad' }
+  docNews.push((_company, doc) => {
+    if (isWithProvider(doc) && (doc.einv?.changed || !live(doc)))
+      return { text: `${doc.number} went out as an e-invoice before: correct it with a credit note`, kind: 'bad' }
   })
   docNews.push((company, doc) => {
     if (!company.settings.einvCheck || !EINVOICE_TYPES.includes(doc.type)) return
