@@ -258,7 +258,7 @@ function drawAlerts(): Html {
     ${
       due.length > 0 &&
       html`
-        <p class="note">Uniform due${due.length > most && ` (${due.length})`}:
+        <p class="note" title="${due.map(({ name }) => name).join(', ')}">Uniform due${due.length > most && ` (${due.length})`}:
           ${due.slice(0, most).map(({ id, code, name }, at) => html`${at > 0 && ', '}<button class="link" ${onClick(uniformGive, id, month)}>${code} ${name}</button>`)}</p>`
     }`
 }
