@@ -1,4 +1,3 @@
-import { plain } from '../core/money/money'
 import { typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
