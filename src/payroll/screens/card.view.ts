@@ -1,9 +1,9 @@
 import { ledgerRows } from '../../books/statements'
-import { qfmt } from '../../core/money/money'
+import { plain, qfmt } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal } from '../../core/ui/dialogs'
-import { CO, fdate, money, S } from '../../core/ui/state'
+import { CO, fdate, S } from '../../core/ui/state'
 import { addMonths, monthText, p2, stepMonth, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { onReport } from '../../reports/open.view'
@@ -62,8 +62,8 @@ function drawLedger({ id }: Employee): Html {
       <tbody>${rows.map(
         ({ date, type, particulars, dr, cr, balance }) => html`
           <tr>
-            <td>${fdate(date)}</td><td>${type}</td><td dir="auto">${particulars}</td>
-            <td class="n">${cr !== 0 && money(cr)}</td><td class="n">${dr !== 0 && money(dr)}</td><td class="n">${money(0 - balance)}</td>
+            <td>${fdate(date)}</td><td>${type}</td><td class="rest" dir="auto" title="${particulars}">${particulars}</td>
+            <td class="n">${cr !== 0 && plain(CO(), cr)}</td><td class="n">${dr !== 0 && plain(CO(), dr)}</td><td class="n">${plain(CO(), 0 - balance)}</td>
           </tr>`,
       )}</tbody>
     </table></div>`

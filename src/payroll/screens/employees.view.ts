@@ -9,6 +9,7 @@ import { CHANNELS, chOf } from '../pay/channels'
 import { fixedPay } from '../pay/components'
 import { shTemplate } from '../sheet/steps.view'
 import { shUploadModal } from '../sheet/upload/upload.view'
+import { statusTxt } from '../status'
 import { drawStatus, empCard } from './card.view'
 import { empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
@@ -71,6 +72,7 @@ const employees = list<Employee>({
       label: 'Status',
       kind: 'code',
       value: ({ status }) => STATES[status] ?? STATES.active,
+      text: statusTxt,
       draw: (_, employee) => drawStatus(employee),
     },
   ],

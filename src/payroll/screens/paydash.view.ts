@@ -1,27 +1,16 @@
 import type { Company } from '../../core/company'
-import { allBy } from '../../core/records/records'
+import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
 import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
 import { list } from '../../core/ui/list/list'
-import { CO, money, S } from '../../core/ui/state'
-import { monthText, today } from '../../core/values/dates'
+import { CO, money } from '../../core/ui/state'
+import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { paymentsOf, runOf, runState } from '../pay/runs'
-import { setSheetMonth } from '../sheet/chosen.view'
+import { setSheetMonth, sheetMonth } from '../sheet/chosen.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
-
-declare module '../../core/ui/state' {
-  interface ScreenState {
-    /** The month of the payroll dashboard. */
-    pdM?: string
-  }
-}
-
-const setMonth = action('pdMonth', {}, (month: string) => {
-  S.pdM = month
-})
 
 const STATES = {
   none: { text: 'Not started', color: '#64748b' },
@@ -45,7 +34,8 @@ export function payDash(company: Company, month: string) {
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),
     ded: sum(
-      row => num(row.absentDed) + num(row.fine) + num(row.ded) + num(row.hDed) + num(row.advRec) + num(row.statEmp),
+      ({ absentDed, fine, ded, hDed, advThis, advRec, statEmp }) =>
+        num(absentDed) + num(fine) + num(ded) + num(hDed) + num(advThis) + num(advRec) + num(statEmp),
     ),
     ot: sum(row => num(row.otPay)),
     unpaid: Math.max(0, net - paid),
@@ -53,14 +43,9 @@ export function payDash(company: Company, month: string) {
   }
 }
 
-/** Opens the salary sheet on a month. */
-const openMonth = action('payMonth', { view: 'payroll' }, (month: string) => {
-  setSheetMonth(month)
-  goToStaff('sheet')
-})
-
 const pickRun = action('pdRun', {}, (id: string) => {
-  S.pdM = allBy(CO().payruns, 'id', id)[0]?.month
+  const run = byId(CO().payruns, id)
+  if (run) setSheetMonth(run.month)
 })
 
 const runs = list<PayRun>({
@@ -91,7 +76,7 @@ const runs = list<PayRun>({
 })
 
 function drawDash(): Html {
-  const month = S.pdM || today().slice(0, 7)
+  const month = sheetMonth()
   const found = payDash(CO(), month)
   const { text, color } = STATES[found.status]
   const count = (label: string, value: number, bad = false) => ({
@@ -102,9 +87,9 @@ function drawDash(): Html {
   const amount = (label: string, value: number, color?: string) => ({ label, value: money(value), color })
   return html`
     <div class="row">
-      <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setMonth, VALUE)}></label>
+      <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setSheetMonth, VALUE)}></label>
       <span class="pill" style="--c: ${color}">${text}</span>
-      <button class="btn ${!found.run && 'pri'} push" ${onClick(openMonth, month)}>${found.run ? 'Open the salary sheet' : `Start payroll for ${month}`}</button>
+      <button class="btn ${!found.run && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${found.run ? 'Open the salary sheet' : `Start payroll for ${month}`}</button>
     </div>
     ${drawFigures(
       [

@@ -4,12 +4,14 @@ import { drawFigures } from '../../core/ui/figures'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
+import { monthEnd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { reportAct } from '../../reports/open.view'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
 import { activeEmps, canPay } from '../employees'
 import { empBalance } from '../pay/calc'
 import { fixedPay } from '../pay/components'
+import { sheetMonth } from '../sheet/chosen.view'
 import { employeeDialog } from './employee.view'
 
 declare module '../../core/ui/state' {
@@ -132,6 +134,7 @@ export function install() {
   }
   VIEWS.payroll = () => {
     const area = drawArea('payroll', S.payTab, payTab)
-    return { ...area, acts: [...area.acts, reportAct('Payroll reports', 'payreg')] }
+    const period = { from: `${sheetMonth()}-01`, to: monthEnd(sheetMonth()) }
+    return { ...area, acts: [...area.acts, reportAct('Payroll reports', 'payreg', period)] }
   }
 }

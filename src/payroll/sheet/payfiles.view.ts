@@ -24,8 +24,9 @@ export const shBank = action('shBank', access, async (kind: 'c3' | 'lulu' | 'sif
   if (kind === 'sif') {
     const chosen = new Set(rows.map(({ id }) => id))
     const { text, fname, issues } = wpsBuild(CO(), { ...run, rows: run.rows.filter(({ empId }) => chosen.has(empId)) })
-    if (issues.length) toast(`${issues.length} WPS issue(s): ${issues[0]}`, 'bad')
     await saveFile(fname, new Blob([text], { type: 'text/plain' }))
+    // Told before, it would be gone with the news that the file is saved.
+    if (issues.length) toast(`${issues.length} WPS issue(s): ${issues[0]}`, 'bad')
     return
   }
   if (kind === 'c3') {

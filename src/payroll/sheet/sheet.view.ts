@@ -75,7 +75,7 @@ const TYPED = ['rate', 'gross', 'abs', 'fine', 'advDed', 'ded', 'advPay', 'bonus
 const isTyped = ({ key }: SheetColumn) => TYPED.includes(key) || key.startsWith('h:')
 
 const LETTERS: Readonly<Record<string, number>> = {
-  ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14 },
+  ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14, stat: 15 },
 }
 
 const textOf = ({ kind }: SheetColumn, value: string | number) => {

@@ -35,8 +35,8 @@ test('reports on pay and attendance say what the books say', () => {
     '2026-05 Ali Approved 3000 100 0 0 0 0 0 2570',
     '2026-05 Sam Approved 2000 0 0 0 0 0 0 2000',
     '2026-06 Ali Draft 3000 0 0 0 0 0 0 2670',
-    '2026-06 Sam Draft 2000 0 0 0 0 0 0 -500',
-    'Total   10000 100 0 0 0 0 0 6740',
+    '2026-06 Sam Draft 2000 0 0 0 0 0 2500 -500',
+    'Total   10000 100 0 0 0 0 2500 6740',
   ])
   expect(see('statpay')).toEqual(['2026-05 Ali AE GPSSA pension (2023 law) 3000 330 375 705', 'Total     330 375 705'])
   expect(balances(company).get('STAT_PAY')).toBe(-705)

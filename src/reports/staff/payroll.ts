@@ -35,8 +35,9 @@ const nameOf = (company: Company, { empId }: PayRunRow) => byId(company.employee
 function register(company: Company, filter: ReportFilter): Report {
   const rows = runsOf(company, filter).flatMap(({ month, status, rows }) =>
     rows.map((row): ReportRow => {
-      const { empId, gross, absentDed, otPay, bonus, fine, ded, advRec, net } = row
-      const figures = [gross, absentDed, otPay, bonus, fine, ded, advRec, net].map(num)
+      const { empId, gross, absentDed, otPay, bonus, fine, ded, advThis, advRec, net } = row
+      const taken = num(advThis) + num(advRec)
+      const figures = [gross, absentDed, otPay, bonus, fine, ded, taken, net].map(num)
       return { cells: [month, nameOf(company, row), RUN_ST[status], ...figures], link: toLedger(`E:${empId}`) }
     }),
   )

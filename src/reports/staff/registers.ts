@@ -24,8 +24,8 @@ function charges(company: Company, filter: ReportFilter): Report {
   const heads = payHeads(company)
   const rows = monthsBetween(filter.from, filter.to).flatMap(month => {
     const { rows = [], status = 'draft' } = runOf(company, month) ?? {}
-    return rows.flatMap(({ empId, fine, heads: own = {}, ded, bonus, advRec }): ReportRow[] => {
-      const figures = [fine, ...heads.map(({ k }) => own[k]), ded, bonus, advRec].map(num)
+    return rows.flatMap(({ empId, fine, heads: own = {}, ded, bonus, advThis, advRec }): ReportRow[] => {
+      const figures = [fine, ...heads.map(({ k }) => own[k]), ded, bonus, num(advThis) + num(advRec)].map(num)
       if (figures.every(figure => figure === 0)) return []
       return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, RUN_ST[status]] }]
     })
