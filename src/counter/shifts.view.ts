@@ -1,8 +1,8 @@
-import { plain } from '../core/money/money'
 import { typeName } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
+import { list } from '../core/ui/list/list'
 import { CO, ftime, money } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
@@ -81,43 +81,42 @@ const settings = settingsGroup('pos', [
   { key: 'photos', label: 'Show item photos', kind: 'checkbox' },
 ])
 
-function drawShift(shift: PosShift): Html {
-  const { id, open, closed, user, sales, diff } = shift
-  const { cash, card } = shiftSums(CO(), shift)
-  return html`
-    <tr id="${id}">
-      <td>${ftime(open)}</td>
-      <td>${closed ? ftime(closed) : html`<span class="pill st-partial">open</span>`}</td>
-      <td dir="auto">${user}</td>
-      <td class="n">${sales.length}</td>
-      <td class="n">${plain(CO(), cash)}</td>
-      <td class="n">${plain(CO(), card)}</td>
-      <td class="n ${num(diff) < 0 && 'bad'}">${closed && plain(CO(), diff)}</td>
-    </tr>`
-}
-
-function drawHistory(): Html {
-  const shifts = CO().posShifts.toReversed()
-  if (!shifts.length) return html`<p class="muted">No shifts yet</p>`
-  return html`
-    <div class="tbl">
-      <table>
-        <thead>
-          <tr>
-            <th>Opened</th><th>Closed</th><th>User</th>
-            ${['Sales', 'Cash', 'Card', 'Difference'].map(head => html`<th class="n">${head}</th>`)}
-          </tr>
-        </thead>
-        <tbody>${shifts.map(drawShift)}</tbody>
-      </table>
-    </div>`
-}
+const history = list<PosShift>({
+  key: 'shifts',
+  title: 'Shift history',
+  view: 'set',
+  rows: () => CO().posShifts,
+  order: () => ({ by: 'open', down: true }),
+  columns: [
+    { key: 'open', label: 'Opened', kind: 'code', value: ({ open }) => open, text: ({ open }) => ftime(open) },
+    {
+      key: 'closed',
+      label: 'Closed',
+      kind: 'code',
+      value: ({ closed }) => closed || 'open',
+      text: ({ closed }) => (closed ? ftime(closed) : 'open'),
+      draw: (text, { closed }) => (closed ? html`${text}` : html`<span class="pill st-partial">${text}</span>`),
+    },
+    { key: 'user', label: 'User', value: ({ user }) => user },
+    { key: 'sales', label: 'Sales', kind: 'number', value: ({ sales }) => sales.length },
+    { key: 'cash', label: 'Cash', kind: 'money', value: shift => shiftSums(CO(), shift).cash },
+    { key: 'card', label: 'Card', kind: 'money', value: shift => shiftSums(CO(), shift).card },
+    {
+      key: 'diff',
+      label: 'Difference',
+      kind: 'money',
+      value: ({ closed, diff }) => Boolean(closed) && num(diff),
+      draw: (text, { diff }) => html`<span class="${num(diff) < 0 && 'bad'}">${text}</span>`,
+    },
+  ],
+  empty: 'No shifts yet',
+})
 
 export function install() {
   SET_CARDS.push({
     tab: 'posset',
     draw: () => html`
       ${settings()}
-      <section class="topic"><h3>Shift history</h3><div class="stack">${drawHistory()}</div></section>`,
+      <section class="topic"><h3>Shift history</h3><div class="stack">${history.draw()}</div></section>`,
   })
 }

@@ -10,7 +10,7 @@ import type { Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { today } from '../core/values/dates'
 import { num } from '../core/values/values'
-import { finishItem, newItem } from '../inventory/items'
+import { finishItem, newItem } from '../inventory/items/items'
 import { newParty } from '../parties/parties'
 
 /** A column of a spreadsheet, and the field that it fills. */

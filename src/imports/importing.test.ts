@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../core/company'
 import { readSheets, type Sheet, xlsxBlob } from '../core/output/sheets'
 import { openStore, storeWith } from '../core/store'
-import { itemFinishers, storeItem } from '../inventory/items'
+import { itemFinishers, storeItem } from '../inventory/items/items'
 import type { SheetName } from './columns'
 import { importRows, sheetOf, unreadIn } from './importing'
 

@@ -14,7 +14,7 @@ import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { readNumber } from '../core/values/values'
 import { countedMore, countSave, type StockCount } from './counting'
-import { godowns, shownGodown } from './godowns.view'
+import { godowns, shownGodown } from './godowns/godowns.view'
 
 declare module '../core/ui/state' {
   interface ScreenState {

@@ -13,7 +13,7 @@ import { go } from '../shell/menu/menu.view'
 import { bandActs } from '../shell/window.view'
 import { adjModal } from './entries.view'
 import { expiring } from './expiring'
-import { itemDialog } from './itemdialog.view'
+import { itemDialog } from './items/itemdialog.view'
 import { summary } from './stock.view'
 
 // What the dashboard shows of the stock.

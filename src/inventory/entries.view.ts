@@ -30,7 +30,7 @@ import {
   type StockTransfer,
   transferStock,
 } from './entries'
-import { godowns, shownGodown, whereabouts } from './godowns.view'
+import { godowns, shownGodown, whereabouts } from './godowns/godowns.view'
 
 const likelyGodown = () => shownGodown() ?? CO().warehouses[0]?.id ?? FIRST_WAREHOUSE
 

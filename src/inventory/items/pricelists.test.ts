@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { newCompany } from '../core/company'
-import { byId, put } from '../core/records/records'
-import { openStore, storeWith } from '../core/store'
-import { CO } from '../core/ui/state'
-import { priceFor } from '../documents/prices'
+import { newCompany } from '../../core/company'
+import { byId, put } from '../../core/records/records'
+import { openStore, storeWith } from '../../core/store'
+import { CO } from '../../core/ui/state'
+import { priceFor } from '../../documents/prices'
 import { addPriceList, changePriceList, deletePriceList, fixPrice } from './pricelists'
 
 const pen = { id: 'pen', name: 'Pen', price: 10 }

@@ -1,17 +1,17 @@
-import { Refusal } from '../core/access/access'
-import { plain } from '../core/money/money'
-import type { Item } from '../core/stock/items'
-import { action, onClick } from '../core/ui/actions'
-import { cancelButton, closeModal, openModal } from '../core/ui/dialogs'
-import { form } from '../core/ui/forms/form'
-import { grid } from '../core/ui/grid/grid'
-import { htmlToPDF } from '../core/ui/output/pdf'
-import { CO, S } from '../core/ui/state'
-import { html } from '../core/values/html'
-import { num, readNumber } from '../core/values/values'
+import { Refusal } from '../../core/access/access'
+import { plain } from '../../core/money/money'
+import type { Item } from '../../core/stock/items'
+import { action, onClick } from '../../core/ui/actions'
+import { cancelButton, closeModal, openModal } from '../../core/ui/dialogs'
+import { form } from '../../core/ui/forms/form'
+import { grid } from '../../core/ui/grid/grid'
+import { htmlToPDF } from '../../core/ui/output/pdf'
+import { CO, S } from '../../core/ui/state'
+import { html } from '../../core/values/html'
+import { num, readNumber } from '../../core/values/values'
 import { type LabelSheet, labelPages } from './itemlabels'
 
-declare module '../core/ui/state' {
+declare module '../../core/ui/state' {
   interface ScreenState {
     /** How many labels of each item are wanted. */
     wareLabels?: Map<string, number>

@@ -1,20 +1,20 @@
-import { can, Refusal } from '../core/access/access'
-import type { Company } from '../core/company'
-import { storeRecord } from '../core/kinds/storing'
-import { qfmt } from '../core/money/money'
-import { derived } from '../core/records/derived'
-import { byId } from '../core/records/records'
-import type { Item } from '../core/stock/items'
-import { batchList, stockQty } from '../core/stock/stock'
-import { type Warehouse, whName } from '../core/stock/warehouses'
-import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
-import { cancelButton, openModal } from '../core/ui/dialogs'
-import { stateOf } from '../core/ui/list/state'
-import { CO, F, fdate, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
-import { gid } from '../core/values/values'
+import { can, Refusal } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { storeRecord } from '../../core/kinds/storing'
+import { qfmt } from '../../core/money/money'
+import { derived } from '../../core/records/derived'
+import { byId } from '../../core/records/records'
+import type { Item } from '../../core/stock/items'
+import { batchList, stockQty } from '../../core/stock/stock'
+import { type Warehouse, whName } from '../../core/stock/warehouses'
+import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
+import { cancelButton, openModal } from '../../core/ui/dialogs'
+import { stateOf } from '../../core/ui/list/state'
+import { CO, F, fdate, S } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { gid } from '../../core/values/values'
 
-declare module '../core/ui/state' {
+declare module '../../core/ui/state' {
   interface ScreenState {
     /** The name of a godown that is being added. */
     newGodown?: string

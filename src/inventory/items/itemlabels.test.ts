@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { newCompany } from '../core/company'
-import { findByCode } from '../core/stock/codes'
-import { barcodeSVG } from '../printing/code128'
+import { newCompany } from '../../core/company'
+import { findByCode } from '../../core/stock/codes'
+import { barcodeSVG } from '../../printing/code128'
 import { labelPages, scannedCode } from './itemlabels'
 
 test('a barcode says its text, with its start, its check and its end', () => {

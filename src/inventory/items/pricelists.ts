@@ -1,9 +1,9 @@
-import { demand } from '../core/access/access'
-import type { Company } from '../core/company'
-import { allBy, byId, put, whole } from '../core/records/records'
-import { changeSettings } from '../core/settings/changesettings'
-import type { PriceList } from '../core/settings/settings'
-import { gid } from '../core/values/values'
+import { demand } from '../../core/access/access'
+import type { Company } from '../../core/company'
+import { allBy, byId, put, whole } from '../../core/records/records'
+import { changeSettings } from '../../core/settings/changesettings'
+import type { PriceList } from '../../core/settings/settings'
+import { gid } from '../../core/values/values'
 
 function store(company: Company, priceLists: PriceList[]) {
   demand({ right: 'price' })

@@ -1,19 +1,19 @@
-import { can, Refusal, refusal } from '../core/access/access'
-import { qfmt } from '../core/money/money'
-import { byId } from '../core/records/records'
-import { stockQty, TINY } from '../core/stock/stock'
-import { type Warehouse, whKind } from '../core/stock/warehouses'
-import { action, onChange, onClick, onInput, ROW, VALUE } from '../core/ui/actions'
-import { choose } from '../core/ui/forms/choose'
-import { CO, money, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
-import { num, readNumber } from '../core/values/values'
-import { openDraft } from '../documents/editor/draft.view'
-import { whTrfModal } from './entries.view'
+import { can, Refusal, refusal } from '../../core/access/access'
+import { qfmt } from '../../core/money/money'
+import { byId } from '../../core/records/records'
+import { stockQty, TINY } from '../../core/stock/stock'
+import { type Warehouse, whKind } from '../../core/stock/warehouses'
+import { action, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
+import { choose } from '../../core/ui/forms/choose'
+import { CO, money, S } from '../../core/ui/state'
+import { type Html, html } from '../../core/values/html'
+import { num, readNumber } from '../../core/values/values'
+import { openDraft } from '../../documents/editor/draft.view'
+import { whTrfModal } from '../entries.view'
 import { consInvoice, whKindSet } from './godownkinds'
 import { held } from './godowns.view'
 
-declare module '../core/ui/state' {
+declare module '../../core/ui/state' {
   interface ScreenState {
     /** What customers have sold of the goods at their place, as it was typed: by godown and item. */
     consSold?: Record<string, string>

@@ -1,10 +1,10 @@
-import { Refusal } from '../core/access/access'
-import { audit } from '../core/audit'
-import type { Company } from '../core/company'
-import { addRecords } from '../core/kinds/newrecords'
-import { allBy, byId, put, whole } from '../core/records/records'
-import { type Item, kitOf } from '../core/stock/items'
-import { gid } from '../core/values/values'
+import { Refusal } from '../../core/access/access'
+import { audit } from '../../core/audit'
+import type { Company } from '../../core/company'
+import { addRecords } from '../../core/kinds/newrecords'
+import { allBy, byId, put, whole } from '../../core/records/records'
+import { type Item, kitOf } from '../../core/stock/items'
+import { gid } from '../../core/values/values'
 import { finishItem } from './items'
 
 /** What belongs to one item alone. No variant takes it over; modules add fields of their own. */

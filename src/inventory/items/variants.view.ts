@@ -1,9 +1,9 @@
-import { byId } from '../core/records/records'
-import { action, onClick } from '../core/ui/actions'
-import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { form } from '../core/ui/forms/form'
-import { CO } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { byId } from '../../core/records/records'
+import { action, onClick } from '../../core/ui/actions'
+import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { form } from '../../core/ui/forms/form'
+import { CO } from '../../core/ui/state'
+import { html } from '../../core/values/html'
 import { varMake } from './variants'
 
 interface Attributes {

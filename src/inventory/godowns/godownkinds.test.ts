@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { newCompany } from '../core/company'
-import { byId, choose, put } from '../core/records/records'
-import { whKind } from '../core/stock/warehouses'
-import { openStore, storeWith } from '../core/store'
-import { costMethodSet } from './costmethod'
+import { newCompany } from '../../core/company'
+import { byId, choose, put } from '../../core/records/records'
+import { whKind } from '../../core/stock/warehouses'
+import { openStore, storeWith } from '../../core/store'
+import { costMethodSet } from '../costmethod'
 import { consInvoice, whKindSet } from './godownkinds'
 
 test('a godown is for sale, on hold or at a customer’s; what he sold is invoiced from there', () => {

@@ -1,11 +1,11 @@
-import type { Company } from '../core/company'
-import { byId, put } from '../core/records/records'
-import type { Warehouse, whKind } from '../core/stock/warehouses'
-import type { Doc } from '../core/trade/documents'
-import { today } from '../core/values/dates'
-import { addItems } from '../documents/changes/adding'
-import { defSale, makeDocument } from '../documents/making'
-import { partySnap } from '../documents/parties'
+import type { Company } from '../../core/company'
+import { byId, put } from '../../core/records/records'
+import type { Warehouse, whKind } from '../../core/stock/warehouses'
+import type { Doc } from '../../core/trade/documents'
+import { today } from '../../core/values/dates'
+import { addItems } from '../../documents/changes/adding'
+import { defSale, makeDocument } from '../../documents/making'
+import { partySnap } from '../../documents/parties'
 
 /** Makes a godown one for sale, one on hold, or one at a customer's: the first customer where nobody is chosen. */
 export function whKindSet(company: Company, id: string, kind: ReturnType<typeof whKind>, customerId = '') {
