@@ -33,6 +33,7 @@ export function withUuid(company: Company, id: string): Doc | undefined {
 const text = (name: string, value: string | undefined, attributes?: Record<string, string>) =>
   xml(`cbc:${name}`, value ?? '', attributes)
 
+/** Networks refuse elements that say nothing. */
 const given = (name: string, value: string | undefined) => Boolean(value) && text(name, value)
 
 const VAT = xml('cac:TaxScheme', [text('ID', 'VAT')])
@@ -50,9 +51,9 @@ const partyXML = ({ trn, licence, authority, ...party }: EinvoiceParty) =>
     text('EndpointID', party.endpoint, { schemeID: '0235' }),
     xml('cac:PartyName', [text('Name', party.name)]),
     xml('cac:PostalAddress', [
-      text('StreetName', party.street),
-      text('CityName', party.city),
-      text('CountrySubentity', party.emirate),
+      given('StreetName', party.street),
+      given('CityName', party.city),
+      given('CountrySubentity', party.emirate),
       xml('cac:Country', [text('IdentificationCode', party.country)]),
     ]),
     Boolean(trn) && xml('cac:PartyTaxScheme', [text('CompanyID', trn), VAT]),
