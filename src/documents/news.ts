@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { isOwed, plain } from '../core/money/money'
+import { byId } from '../core/records/records'
 import { isSale, typeName } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
 import { freeOnAccount } from '../core/trade/onaccount'
@@ -11,8 +12,22 @@ interface News {
   kind: 'ok' | 'bad'
 }
 
-/** What the user is told once he has saved a document, in this order. `before` is the company as it was until then. */
-export const docNews: ((company: Company, doc: Doc, before: Company) => News | undefined)[] = [
+/** What there was before a document was saved. Afterwards, nobody finds it as fast. */
+interface Before {
+  previous?: Doc
+  /** What its party had on account. */
+  free: number
+}
+
+const free = (company: Company, doc: Doc) => freeOnAccount(company, isSale(doc) ? 'c' : 's', doc.partyId ?? '')
+
+export const beforeSaving = (company: Company, doc: Doc): Before => ({
+  previous: byId(company.docs, doc.id),
+  free: free(company, doc),
+})
+
+/** What the user is told once he has saved a document, in this order. */
+export const docNews: ((company: Company, doc: Doc, before: Before) => News | undefined)[] = [
   (company, { type, number }) => ({ text: `${typeName(company, type)} ${number} saved`, kind: 'ok' }),
   tellOversold,
   tellAdvance,
@@ -24,9 +39,8 @@ function tellOversold(company: Company, doc: Doc): News | undefined {
 }
 
 /** Money that its document needs no more: nothing of it may seem to be lost. */
-function tellAdvance(company: Company, doc: Doc, before: Company): News | undefined {
-  const free = (company: Company) => freeOnAccount(company, isSale(doc) ? 'c' : 's', doc.partyId ?? '')
-  const more = free(company) - free(before)
+function tellAdvance(company: Company, doc: Doc, before: Before): News | undefined {
+  const more = free(company, doc) - before.free
   if (!isOwed(company, more)) return
   const what = heldAs(doc) === 'cancelled' ? 'cancelled' : 'changed'
   const text = `${doc.number} ${what} – ${plain(company, more)} paid on it is now ${doc.partyName}'s advance`

@@ -13,7 +13,7 @@ import { addDays, today } from '../core/values/dates'
 import { addItems } from './changes/adding'
 import { convert, duplicate, fillFrom } from './changes/copying'
 import { makeDocument } from './making'
-import { docNews } from './news'
+import { beforeSaving, docNews } from './news'
 import { docStored, doubtsAbout, storeDocument } from './storing'
 
 beforeEach(() => openStore(storeWith(newCompany({}))))
@@ -172,7 +172,7 @@ test('the user is told what is missing in stock, and whose money is left of a ca
   const company = shop({}, old)
   put(company, 'payments', { id: 'p', docId: 'old', date, amount: 40 })
   const news = (change: Partial<Doc>) => {
-    const before = { ...company }
+    const before = beforeSaving(company, old)
     const stored = storeDocument(company, { ...old, ...change })
     return docNews.flatMap(tell => tell(company, stored, before)?.text ?? [])
   }

@@ -46,7 +46,7 @@ const sell = (company: Company, partyId: string, content: Partial<DocContent> = 
 }
 const billOf = ({ icLink }: Doc) => byId(ST.cos[icLink?.co ?? '']?.docs ?? [], icLink?.id) as Doc
 const newsOf = (company: Company, doc: Doc) =>
-  docNews.flatMap(tell => tell(company, doc, { ...company, docs: [] })?.text ?? []).at(-1)
+  docNews.flatMap(tell => tell(company, doc, { free: 0 })?.text ?? []).at(-1)
 const totalOf = ({ rows }: ConsolidationResult, key: string) => rows.find(row => row.key === key)?.total ?? 0
 
 test('an invoice to a company of the group is a bill there, over the same money', () => {

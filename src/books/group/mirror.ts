@@ -107,8 +107,7 @@ function mirror(company: Company, invoice: Doc, previous?: Doc) {
 export function install() {
   OWN_FIELDS.push('icLink')
   docFollowed.push(mirror)
-  docNews.push((company, doc, before) => {
-    const previous = byId(before.docs, doc.id)
+  docNews.push((company, doc, { previous }) => {
     if (previous && !previous.draftOnly) return
     const { co, id } = doc.icLink ?? {}
     if (co) return { text: `Matching bill ${byId(companyOf(co).docs, id)?.number} made in ${coName(co)}`, kind: 'ok' }

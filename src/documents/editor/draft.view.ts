@@ -22,7 +22,7 @@ import { notices } from '../../shell/window.view'
 import { editing, getD, getFor, moduleOf, viewing } from '../access.view'
 import { isBlank } from '../lines'
 import { makeDocument } from '../making'
-import { docNews } from '../news'
+import { beforeSaving, docNews } from '../news'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
 import { doubtsAbout, storeDocument } from '../storing'
@@ -155,7 +155,7 @@ export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefi
     if (!(await askConfirm(question, 'Save anyway', ...details))) return
   }
   const doc = readDraft(change)
-  const before = { ...company }
+  const before = beforeSaving(company, doc)
   const stored = storeDocument(company, doc, docForm.before())
   S.draft = begin(stored)
   for (const tell of docNews) {

@@ -17,7 +17,6 @@ import { statusName, stPill } from '../../core/ui/pills'
 import { CO, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
-import { groupBy } from '../../core/values/values'
 import { binAct } from '../../shell/bin.view'
 import { fileActs } from '../../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
@@ -45,11 +44,20 @@ type Side = 'sales' | 'purch'
 const side = (): Side => (S.view === 'purch' ? 'purch' : 'sales')
 const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
-const byType = derived(({ docs }: Company) => groupBy(docs, ({ type }) => type))
-
-/** Types that only a newer version knows count as sales, as everywhere: nobody would see them otherwise. */
-const sides = derived(({ docs }: Company) => groupBy(docs, doc => (isSale(doc) ? 'sales' : 'purch')))
-export const docsOf = (side: Side): readonly Doc[] => sides(CO()).get(side) ?? []
+/**
+ * The documents of both sides, and how many there are of each type. Types that only a newer version knows count as
+ * sales, as everywhere: nobody would see them otherwise.
+ */
+const parted = derived(({ docs }: Company) => {
+  const sides: Record<Side, Doc[]> = { sales: [], purch: [] }
+  const counts = new Map<string, number>()
+  for (const doc of docs) {
+    sides[isSale(doc) ? 'sales' : 'purch'].push(doc)
+    counts.set(doc.type, (counts.get(doc.type) ?? 0) + 1)
+  }
+  return { ...sides, counts }
+})
+export const docsOf = (side: Side): readonly Doc[] => parted(CO())[side]
 
 const sums = new WeakMap<readonly Doc[], number>()
 
@@ -62,7 +70,7 @@ function worth(found: readonly Doc[]): number {
 
 /** The types of which there are documents. */
 function typeChoices() {
-  const counted = typesOf(side()).map(type => [type, typeName(CO(), type), byType(CO()).get(type)?.length] as const)
+  const counted = typesOf(side()).map(type => [type, typeName(CO(), type), parted(CO()).counts.get(type)] as const)
   return [['', 'All'] as const, ...counted.filter(([, , count]) => count)]
 }
 
@@ -206,8 +214,11 @@ const docsView = (side: Side) => ({
 
 export function install() {
   ahead('docs', totalsOf)
-  // Whoever saves a document is told if its number is taken.
-  ahead('docs', ({ docs }, { number }) => allBy(docs, 'number', number))
+  // Whoever saves a document is told if its number is taken, or if there is one like it.
+  ahead('docs', ({ docs }, { number, partyName }) => [
+    allBy(docs, 'number', number),
+    allBy(docs, 'partyName', partyName),
+  ])
   NAV.push(
     {
       k: 'sales',
