@@ -72,7 +72,7 @@ function follow(path: string, now: string) {
 
 const fmRen = action('fmRen', EDIT, async () => {
   const [company, path] = [CO(), S.folder]
-  const name = path && (await askText(path, 'New name', 'Rename', folderName(path)))
+  const name = path && (await askText(path, 'New name', 'Rename', { given: folderName(path) }))
   if (!name) return
   S.folder = renameFolder(company, path, name)
   follow(path, S.folder)
