@@ -119,7 +119,7 @@ export function closeMonth(company: Company, month: string, { reviewed, ticked, 
 }
 
 /** The balances of all ledgers at the end of a day. */
-export function closeSnapshot(company: Company, to: string): Record<string, number> {
+function closeSnapshot(company: Company, to: string): Record<string, number> {
   const all = [...balances(company, undefined, to)].filter(([, balance]) => Math.abs(balance) >= 0.005)
   return Object.fromEntries(all.map(([id, balance]) => [id, r2(balance)]))
 }
@@ -178,7 +178,7 @@ export function askToReopen(company: Company, month: string, given: string): str
 }
 
 /** Opens a month and all behind it, but none before. What is open already stays as it is. */
-export function reopenMonth(company: Company, month: string, reason: string, by: string) {
+function reopenMonth(company: Company, month: string, reason: string, by: string) {
   const { closedTo: was } = company.settings
   const from = monthStart(month)
   if (was < from) return

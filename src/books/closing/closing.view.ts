@@ -99,7 +99,7 @@ function drawClosingButtons() {
     <button class="btn pri" ${failed && html`disabled title="Fix the red items first"`} ${onClick(close, closing)}>Close ${monthText(closing)}</button>`
 }
 
-export const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
+const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
   closing = month
   answers.start({ reviewed: false, ticked: [], note: '' })
   openModal(`Close ${monthText(month)}`, drawClosing, { footer: drawClosingButtons, wide: true, nofocus: true })
@@ -109,7 +109,7 @@ export const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
 const lastYearEnd = () => addDays(fyRange(CO()).from, -1)
 
 /** Closes the last month of the year, and with it all before. */
-export const yearEndModal = action('yearEndModal', CLOSING, () => {
+const yearEndModal = action('yearEndModal', CLOSING, () => {
   const end = lastYearEnd()
   if (CO().settings.closedTo >= end) toast(`The year to ${fdate(end)} is already closed`, 'ok')
   else closeModal2(end.slice(0, 7))
