@@ -9,7 +9,7 @@ import { addDays, daysIn, fdate, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { paidPart, subDoc, subLine } from './invoices'
 import { cpText, type SubscriptionPlan } from './plans'
-import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty } from './subscriptions'
+import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty, withCoupon } from './subscriptions'
 
 // What a user does with a subscription: begins it, changes it, pauses it and ends it. All but the first take a draft of
 // it, from `changeSub`.
@@ -24,7 +24,7 @@ function useCoupon(company: Company, sub: Subscription, typed: string, date: str
   if (until && date > until) throw new Refusal(`This coupon expired on ${fdate(company, until)}`)
   if (plans.length && !plans.includes(sub.planId))
     throw new Refusal(`This coupon is not for the ${planOf(company, sub).name} plan`)
-  const users = company.subs.filter(other => other.id !== sub.id && other.coupon?.id === id)
+  const users = withCoupon(company.subs, id).filter(other => other.id !== sub.id)
   if (num(max) && users.length >= num(max))
     throw new Refusal(`This coupon has been used the most times allowed (${num(max)})`)
   if (sub.coupon?.id === id) throw new Refusal('This coupon is already on the subscription')

@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { moneyRound } from '../../core/money/money'
-import { byId, put, whole } from '../../core/records/records'
+import { byId, grouped, put, whole } from '../../core/records/records'
 import { addDays, addMonths } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import { SUB_PER, type SubscriptionCoupon, type SubscriptionPlan } from './plans'
@@ -90,6 +90,9 @@ export const subPeriodEnd = (from: string, period: SubscriptionPlan['period']) =
   addDays(addMonths(from, SUB_PER[period]?.months ?? 1), -1)
 
 export const subPeriodStart = ({ billedFrom, start }: Subscription) => billedFrom || start
+
+/** The subscriptions that have a coupon, by its id. */
+export const withCoupon = grouped(({ coupon }: Subscription) => [coupon?.id])
 
 /** The coupon, as long as it counts for the next invoice. */
 export const cpOn = ({ coupon }: Subscription): AppliedCoupon | undefined =>
