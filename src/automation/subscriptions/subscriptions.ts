@@ -112,12 +112,16 @@ export function note(company: Company, sub: Subscription, date: string, ev: stri
   if (m !== undefined) sub.mh.push({ date, m: m === 'anew' ? subMonthly(company, sub) : m })
 }
 
+export function storedSub({ subs }: Company, id: string): Subscription {
+  const sub = byId(subs, id)
+  if (!sub) throw new Refusal('This subscription is no longer there')
+  return sub
+}
+
 /** Changes a copy of a subscription, and stores it together with all that the change brings. */
 export function changeSub<Result>(company: Company, id: string, change: (sub: Subscription) => Result): Result {
   return whole(company, () => {
-    const stored = byId(company.subs, id)
-    if (!stored) throw new Refusal('This subscription is no longer there')
-    const sub = structuredClone(stored)
+    const sub = structuredClone(storedSub(company, id))
     const result = change(sub)
     put(company, 'subs', sub)
     return result
