@@ -89,8 +89,9 @@ function billOne(company: Company, id: string, asOf: string, run: BillRun) {
   }
 }
 
-/** Makes all invoices that are due by a day, each with the date of its period. One that fails doesn't stop the others. */
-export function subBill(company: Company, asOf = today()): BillRun {
+/** Makes all invoices that are due by now, each with the date of its period. One that fails doesn't stop the others. */
+export function subBill(company: Company): BillRun {
+  const asOf = today()
   const run: BillRun = { made: [], skipped: [] }
   for (const { id } of company.subs) {
     try {
