@@ -1,6 +1,6 @@
 import { isAdmin } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
-import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { askText, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
 import { CO, fdate, ftime, money, S } from '../../core/ui/state'
@@ -115,25 +115,17 @@ export const yearEndModal = action('yearEndModal', CLOSING, () => {
   else closeModal2(end.slice(0, 7))
 })
 
-const why = form<{ reason: string }>('reopen', [{ key: 'reason', label: 'Reason (required)', width: 'full' }])
-
-const reopen = action('reopenGo', { view: 'books' }, (month: string) => {
-  const done = askToReopen(CO(), month, why.read().reason)
-  closeModal()
-  toast(done, 'ok')
-})
+const reopen = action('reopenGo', { view: 'books' }, (month: string, reason: string) =>
+  toast(askToReopen(CO(), month, reason), 'ok'),
+)
 
 const reopenAsk = action('reopenAsk', { view: 'books' }, (month: string) => {
   const { closedTo } = CO().settings
   const more = monthEnd(month) < closedTo && ` and every later closed month (up to ${fdate(closedTo)})`
-  why.start({ reason: '' })
-  openModal(
-    `Reopen ${monthName(month)}`,
-    () => html`
-      <p>Reopening unlocks ${monthName(month)}${more}. Say why – it is kept in the close log.</p>
-      ${why.draw()}`,
-    { footer: mainButton('Reopen', onClick(reopen, month)) },
-  )
+  askText(`Reopen ${monthName(month)}`, 'Reason (required)', 'Reopen', {
+    about: html`<p>Reopening unlocks ${monthName(month)}${more}. Say why – it is kept in the close log.</p>`,
+    act: reason => reopen(month, reason),
+  })
 })
 
 declare module '../../core/ui/state' {

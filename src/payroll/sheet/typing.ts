@@ -1,10 +1,10 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { byId, whole } from '../../core/records/records'
+import { whole } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { xDate } from '../../core/values/dates'
 import { readNumber } from '../../core/values/values'
-import { storeEmployee } from '../employees'
+import { employeeOf, storeEmployee } from '../employees'
 import { calcPay } from '../pay/calc'
 import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
 import { openFrom, salaryAt } from '../pay/salaries'
@@ -18,12 +18,6 @@ export function amountTyped(typed: string): number {
   const why = Number.isNaN(amount) ? 'numbers only' : amount < 0 && 'it cannot be negative'
   if (why) throw new Refusal(`“${typed.slice(0, 20)}” not saved – ${why}`)
   return amount
-}
-
-function employeeOf(company: Company, id: string): Employee {
-  const employee = byId(company.employees, id)
-  if (!employee) throw new Refusal('This employee is no longer there')
-  return employee
 }
 
 /**
