@@ -14,26 +14,19 @@ import { docStatus, type Payment, paidFor } from './payments'
 export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { net, tax, total, qty } = docTotals(company, doc)
-    return { net, tax, total, qty, base: total * rate(company, doc) }
+    const { net, tax, total, qty, sub, ldisc } = docTotals(company, doc)
+    // What the discount of the document leaves of each of its lines.
+    const left = sub - ldisc > 0 ? net / (sub - ldisc) : 1
+    return { net, tax, total, qty, left, base: total * rate(company, doc) }
   },
 )
 
 /** The total in the company's currency. */
 export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).base
 
-/** What the discount of a document leaves of each of its lines. All who ask for a line need it. */
-const partLeft = derivedFrom(
-  () => [],
-  (company, doc: Doc) => {
-    const { net, sub, ldisc } = docTotals(company, doc)
-    return sub - ldisc > 0 ? net / (sub - ldisc) : 1
-  },
-)
-
 /** The net of a line after all discounts, in the company's currency: those of all lines make up the document's. */
 export const lineNet = (company: Company, doc: Doc, line: DocLine) =>
-  lineCalc(line, doc.taxInc).net * partLeft(company, doc) * rate(company, doc)
+  lineCalc(line, doc.taxInc).net * totalsOf(company, doc).left * rate(company, doc)
 
 /** What was paid for each document, by id, and which are still to be paid. */
 interface Dues {
