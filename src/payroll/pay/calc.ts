@@ -2,7 +2,7 @@ import { ledgerBal } from '../../books/balances'
 import type { Company } from '../../core/company'
 import { curDec, exactly, moneyRound } from '../../core/money/money'
 import { allBy } from '../../core/records/records'
-import type { Employee, PayRunRow } from '../../core/staff'
+import { type Employee, isLent, type PayRunRow } from '../../core/staff'
 import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
@@ -153,7 +153,7 @@ function components(company: Company, employee: Employee, month: string, typed: 
 function advances(company: Company, employee: Employee, month: string, typed: PayOverride) {
   const prevBal = empBalance(company, employee.id, monthEnd(month), `PR-${month}`)
   const advGiven = allBy(company.empTx, 'empId', employee.id)
-    .filter(({ date, type, noAuto }) => date.startsWith(month) && (type === 'advance' || type === 'loan') && !noAuto)
+    .filter(entry => entry.date.startsWith(month) && isLent(entry) && !entry.noAuto)
     .reduce((sum, { amount }) => sum + num(amount), 0)
   const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : advGiven)
   // The balance holds what he got this month, too.
