@@ -71,6 +71,13 @@ export const statusOf = (company: Company, doc: Doc) =>
 /** What is open of a document in the company's currency. */
 export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc) * rate(company, doc)
 
+/** What was paid of a document in the company's currency. */
+export const paidAmount = (company: Company, doc: Doc) => paidOf(company, doc) * rate(company, doc)
+
+/** What documents come to by one of their amounts, such as `paidAmount`. */
+export const sumOf = (company: Company, docs: readonly Doc[], amount: (company: Company, doc: Doc) => number) =>
+  docs.reduce((sum, doc) => sum + amount(company, doc), 0)
+
 /** Whether somebody still has to pay it. */
 export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)
 

@@ -1,5 +1,5 @@
 import { byId } from '../../core/records/records'
-import type { StaffTransaction } from '../../core/staff'
+import { isLent, type StaffTransaction } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
@@ -31,7 +31,6 @@ interface Draft extends StaffEntry {
   type: StaffTransaction['type']
 }
 
-const isLent = ({ type }: Draft) => type === 'advance' || type === 'loan'
 const moves = ({ type }: Draft) => MONEY_TYPES.includes(type)
 
 const entry = form<Draft>('empTx', [

@@ -3,7 +3,7 @@ import { moneyRound } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
-import { p2, stepMonth } from '../../core/values/dates'
+import { p2, stepMonth, weekday } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { isWeekOff, monthDays } from '../attendance/days'
 import { empsForMonth } from '../employees'
@@ -178,8 +178,6 @@ export interface SheetDay {
   off: boolean
 }
 
-const WD3 = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
-
 /** The days of a month, after the last ones of the month before. */
 export function msDays(company: Company, month: string): SheetDay[] {
   const from = num(company.settings.payroll.tailFrom ?? 25)
@@ -189,7 +187,7 @@ export function msDays(company: Company, month: string): SheetDay[] {
       const day = first + at
       const date = `${month}-${p2(day)}`
       const isReal = day <= monthDays(month)
-      const week = (isReal && WD3[new Date(`${date}T12:00`).getDay()]) || '—'
+      const week = (isReal && weekday(date).slice(0, 3)) || '—'
       return { date, day, tail, week, off: isReal && isWeekOff(company, date) }
     })
   return [...(from > 0 ? daysOf(before, from, 31, true) : []), ...daysOf(month, 1, monthDays(month), false)]
