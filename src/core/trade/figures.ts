@@ -5,7 +5,7 @@ import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import { inOrder } from '../values/values'
 import { isPayable, isSale } from './doctypes'
-import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, rate } from './documents'
+import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, partLeft, rate } from './documents'
 import { docStatus, type Payment, paidFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
@@ -14,10 +14,9 @@ import { docStatus, type Payment, paidFor } from './payments'
 export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { net, tax, total, qty, sub, ldisc } = docTotals(company, doc)
-    // What the discount of the document leaves of each of its lines.
-    const left = sub - ldisc > 0 ? net / (sub - ldisc) : 1
-    return { net, tax, total, qty, left, base: total * rate(company, doc) }
+    const totals = docTotals(company, doc)
+    const { net, tax, total, qty } = totals
+    return { net, tax, total, qty, left: partLeft(totals), base: total * rate(company, doc) }
   },
 )
 

@@ -39,7 +39,8 @@ export interface SheetRow {
 /** Codes are the same however they are spaced: "A 01" and "a01". */
 export const codeKey = (code: string) => code.replace(/\s/g, '').toUpperCase()
 
-const isGone = ({ status }: Employee) => status === 'cancel' || status === 'left'
+/** Whether somebody left, or his visa was cancelled. */
+export const isGone = ({ status }: Employee) => status === 'cancel' || status === 'left'
 
 /** By code, with numbers in their order. Who has none comes later, and who is gone last. */
 function inSheetOrder({ e: one }: SheetRow, { e: other }: SheetRow): number {

@@ -211,27 +211,12 @@ function drawChoice(): Html {
     </div>`
 }
 
-/** Columns whose amounts don't say what they add to. */
-const QUIET = [
-  'via',
-  'code',
-  'name',
-  'rem',
-  'site',
-  'trade',
-  'rate',
-  'hrs',
-  'abs',
-  'gap',
-  'pct',
-  'after',
-  'bal',
-  'inst',
-]
+/** Amounts that don't say what they add to. */
+const QUIET = ['after', 'bal', 'inst']
 
 function drawHidden(): Html | false {
   const hidden = msColsAll(CO(), sheetMonth()).flatMap(column => {
-    if (msShown(CO(), column.key) || QUIET.includes(column.key)) return []
+    if (msShown(CO(), column.key) || column.kind !== 'money' || QUIET.includes(column.key)) return []
     const count = shRows().filter(row => num(column.value(row)) !== 0).length
     return count
       ? `${column.name.replace(' (+)', '')} ${plain(CO(), columnSum(column, shRows()))} (${count} staff)`

@@ -5,7 +5,7 @@ import type { Employee, TimesheetDay } from '../../core/staff'
 import { xDate } from '../../core/values/dates'
 import { readNumber } from '../../core/values/values'
 import { employeeOf, storeEmployee } from '../employees'
-import { calcPay } from '../pay/calc'
+import { calcPay, isMonthly } from '../pay/calc'
 import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
 import { openFrom, salaryAt } from '../pay/salaries'
 import { cellParse, retyped } from '../timesheet/cells'
@@ -27,10 +27,10 @@ export function amountTyped(typed: string): number {
 export function typeRate(company: Company, month: string, empId: string, rate: number) {
   const employee = employeeOf(company, empId)
   const from = openFrom(company, month)
-  const { payType } = salaryAt(employee, from)
-  const isNew = payType !== 'daily' && payType !== 'hourly' && rate > 0
+  const salary = salaryAt(employee, from)
+  const isNew = isMonthly(salary) && rate > 0
   const change: Partial<Employee> =
-    payType === 'daily' ? { dailyRate: rate } : { hourlyRate: rate, ...(isNew && { payType: 'hourly' }) }
+    salary.payType === 'daily' ? { dailyRate: rate } : { hourlyRate: rate, ...(isNew && { payType: 'hourly' }) }
   whole(company, () => {
     storeEmployee(company, employee, change, { month: from, note: '' })
     // An amount that was typed for the month would hide the new one.
