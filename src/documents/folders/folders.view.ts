@@ -120,7 +120,7 @@ function drawManager() {
     </div>`
 }
 
-export const folderMgr = action('folderMgr', EDIT, () => {
+const folderMgr = action('folderMgr', EDIT, () => {
   S.folder = undefined
   openModal('Folder Management', drawManager, { nofocus: true, footer: () => cancelButton('Close') })
 })
