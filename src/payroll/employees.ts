@@ -54,46 +54,60 @@ export interface SalaryFrom {
   note: string
 }
 
-/** Hear of an employee who was stored or deleted, in the same step: drafts of pay runs follow. */
-export const employeeChanged: ((company: Company, employee: Employee) => void)[] = []
+/** Hear of employees who were stored or deleted, in the same step: drafts of pay runs follow. */
+export const employeesChanged: ((company: Company, employees: readonly Employee[]) => void)[] = []
+
+/** An employee to be stored, what changes of him, and since when another salary counts. */
+export type EmployeeDraft = readonly [draft: Employee, changes?: Partial<Employee>, from?: SalaryFrom]
 
 /** Stores an employee. Another salary counts from a month on, and goes into his history; so do his own amounts. */
-export function storeEmployee(
+export const storeEmployee = (company: Company, ...draft: EmployeeDraft) =>
+  storeEmployees(company, [draft])[0] as Employee
+
+/** Stores several employees in one step, so that drafts of pay runs follow only once. Nobody may be among them twice. */
+export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[]): Employee[] {
+  for (const draft of drafts) demandStorable(company, draft)
+  return whole(company, () => {
+    const employees = drafts.map(draft => changed(company, ...draft))
+    put(company, 'employees', ...employees)
+    for (const hear of employeesChanged) hear(company, employees)
+    return employees
+  })
+}
+
+function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
+  if (!draft.name.trim()) throw new Refusal('Name is required')
+  const isPay = (key: string) => EMP_PAY_FIELDS.includes(key) || key.startsWith('h_')
+  if (byId(employees, draft.id) && Object.keys(changes).some(isPay)) demand({ edit: 'payroll' })
+}
+
+/** An employee as he is to be stored. The audit log tells of it. */
+function changed(
   company: Company,
   draft: Employee,
   changes: Partial<Employee> = draft,
   { month, note }: SalaryFrom = { month: '', note: '' },
 ): Employee {
   const name = draft.name.trim()
-  if (!name) throw new Refusal('Name is required')
   const stored = byId(company.employees, draft.id)
   const given = stored ? changes : draft
-  if (stored && Object.keys(given).some(key => EMP_PAY_FIELDS.includes(key) || key.startsWith('h_')))
-    demand({ edit: 'payroll' })
   // What he earns has a history of its own.
   const pay = stored ? Object.entries(given).filter(([key]) => isOfSalary(key)) : []
   const others = Object.fromEntries(Object.entries(given).filter(([key]) => !stored || !isOfSalary(key)))
-  const employee: Employee = { ...(stored ?? draft), ...others, name }
+  let employee: Employee = { ...(stored ?? draft), ...others, name }
   employee.iban = employee.iban.replace(/\s/g, '').toUpperCase()
-  return whole(company, () => {
-    let saved = employee
-    if (stored && pay.length) {
-      const change: SalaryChange = Object.fromEntries(pay.filter(([key]) => !key.startsWith('h_')))
-      const hv = Object.fromEntries(
-        pay.flatMap(([key, value]) => (key.startsWith('h_') ? [[key.slice(2), value]] : [])),
-      )
-      const changed = salChange(company, employee, { ...change, hv } as SalaryChange, month || undefined, note.trim())
-      if (changed) {
-        saved = changed
-        const from = month || today().slice(0, 7)
-        audit(company, 'Salary changed', `${name} from ${from} · basic ${stored.basic ?? 0} → ${changed.basic ?? 0}`)
-      }
+  if (stored && pay.length) {
+    const change: SalaryChange = Object.fromEntries(pay.filter(([key]) => !key.startsWith('h_')))
+    const hv = Object.fromEntries(pay.flatMap(([key, value]) => (key.startsWith('h_') ? [[key.slice(2), value]] : [])))
+    const paid = salChange(company, employee, { ...change, hv } as SalaryChange, month || undefined, note.trim())
+    if (paid) {
+      employee = paid
+      const from = month || today().slice(0, 7)
+      audit(company, 'Salary changed', `${name} from ${from} · basic ${stored.basic ?? 0} → ${paid.basic ?? 0}`)
     }
-    put(company, 'employees', saved)
-    for (const hear of employeeChanged) hear(company, saved)
-    audit(company, 'Employee saved', name)
-    return saved
-  })
+  }
+  audit(company, 'Employee saved', name)
+  return employee
 }
 
 /** Deletes an employee with his days and his ledger, unless that would change books that are closed. */
@@ -106,7 +120,7 @@ export function deleteEmployee(company: Company, id: string) {
     remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
     remove(company, 'empTx', ...entries.map(entry => entry.id))
     remove(company, 'employees', id)
-    for (const hear of employeeChanged) hear(company, employee)
+    for (const hear of employeesChanged) hear(company, [employee])
     audit(company, 'Employee deleted', employee.name)
   })
 }

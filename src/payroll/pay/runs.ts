@@ -10,7 +10,7 @@ import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { type DayChange, daysChanged } from '../attendance/days'
 import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
-import { employeeChanged, empsForMonth } from '../employees'
+import { employeesChanged, empsForMonth } from '../employees'
 import { calcPay, rowOv, typeInRow } from './calc'
 import { type PayHead, payHeads } from './components'
 
@@ -84,7 +84,7 @@ function followDays(company: Company, changes: readonly DayChange[]) {
   renewRows(company, first, new Set(changes.map(({ empId }) => empId)))
 }
 daysChanged.push(followDays)
-employeeChanged.push((company, { id }) => renewRows(company, '', new Set([id])))
+employeesChanged.push((company, employees) => renewRows(company, '', new Set(employees.map(({ id }) => id))))
 
 /** One typed figure of an employee's month. Starts the month's run if there is none. */
 export function typeFigure(company: Company, month: string, empId: string, key: string, value: unknown) {

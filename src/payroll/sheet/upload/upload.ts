@@ -2,10 +2,9 @@ import { audit } from '../../../core/audit'
 import type { Company } from '../../../core/company'
 import { readFormulas, readSheets } from '../../../core/output/sheets'
 import { byId, choose, whole } from '../../../core/records/records'
-import type { Employee } from '../../../core/staff'
 import { num } from '../../../core/values/values'
 import { hoursPerDay, tsDay, writeDays } from '../../attendance/days'
-import { newEmployee, storeEmployee } from '../../employees'
+import { type EmployeeDraft, newEmployee, storeEmployees } from '../../employees'
 import { ensureRun, recalculate, renewDrafts, runOf, typeFigure } from '../../pay/runs'
 import { openFrom } from '../../pay/salaries'
 import { changePayroll } from '../../pay/settings'
@@ -34,16 +33,11 @@ function dayIn(company: Company, text: string, empId: string, date: string) {
   return num(text) > 24 ? { ...before, s: 'P', h: usual, ot: num(text) - usual } : typedDay(company, text, before)
 }
 
-/** Stores what is said of an employee. Answers his id. */
-function applyFields(company: Company, month: string, { empId, code, name, fields }: PlanRow): string {
+/** What is said of an employee. Whoever is new has no changes. */
+function draftIn(company: Company, month: string, { empId, code, name, fields }: PlanRow): EmployeeDraft {
   const employee = byId(company.employees, empId)
-  if (!employee) {
-    const draft: Employee = { ...newEmployee(company), joinDate: `${month}-01`, ...fields, code, name }
-    return storeEmployee(company, draft).id
-  }
-  if (Object.keys(fields).length)
-    storeEmployee(company, employee, fields, { month: openFrom(company, month), note: 'Salary sheet' })
-  return employee.id
+  if (!employee) return [{ ...newEmployee(company), joinDate: `${month}-01`, ...fields, code, name }]
+  return [employee, fields, { month: openFrom(company, month), note: 'Salary sheet' }]
 }
 
 /** What follows from the days and the salary by itself goes on doing so. */
@@ -66,7 +60,12 @@ export function applyUpload(company: Company, plan: UploadPlan) {
       audit(company, 'Working hours period', `from the ${tailFrom}th of the previous month (from the uploaded sheet)`)
     }
     if (signs) choose(company, { payroll: { ...company.settings.payroll, msSign: signs, heads } })
-    const people = rows.map(row => ({ ...row, empId: applyFields(company, month, row) }))
+    const drafts = rows.map(row => draftIn(company, month, row))
+    const people = drafts.map(([{ id }], at) => ({ ...(rows[at] as PlanRow), empId: id }))
+    storeEmployees(
+      company,
+      drafts.filter(([, changes]) => !changes || Object.keys(changes).length),
+    )
     if (starts || counts.amounts) ensureRun(company, month)
     const days = people.flatMap(({ empId, days }) =>
       Object.entries(days).map(([date, text]) => ({ empId, date, day: dayIn(company, text, empId, date) })),
