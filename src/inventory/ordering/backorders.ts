@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
-import { itemUnits, kitOf, uomF } from '../../core/stock/items'
+import { itemUnits, kitOf, unitsOf, uomF } from '../../core/stock/items'
 import { type OrderLine, openLines } from '../../core/stock/orders'
 import { stockQty, TINY } from '../../core/stock/stock'
 import { type Doc, live } from '../../core/trade/documents'
@@ -86,7 +86,7 @@ export function pickRows(company: Company, docs: readonly Doc[]): PickRow[] {
   const wanted = docs.flatMap(doc =>
     doc.type === 'SO'
       ? soOpen(company, doc).map(({ line, open }) => ({ doc, line, qty: open }))
-      : doc.lines.map(line => ({ doc, line, qty: num(line.qty) * uomF(line) })),
+      : doc.lines.map(line => ({ doc, line, qty: unitsOf(line) })),
   )
   const rows = wanted.flatMap(({ doc, line, qty }) => {
     if (!line.itemId) return []
