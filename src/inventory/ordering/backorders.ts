@@ -9,11 +9,9 @@ import { type Doc, live } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { convert } from '../../documents/changes/copying'
 import { setUnit } from '../../documents/prices'
-import { isOpenOrder, reservedQty, sellQty } from './available'
+import { isDelivery, isOpenOrder, reservedQty, sellQty } from './available'
 
-/** What counts as a delivery of an order. */
-const DELIV: readonly string[] = ['DN', 'TI', 'INV']
-const undelivered = openLines((_, doc) => DELIV.includes(doc.type) && live(doc))
+const undelivered = openLines((_, doc) => isDelivery(doc) && live(doc))
 
 /** What is still to be delivered of an order. */
 export const soOpen = (company: Company, order: Doc): OrderLine[] =>
