@@ -1,4 +1,3 @@
-import { isAdmin } from '../../access/access'
 import { type Html, html, isSame } from '../../values/html'
 import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
@@ -61,7 +60,7 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
 }
 
 const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
-  actions.filter(({ on, when }) => (isAdmin() || mayClick(on, row.id)) && (!when || attempt(() => when(row))))
+  actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
 
 export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
