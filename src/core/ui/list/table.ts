@@ -6,7 +6,7 @@ import { S, wordsOf } from '../state'
 import { windowWidth } from '../width'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { widthOf } from './letters'
-import { listMenu, listPick, listSort, stateOf } from './state'
+import { listMenu, listPick, listSort, pickedIn, stateOf } from './state'
 import { badgedOf, columnWidths } from './widths'
 
 export interface RowAction<Row> {
@@ -103,7 +103,7 @@ function buttonDrawer<Row extends Any>(
 function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean, cells: Html[], buttons: Html | false) {
   const id = `${table.key}-${row.id}`
   const mark = table.color && attempt(() => table.color?.(row))
-  const isPicked = S.picked?.list === table.key && S.picked.id === row.id
+  const isPicked = pickedIn(table.key) === row.id
   return html`
     <tr id="${id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}"
       ${mark && html`style="--hl: ${mark}"`}>
