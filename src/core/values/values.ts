@@ -110,6 +110,12 @@ export function firstWhere<Value>(values: readonly Value[], holds: (value: Value
 /** The changing part of a record's id; a prefix tells the kind of record. */
 export const gid = () => Math.random().toString(36).slice(2, 9) + Date.now().toString(36).slice(-5)
 
+/** A name or a code as it is compared: capitals and the space around it tell nothing. */
+export const plainName = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .toLowerCase()
+
 /** Text that may stand in a file name. */
 export const safeName = (text: string) => text.replace(/[^A-Za-z0-9_-]+/g, '_')
 
