@@ -2,8 +2,8 @@ import { currentUser, STAND_INS } from '../core/access/access'
 import type { Company } from '../core/company'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
-import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/forms/form'
+import { askConfirm, askText, toast } from '../core/ui/dialogs'
+import type { Field } from '../core/ui/forms/form'
 import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
 import { CO, ftime, money, S } from '../core/ui/state'
@@ -15,7 +15,7 @@ import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
 import { dashAlerts } from '../shell/dashboard.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
-import type { ApprovalLine } from './approval'
+import { type ApprovalLine, isOpen } from './approval'
 import { type ApprovalDelegation, apprActor, apprDeleg, delegate, whoLabel } from './approvers'
 import { apprKind } from './kinds'
 import {
@@ -89,26 +89,13 @@ const apprWithdraw = action('apprWithdraw', {}, async (id: string) => {
     withdraw(company, id)
 })
 
-const noteForm = form<{ note: string; reason: string }>('apprNote', [
-  { key: 'note', label: 'Comment (optional)', kind: 'area', width: 'full', part: 'ok' },
-  { key: 'reason', label: 'Reason for rejecting (required)', kind: 'area', width: 'full', part: 'no' },
-])
-
-/** What the dialog is for: yes or no to this request. */
-const apprSay = action('apprSay', {}, (id: string, yes: boolean) => {
-  const { note, reason } = noteForm.read()
-  if (yes) apprOk(id, note)
-  else apprNo(id, reason)
-  closeModal(true)
-})
-
 const apprAsk = action('apprAsk', {}, (id: string, yes: boolean) => {
-  const label = apprFind(CO(), id)?.label
-  noteForm.start({ note: '', reason: '' })
   const name = yes ? 'Approve' : 'Reject'
-  openModal(name, () => html`<p><b dir="auto">${label}</b></p>${noteForm.draw(yes ? 'ok' : 'no')}`, {
+  askText(name, yes ? 'Comment (optional)' : 'Reason for rejecting (required)', name, {
+    about: html`<p><b dir="auto">${apprFind(CO(), id)?.label}</b></p>`,
+    long: true,
     color: yes ? '#15803d' : '#c8102e',
-    footer: mainButton(name, onClick(apprSay, id, yes)),
+    act: text => (yes ? apprOk : apprNo)(id, text),
   })
 })
 
@@ -144,11 +131,7 @@ function drawButtons(item: ApprovalItem): Html {
     }
     ${isRejected && mayMend && doc && html`<button class="btn low" ${onClick(editDoc, doc.id)}>Change</button>`}
     ${isRejected && mayMend && html`<button class="btn low" ${onClick(apprResubmit, id)}>Send again</button>`}
-    ${
-      (isRejected || approval.state === 'pending') &&
-      mayMend &&
-      html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`
-    }`
+    ${isOpen(approval) && mayMend && html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`}`
 }
 
 function drawItem(item: ApprovalItem): Html {

@@ -149,7 +149,7 @@ const RECENT = 6
 
 const newest = (): Doc[] => firstBy(CO().docs.filter(isSale), RECENT, (a, b) => (b.created ?? 0) - (a.created ?? 0))
 
-export const batchPick = action('batchPick', EDIT, () => {
+const batchPick = action('batchPick', EDIT, () => {
   const drawRow = (kind: 't' | 'd', id: string, type: string, name: string) => html`
     <tr id="pick-${id}">
       <td>${tPill(type)}</td>

@@ -29,7 +29,7 @@ export function budgetLines(company: Company, from: string, to: string): BudgetL
   const actuals = balances(company, `${year}-${p2(first)}-01`, monthEnd(`${year}-${p2(last)}`))
   return Object.entries(company.settings.budgets?.[year] ?? {}).map(([id, months]) => {
     const { name } = ledgerInfo(company, id)
-    const budget = months.slice(first - 1, last).reduce<number>((sum, amount) => sum + num(amount), 0)
+    const budget = budgetSum(months.slice(first - 1, last))
     const balance = actuals.get(id) ?? 0
     return { id, name, budget, actual: id === 'SALES' ? 0 - balance : balance }
   })

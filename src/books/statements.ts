@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec } from '../core/money/money'
+import { halfCoin } from '../core/money/money'
 import { balances, entriesOf } from './balances'
 import type { EntrySource } from './entries'
 import { GROUPS, GRP, ledgerInfo } from './ledgers'
@@ -98,8 +98,7 @@ export const plFigures = (company: Company, from?: string, to?: string, cc?: str
 /** The balance sheet at the end of a day. */
 export function bsFigures(company: Company, asOf?: string): BalanceSheetFigures {
   const all = balances(company, undefined, asOf)
-  // Less would be shown as 0.
-  const { g, tot } = grouped(company, all, 'AL', 0.5 / 10 ** curDec(company))
+  const { g, tot } = grouped(company, all, 'AL', halfCoin(company))
   const sum = (nature: string) => GROUPS.reduce((total, { id, nat }) => (nat === nature ? total + tot(id) : total), 0)
   const [assets, liab] = [sum('A'), sum('L')]
   const pl = profit(company, all).net

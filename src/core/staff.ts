@@ -177,6 +177,9 @@ export interface StaffTransaction {
   noAuto?: true
 }
 
+/** Whether an employee got money that he pays back. */
+export const isLent = ({ type }: Pick<StaffTransaction, 'type'>) => type === 'advance' || type === 'loan'
+
 collection('empTx', {
   one: 'Employee entry',
   many: 'Employee entries',

@@ -7,8 +7,8 @@ import { curDec, moneyRound } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { allBy, put, whole } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
-import { live, rate } from '../core/trade/documents'
-import { totalsOf } from '../core/trade/figures'
+import { live } from '../core/trade/documents'
+import { baseTotalOf } from '../core/trade/figures'
 import { type Payment, payChecks, payOk } from '../core/trade/payments'
 import { today } from '../core/values/dates'
 import { type Figure, firstBy, gid, num } from '../core/values/values'
@@ -40,7 +40,7 @@ declare module '../core/trade/payments' {
   }
 }
 
-export const LOYALTY = 'LOYALTY'
+const LOYALTY = 'LOYALTY'
 export const ALWAYS = '2000-01-01'
 
 export const loyalty = ({ settings }: Company): Loyalty => ({
@@ -76,7 +76,7 @@ export function loyEarned(company: Company, customerId: string, asOf?: string): 
   for (const doc of allBy(company.docs, 'partyId', customerId)) {
     const { type, date } = doc
     if ((type !== 'TI' && type !== 'INV') || !live(doc) || date < from || (asOf && date > asOf)) continue
-    points += timesIn(totalsOf(company, doc).total * rate(company, doc), Math.max(0.01, num(earnPer)))
+    points += timesIn(baseTotalOf(company, doc), Math.max(0.01, num(earnPer)))
   }
   return points
 }

@@ -14,11 +14,12 @@ import { contentOf, type PosSale, posTotals, posType } from './cart'
 import { gcCheck, gcPay } from './giftcards'
 import { demandPoints, loyPay, worthOf } from './points'
 import { posShift } from './shifts'
+import type { Spending } from './spending'
 
 export type PosMethod = 'Cash' | 'Card' | 'Split'
 
 /** What a customer hands over. */
-export interface Tender {
+export interface Tender extends Spending {
   method: PosMethod
   /** Cash, before he gets change. */
   given: Figure
@@ -27,10 +28,6 @@ export interface Tender {
   card: Figure
   /** Of the card machine. */
   approval: string
-  /** A gift card, and what is taken off it. */
-  code: string
-  gift: Figure
-  points: Figure
 }
 
 /** What a gift card and points pay. Refuses what they can't. */

@@ -11,8 +11,9 @@ import { demandPosted } from '../finance/payments/payments'
 import { gcPay } from './giftcards'
 import { loyPay, worthOf } from './points'
 
-/** What a customer pays an invoice with, besides money. */
+/** What a customer pays with, besides money. */
 export interface Spending {
+  /** A gift card, and what is taken off it. */
   code: string
   gift: Figure
   points: Figure

@@ -8,7 +8,7 @@ import { type Item, itemUnits, uomF } from '../core/stock/items'
 import { isSale } from '../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, docTotals, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { num } from '../core/values/values'
+import { num, plainName } from '../core/values/values'
 import { partyOf } from './parties'
 
 declare module '../core/trade/documents' {
@@ -66,8 +66,7 @@ export function setUnit(company: Company, doc: DocContent, line: DocLine, name: 
   line.unit = name
   const item = byId(company.items, line.itemId)
   if (!item?.uoms?.length) return
-  const small = (unit: string) => unit.trim().toLowerCase()
-  const units = itemUnits(item).find(({ u }) => small(u) === small(name))?.f ?? 1
+  const units = itemUnits(item).find(({ u }) => plainName(u) === plainName(name))?.f ?? 1
   const was = uomF(line)
   if (units === was) return
   const isUsual = isProposed(line)

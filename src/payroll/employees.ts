@@ -25,6 +25,13 @@ export function empsForMonth({ employees }: Company, month: string): readonly Em
   )
 }
 
+/** An employee who may have been deleted meanwhile. */
+export function employeeOf({ employees }: Company, id: string): Employee {
+  const employee = byId(employees, id)
+  if (!employee) throw new Refusal('This employee is no longer there')
+  return employee
+}
+
 /** Who may see what people earn. */
 export const canPay = () => !refusal({ view: 'payroll' })
 

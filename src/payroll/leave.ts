@@ -6,7 +6,8 @@ import type { Employee } from '../core/staff'
 import { daysBetween, daysIn, today } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { attKind } from './attendance/codes'
-import { hoursPerDay } from './attendance/days'
+import { isMonthly, ratesOf } from './pay/calc'
+import { countryOf } from './statutory/statutory'
 
 const OFF = ['L', 'S', 'U', 'A']
 
@@ -85,16 +86,14 @@ const GRAT_RULES: Readonly<Record<string, GratuityRule>> = {
 /** The most that is paid in India, in rupees. */
 const MOST_IN = 2_000_000
 
-export const gratRule = ({ settings }: Company): GratuityRule | undefined => GRAT_RULES[settings.country || 'AE']
+export const gratRule = (company: Company): GratuityRule | undefined => GRAT_RULES[countryOf(company)]
 
-export const gratDays = (years: number, [first, limit, later]: Steps) =>
+const gratDays = (years: number, [first, limit, later]: Steps) =>
   first * Math.min(years, limit) + later * Math.max(0, years - limit)
 
 /** The daily wage that a gratuity follows. */
-export function gratDaily(company: Company, { payType, hourlyRate, dailyRate, basic }: Employee): number {
-  if (payType === 'hourly') return num(hourlyRate) * hoursPerDay(company)
-  return payType === 'daily' ? num(dailyRate) : num(basic) / 30
-}
+const gratDaily = (company: Company, employee: Employee): number =>
+  isMonthly(employee) ? num(employee.basic) / 30 : ratesOf(company, employee).day
 
 /** Days without pay, which are no service. */
 const gratAbsent = (company: Company, employee: Employee, end: string) =>
@@ -132,20 +131,20 @@ export function gratuity(company: Company, employee: Employee, upto?: string): G
 
 function amountBy(
   company: Company,
-  { payType, basic, joinDate }: Employee,
+  employee: Employee,
   { d, cap, daily: forDaily, old }: GratuityRule,
   { years, daily, end }: { years: number; daily: number; end: string },
 ): number {
-  const isMonthly = payType !== 'daily' && payType !== 'hourly'
-  if (company.settings.country === 'IN') {
+  const { basic, joinDate } = employee
+  if (countryOf(company) === 'IN') {
     const whole = Math.floor(years) + ((years % 1) * 12 > 6 ? 1 : 0)
-    return Math.min(MOST_IN, ((isMonthly ? num(basic) : daily * 26) * 15 * whole) / 26)
+    return Math.min(MOST_IN, ((isMonthly(employee) ? num(basic) : daily * 26) * 15 * whole) / 26)
   }
   if (old && joinDate <= old.until) {
     const before = Math.max(0, daysBetween(joinDate, end < old.until ? end : old.until)) / 365
     return daily * (gratDays(before, old.d) + d[0] * Math.max(0, years - before))
   }
-  const rule = !isMonthly && forDaily ? forDaily : { d, cap }
+  const rule = !isMonthly(employee) && forDaily ? forDaily : { d, cap }
   const amount = daily * gratDays(years, rule.d)
   return rule.cap ? Math.min(amount, rule.cap * daily) : amount
 }

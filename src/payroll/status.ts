@@ -1,12 +1,7 @@
 import type { Employee } from '../core/staff'
+import { shortDay } from '../core/values/dates'
 
-/** A day as people write it on a salary sheet: "7-5-24". */
-export function shD(date: string | undefined): string {
-  const [year = '', month, day] = (date ?? '').split('-')
-  return day ? `${Number(day)}-${Number(month)}-${year.slice(2)}` : ''
-}
-
-const dated = (text: string, date?: string) => (date ? `${text} (${shD(date)})` : text)
+const dated = (text: string, date?: string) => (date ? `${text} (${shortDay(date)})` : text)
 
 /** "On Leave (7-5-24)" */
 export function statusTxt({ status, statusDate, leaveDate }: Employee): string {

@@ -133,7 +133,7 @@ function inArabic(label: string): string | undefined {
   return ARABIC[plain] ?? ARABIC[plain.replace(/ \([^)]*\)$/, '')]
 }
 
-export const bilOn = ({ settings }: Company) => settings.bilingualFull === true
+const bilOn = ({ settings }: Company) => settings.bilingualFull === true
 
 /** Writes the Arabic words beside the paper's own. Its title and total may have them already. */
 function addArabic(paper: Paper) {

@@ -10,7 +10,7 @@ import { type Doc, type DocLine, filledLines, lineAmount, lineCalc } from '../co
 import { fdate } from '../core/values/dates'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { num } from '../core/values/values'
-import { type Row, rowsOf } from './rows'
+import { blankRows, type Row, rowsOf } from './rows'
 
 /** The table of what is sold, bought or delivered. */
 export interface Goods {
@@ -33,14 +33,11 @@ export interface Column {
 
 export function goodsOf(company: Company, doc: Doc): Goods {
   const rows = rowsOf(company, doc)
-  return { columns: columnsOf(company, doc), rows: rows.length ? [...rows, ...blankRows(company)] : rows }
+  return {
+    columns: columnsOf(company, doc),
+    rows: rows.length ? [...rows, ...blankRows(company.settings.blankLines)] : rows,
+  }
 }
-
-const MOST_BLANK = 30
-
-/** Room for what is written by hand. */
-const blankRows = ({ settings }: Company): Row[] =>
-  Array.from({ length: Math.min(Math.max(Math.floor(num(settings.blankLines)), 0), MOST_BLANK) }, () => ({}))
 
 /** Whether any line is taxed, or says why it isn't. */
 export const hasTax = (doc: Doc) => filledLines(doc).some(({ tax, taxCat }) => num(tax) || (taxCat && taxCat !== 'S'))

@@ -2,6 +2,7 @@ import type { Company } from '../core/company'
 import { curDec, money, moneyRound } from '../core/money/money'
 import { F } from '../core/settings/features'
 import { type Doc, type DocLine, filledLines, lineAmount, lineBase } from '../core/trade/documents'
+import { type Figure, num } from '../core/values/values'
 
 /** A row of the table of goods: a line, a text across all columns, or texts by the key of their column. Else it is blank. */
 export interface Row {
@@ -9,6 +10,12 @@ export interface Row {
   texts?: Partial<Record<string, string>>
   across?: { look: 'heading' | 'subtotal'; text: string }
 }
+
+const MOST_BLANK = 30
+
+/** Room for what is written by hand. */
+export const blankRows = (count: Figure = 0): Row[] =>
+  Array.from({ length: Math.min(Math.max(Math.floor(num(count)), 0), MOST_BLANK) }, () => ({}))
 
 /**
  * A line that groups others: "# Kitchen" above them, "= Subtotal" below. Whatever has an item or an amount is something

@@ -3,7 +3,7 @@ import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { type Doc, heldAs } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
@@ -44,22 +44,16 @@ export const reqDialog = recordDialog('purchReqs', {
 
 const DECIDING = { admin: 'Only an Admin can approve or reject a requisition' }
 
-const rejection = form<{ reason: string }>('reqNo', [{ key: 'reason', label: 'Reason', width: 'full' }])
-
-const reqReject = action('reqReject', DECIDING, (id: string) => {
-  reqDecide(CO(), id, false, rejection.read().reason)
-  closeModal(true)
-  toast('Rejected', 'ok')
-})
-
 const decide = action('reqDecide', DECIDING, (id: string, yes: boolean) => {
   if (yes) {
     reqDecide(CO(), id, true)
     return toast('Approved', 'ok')
   }
-  rejection.start({ reason: '' })
-  openModal(`Reject ${storedReq(CO(), id).number}`, rejection.draw, {
-    footer: mainButton('Reject', onClick(reqReject, id)),
+  askText(`Reject ${storedReq(CO(), id).number}`, 'Reason', 'Reject', {
+    act(reason) {
+      reqDecide(CO(), id, false, reason)
+      toast('Rejected', 'ok')
+    },
   })
 })
 

@@ -43,7 +43,7 @@ export function openReport() {
   return { kind, filter, report: typed.trim() ? narrowed(company, report, rows, typed) : report }
 }
 
-const GROUPINGS: Record<Grouping, string> = { day: 'Day', week: 'Week', month: 'Month', year: 'Year' }
+const GROUPINGS: Record<Grouping, string> = { day: 'By day', week: 'By week', month: 'By month', year: 'By year' }
 
 const drawOptions = (choices: readonly (readonly [string, string])[], chosen = '') =>
   choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)
@@ -70,10 +70,7 @@ const drawDay = (key: 'from' | 'to', label: string, filter: ReportFilter) =>
 
 const drawGrouping = (chosen: Grouping) => html`
   <select id="rep-grp" aria-label="Group by" title="Group by" ${onChange(repSet, 'grp', VALUE)}>
-    ${drawOptions(
-      Object.entries(GROUPINGS).map(([key, name]) => [key, `By ${name.toLowerCase()}`]),
-      chosen,
-    )}
+    ${drawOptions(Object.entries(GROUPINGS), chosen)}
   </select>`
 
 /** The days from which and to which it tells, and periods that are one click away. */

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { fdate, monthsBetween, nameOfMonth, weekStart } from '../core/values/dates'
+import { fdate, monthsBetween, monthText, nameOfMonth, weekStart } from '../core/values/dates'
 import type { Period } from '../core/values/periods'
 
 export type Grouping = 'day' | 'week' | 'month' | 'year'
@@ -14,13 +14,11 @@ export function periodKey(date: string, grouping: Grouping): string {
   return date.slice(0, grouping === 'year' ? 4 : 7)
 }
 
-export const monthName = (month: string) => `${nameOfMonth(month)} ${month.slice(0, 4)}`
-
-/** The same where there is little room: "Jan 26". */
+/** A month where there is little room: "Jan 26". */
 export const shortMonth = (month: string) => `${nameOfMonth(month)} ${month.slice(2, 4)}`
 
 export function periodLabel(company: Company, key: string, grouping: Grouping): string {
-  if (grouping === 'month') return monthName(key)
+  if (grouping === 'month') return monthText(key)
   if (grouping === 'year') return key
   return grouping === 'week' ? `Wk of ${fdate(company, key)}` : fdate(company, key)
 }

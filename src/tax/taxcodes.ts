@@ -81,6 +81,10 @@ export const codeRate = (company: Company, { rate }: TaxCode, day: string) =>
 
 export const codeLive = ({ from, to }: TaxCode, day: string) => (!from || day >= from) && (!to || day <= to)
 
+/** "from 22 Sep 2025", "until 21 Sep 2025" or both; empty where it is always valid. */
+export const codeTimes = (company: Company, { from, to }: TaxCode) =>
+  [from && `from ${fdate(company, from)}`, to && `until ${fdate(company, to)}`].filter(Boolean).join(' ')
+
 /** The code of a line. Where none is valid on its day, it is one that was or will be. */
 export function lineCode(company: Company, { tax, taxCat }: Pick<DocLine, 'tax' | 'taxCat'>, day: string) {
   const rate = num(tax)
@@ -114,16 +118,14 @@ export function checkTaxes(_: Company, doc: Doc, _previous?: Doc, gave?: Doc): u
 /** What looks odd about the taxes of a document. It may be right. */
 export function taxWarnings(company: Company, doc: Doc): string[] {
   const { taxRateManual, taxLabel } = company.settings
-  const day = (date: string) => fdate(company, date)
   const warnings = pricedLines(doc).flatMap(({ line, name }) => {
     const code = lineCode(company, line, doc.date)
     if (!code)
       return taxRateManual
         ? []
-        : `${name}: ${num(line.tax)}% is not a ${taxLabel || 'tax'} rate in force on ${day(doc.date)}`
+        : `${name}: ${num(line.tax)}% is not a ${taxLabel || 'tax'} rate in force on ${fdate(company, doc.date)}`
     if (codeLive(code, doc.date)) return []
-    const times = [code.from && `from ${day(code.from)}`, code.to && `until ${day(code.to)}`].filter(Boolean).join(' ')
-    return `${name}: code ${code.code} is only valid ${times}${code.note ? ` – ${code.note}` : ''}`
+    return `${name}: code ${code.code} is only valid ${codeTimes(company, code)}${code.note ? ` – ${code.note}` : ''}`
   })
   if (isIndian(company) && hasPrices(doc) && isSale(doc) && docTotals(company, doc).tax > 0 && !docPos(company, doc))
     warnings.push('Place of supply is not set – CGST + SGST assumed. Set it under the customer GSTIN.')

@@ -5,7 +5,7 @@ import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { dayField } from '../core/ui/forms/day'
 import { form } from '../core/ui/forms/form'
 import { drawButton } from '../core/ui/list/table'
-import { CO, fdate, SET } from '../core/ui/state'
+import { CO, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { docNews } from '../documents/news'
@@ -19,6 +19,7 @@ import {
   checkTaxes,
   codeLive,
   codeRate,
+  codeTimes,
   deleteTaxCode,
   endTaxCode,
   type OwnTaxCode,
@@ -79,8 +80,7 @@ const settings = settingsForm('taxes', [
 const isOwn = (code: TaxCode) => SET().taxCodes?.includes(code as OwnTaxCode)
 
 function drawCode(code: TaxCode): Html {
-  const { name, note, cat, from, to } = code
-  const valid = [from && `from ${fdate(from)}`, to && `until ${fdate(to)}`].filter(Boolean).join(' ')
+  const { name, note, cat, to } = code
   const end = dayField(taxCodeEnd, [code.code], html`aria-label="Valid until" title="Valid until"`)
   return html`
     <tr id="taxcode-${code.code}" data-rid="${code.code}" class="${!codeLive(code, today()) && 'muted'}">
@@ -88,7 +88,7 @@ function drawCode(code: TaxCode): Html {
       <td>${name}${note && html`<div class="muted small">${note}</div>`}</td>
       <td>${TAX_CATS[cat as TaxCat].name}</td>
       <td class="n">${code.rate === 'std' && html`<span class="muted">by date</span> `}${codeRate(CO(), code, today())}%</td>
-      <td>${valid || 'always'}</td>
+      <td>${codeTimes(CO(), code) || 'always'}</td>
       <td>${
         isOwn(code)
           ? html`<span class="row">${end(`taxcode-${code.code}-to`, to ?? '')} ${drawButton('Del', 'trash-2', onClick(taxCodeDel, ROW))}</span>`

@@ -15,18 +15,17 @@ export interface BillRun {
   skipped: string[]
 }
 
+/** Whether the next period of a subscription begins by a day. */
+const hasBegun = ({ status, next }: Subscription, day: string) => status !== 'cancelled' && Boolean(next) && next <= day
+
 /** Whether a subscription has something to invoice by a day. */
-export const isDue = ({ status, pauseAt, next, cancelAt }: Subscription, day: string) =>
-  status !== 'cancelled' &&
-  status !== 'paused' &&
-  !(pauseAt && next >= pauseAt) &&
-  Boolean(next) &&
-  next <= day &&
-  !(cancelAt && next > cancelAt)
+export function isDue(sub: Subscription, day: string): boolean {
+  const { status, pauseAt, next, cancelAt } = sub
+  return hasBegun(sub, day) && status !== 'paused' && !(pauseAt && next >= pauseAt) && !(cancelAt && next > cancelAt)
+}
 
 /** Takes a subscription one step on: a change of its state, or one period. Answers whether there is more to do. */
 function step(company: Company, sub: Subscription, asOf: string, run: BillRun): boolean {
-  if (sub.status === 'cancelled' || !sub.next || sub.next > asOf) return false
   if (sub.status === 'trial') {
     sub.status = 'active'
     note(company, sub, sub.next, 'Trial ended')
@@ -79,7 +78,7 @@ function billOne(company: Company, id: string, asOf: string, run: BillRun) {
   let goesOn = true
   for (let pass = 0; pass < MOST && goesOn; pass++) {
     const stored = byId(company.subs, id)
-    if (!stored) return
+    if (!stored || !hasBegun(stored, asOf)) return
     goesOn = whole(company, () => {
       const sub = structuredClone(stored)
       const more = step(company, sub, asOf, run)
@@ -90,8 +89,9 @@ function billOne(company: Company, id: string, asOf: string, run: BillRun) {
   }
 }
 
-/** Makes all invoices that are due by a day, each with the date of its period. One that fails doesn't stop the others. */
-export function subBill(company: Company, asOf = today()): BillRun {
+/** Makes all invoices that are due by now, each with the date of its period. One that fails doesn't stop the others. */
+export function subBill(company: Company): BillRun {
+  const asOf = today()
   const run: BillRun = { made: [], skipped: [] }
   for (const { id } of company.subs) {
     try {

@@ -9,7 +9,7 @@ import { addDays, daysIn, fdate, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { paidPart, subDoc, subLine } from './invoices'
 import { cpText, type SubscriptionPlan } from './plans'
-import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty } from './subscriptions'
+import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty, withCoupon } from './subscriptions'
 
 // What a user does with a subscription: begins it, changes it, pauses it and ends it. All but the first take a draft of
 // it, from `changeSub`.
@@ -24,7 +24,7 @@ function useCoupon(company: Company, sub: Subscription, typed: string, date: str
   if (until && date > until) throw new Refusal(`This coupon expired on ${fdate(company, until)}`)
   if (plans.length && !plans.includes(sub.planId))
     throw new Refusal(`This coupon is not for the ${planOf(company, sub).name} plan`)
-  const users = company.subs.filter(other => other.id !== sub.id && other.coupon?.id === id)
+  const users = withCoupon(company.subs, id).filter(other => other.id !== sub.id)
   if (num(max) && users.length >= num(max))
     throw new Refusal(`This coupon has been used the most times allowed (${num(max)})`)
   if (sub.coupon?.id === id) throw new Refusal('This coupon is already on the subscription')
@@ -157,7 +157,7 @@ function creditRest(company: Company, sub: Subscription, date: string): Doc | un
 }
 
 /** Stops it from the end of the paid period on, until a day or until somebody starts it again. */
-export function subPause(company: Company, sub: Subscription, resumeOn = '', date = today()) {
+export function subPause(company: Company, sub: Subscription, resumeOn = '') {
   if (sub.status !== 'active' && sub.status !== 'trial') throw new Refusal('Only a running subscription can be paused')
   const from = sub.next
   if (resumeOn && resumeOn <= from)
@@ -166,7 +166,7 @@ export function subPause(company: Company, sub: Subscription, resumeOn = '', dat
     )
   const to = resumeOn && addDays(resumeOn, -1)
   Object.assign(sub, { status: 'pausing', pauseAt: from, resumeOn, pauses: [...(sub.pauses ?? []), { from, to }] })
-  note(company, sub, date, `Pause asked – from ${fdate(company, from)}${to && ` to ${fdate(company, to)}`}`)
+  note(company, sub, today(), `Pause asked – from ${fdate(company, from)}${to && ` to ${fdate(company, to)}`}`)
   audit(company, 'Subscription paused', `${planOf(company, sub).name} from ${from}`)
 }
 
@@ -180,15 +180,15 @@ export function restart(company: Company, sub: Subscription, date: string) {
 }
 
 /** Starts it again today, or takes a pause back that hasn't begun. */
-export function subResume(company: Company, sub: Subscription, date = today()) {
+export function subResume(company: Company, sub: Subscription) {
   const { status, pauses = [], trialEnd, next } = sub
   if (status !== 'pausing' && status !== 'paused') throw new Refusal('This subscription is not paused')
-  if (status === 'paused') restart(company, sub, date)
+  if (status === 'paused') restart(company, sub, today())
   else {
     const isTrial = trialEnd && next <= addDays(trialEnd, 1)
     const running = { status: isTrial ? 'trial' : 'active', pauseAt: '', resumeOn: '' } as const
     Object.assign(sub, { ...running, pauses: pauses.slice(0, -1) })
-    note(company, sub, date, 'Pause withdrawn')
+    note(company, sub, today(), 'Pause withdrawn')
   }
   audit(company, 'Subscription restarted', planOf(company, sub).name)
 }

@@ -5,7 +5,7 @@ import { planOf, SUB_ST, type Subscription, subMonthly, subQty } from './subscri
 
 // What subscriptions are worth in a month, before tax: how many came, and how many went.
 
-export const subPausedOn = ({ pauses = [] }: Subscription, day: string) =>
+const subPausedOn = ({ pauses = [] }: Subscription, day: string) =>
   pauses.some(({ from, to }) => from <= day && (!to || to >= day))
 
 /** Whether somebody pays for a day. */

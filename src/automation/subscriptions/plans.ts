@@ -4,7 +4,7 @@ import { collection } from '../../core/kinds/collections'
 import { storeRecord } from '../../core/kinds/storing'
 import { plain } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
-import { allBy } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 
@@ -73,14 +73,17 @@ export const newPlan = (company: Company): SubscriptionPlan => ({
   tax: defaultTaxRate(company, today()),
 })
 
+/** The subscriptions to a plan that haven't ended. */
+export const subscribers = ({ subs }: Company, planId: string) =>
+  allBy(subs, 'planId', planId).filter(({ status }) => status !== 'cancelled')
+
 const count = (figure: Figure | undefined) => Math.max(0, Math.floor(num(figure)))
 
 export const storePlan = (company: Company, draft: SubscriptionPlan, changes: Partial<SubscriptionPlan>) =>
   storeRecord(company, 'subPlans', draft, changes, plan => {
     if (!plan.name || !(num(plan.price) > 0)) throw new Refusal('Enter a name and a price')
-    const before = allBy(company.subPlans, 'id', plan.id)[0]
-    const isUsed = allBy(company.subs, 'planId', plan.id).some(({ status }) => status !== 'cancelled')
-    if (before && before.period !== plan.period && isUsed)
+    const before = byId(company.subPlans, plan.id)
+    if (before && before.period !== plan.period && subscribers(company, plan.id).length)
       throw new Refusal('This plan has subscribers – make a new plan for another billing period')
     plan.trialDays = count(plan.trialDays)
   })

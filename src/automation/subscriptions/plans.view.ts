@@ -1,4 +1,4 @@
-import { allBy, byId } from '../../core/records/records'
+import { byId } from '../../core/records/records'
 import { onClick } from '../../core/ui/actions'
 import { choicesOf } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
@@ -17,7 +17,9 @@ import {
   type SubscriptionPlan,
   storeCoupon,
   storePlan,
+  subscribers,
 } from './plans'
+import { withCoupon } from './subscriptions'
 
 const PERIODS = Object.entries(SUB_PER).map(([key, { label }]) => [key, label] as const)
 
@@ -66,7 +68,7 @@ export const plans = list<SubscriptionPlan>({
       key: 'users',
       label: 'Subscribers',
       kind: 'number',
-      value: ({ id }) => allBy(CO().subs, 'planId', id).filter(({ status }) => status !== 'cancelled').length,
+      value: ({ id }) => subscribers(CO(), id).length,
     },
   ],
   tools: [() => html`<button class="btn" ${onClick(planDialog.open)}>+ Plan</button>`],
@@ -141,7 +143,7 @@ export const coupons = list<SubscriptionCoupon>({
       label: 'Used',
       kind: 'code',
       value({ id, max }) {
-        const users = CO().subs.filter(({ coupon }) => coupon?.id === id).length
+        const users = withCoupon(CO().subs, id).length
         return num(max) ? `${users} / ${num(max)}` : String(users)
       },
     },

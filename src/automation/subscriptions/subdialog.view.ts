@@ -1,4 +1,3 @@
-import { Refusal } from '../../core/access/access'
 import { isOwed, plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
@@ -16,15 +15,11 @@ import { preview } from '../../documents/output/preview.view'
 import { billNow } from './billing'
 import { cpApply, subCancel, subChange, subPause, subReactivate, subResume } from './changes'
 import { cpText, SUB_PER } from './plans'
-import { changeSub, cpOn, planOf, SUB_ST, type Subscription, subPrice, subQty } from './subscriptions'
+import { changeSub, cpOn, planOf, SUB_ST, type Subscription, storedSub, subPrice, subQty } from './subscriptions'
 
 const EDIT = { edit: 'sales' }
 
-function stored(id: string): Subscription {
-  const sub = byId(CO().subs, id)
-  if (!sub) throw new Refusal('This subscription is no longer there')
-  return sub
-}
+const stored = (id: string) => storedSub(CO(), id)
 
 interface SubEntry {
   planId: string

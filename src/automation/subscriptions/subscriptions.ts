@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { moneyRound } from '../../core/money/money'
-import { byId, put, whole } from '../../core/records/records'
+import { byId, grouped, put, whole } from '../../core/records/records'
 import { addDays, addMonths } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import { SUB_PER, type SubscriptionCoupon, type SubscriptionPlan } from './plans'
@@ -91,6 +91,9 @@ export const subPeriodEnd = (from: string, period: SubscriptionPlan['period']) =
 
 export const subPeriodStart = ({ billedFrom, start }: Subscription) => billedFrom || start
 
+/** The subscriptions that have a coupon, by its id. */
+export const withCoupon = grouped(({ coupon }: Subscription) => [coupon?.id])
+
 /** The coupon, as long as it counts for the next invoice. */
 export const cpOn = ({ coupon }: Subscription): AppliedCoupon | undefined =>
   coupon && (!num(coupon.periods) || coupon.left > 0) ? coupon : undefined
@@ -109,12 +112,16 @@ export function note(company: Company, sub: Subscription, date: string, ev: stri
   if (m !== undefined) sub.mh.push({ date, m: m === 'anew' ? subMonthly(company, sub) : m })
 }
 
+export function storedSub({ subs }: Company, id: string): Subscription {
+  const sub = byId(subs, id)
+  if (!sub) throw new Refusal('This subscription is no longer there')
+  return sub
+}
+
 /** Changes a copy of a subscription, and stores it together with all that the change brings. */
 export function changeSub<Result>(company: Company, id: string, change: (sub: Subscription) => Result): Result {
   return whole(company, () => {
-    const stored = byId(company.subs, id)
-    if (!stored) throw new Refusal('This subscription is no longer there')
-    const sub = structuredClone(stored)
+    const sub = structuredClone(storedSub(company, id))
     const result = change(sub)
     put(company, 'subs', sub)
     return result

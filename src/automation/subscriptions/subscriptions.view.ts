@@ -190,7 +190,7 @@ function drawMetrics(head: Html): Html {
     </section>`
 }
 
-export const SUB_TABS = [
+const SUB_TABS = [
   { key: 'subs', title: 'Subscriptions', list: subs },
   { key: 'plans', title: 'Plans', list: plans },
   { key: 'coupons', title: 'Coupons', list: coupons },

@@ -3,6 +3,7 @@ import { curDec, moneyRound } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { p2 } from '../../core/values/dates'
+import { groupBy } from '../../core/values/values'
 import { balances } from '../balances'
 import { type AccountGroup, allLedgers, GROUPS, type LedgerInfo } from '../ledgers'
 
@@ -50,6 +51,7 @@ const two = (at: number) => p2(at + 1)
 export const chart = derivedFor((company: Company, day: string): readonly ChartNature[] => {
   const decimals = curDec(company)
   const all = balances(company, undefined, day)
+  const grouped = groupBy(allLedgers(company), ({ group }) => group)
   const sum = (rows: readonly { balance: number }[]) =>
     moneyRound(
       rows.reduce((total, { balance }) => total + balance, 0),
@@ -57,17 +59,15 @@ export const chart = derivedFor((company: Company, day: string): readonly ChartN
     )
 
   function groupAt(group: AccountGroup, code: string): ChartGroup {
-    const ledgers = allLedgers(company)
-      .filter(ledger => ledger.group === group.id)
-      .map((ledger, at) => {
-        const own = byId(company.ledgers, ledger.id)
-        return {
-          ...ledger,
-          code: own?.code || `${code}-${String(at + 1).padStart(3, '0')}`,
-          kind: own ? 'Own ledger' : (KINDS[ledger.id.slice(0, 2)] ?? 'System'),
-          balance: moneyRound(all.get(ledger.id) ?? 0, decimals),
-        }
-      })
+    const ledgers = (grouped.get(group.id) ?? []).map((ledger, at) => {
+      const own = byId(company.ledgers, ledger.id)
+      return {
+        ...ledger,
+        code: own?.code || `${code}-${String(at + 1).padStart(3, '0')}`,
+        kind: own ? 'Own ledger' : (KINDS[ledger.id.slice(0, 2)] ?? 'System'),
+        balance: moneyRound(all.get(ledger.id) ?? 0, decimals),
+      }
+    })
     return { ...group, code, ledgers, balance: sum(ledgers) }
   }
 

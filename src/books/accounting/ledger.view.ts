@@ -46,7 +46,7 @@ const rowsOf = derivedFor((company, acc: string, from: string, to: string): read
 )
 
 /** An amount with its side: "1,200.00 Cr". */
-export function withSide(balance: number): string {
+function withSide(balance: number): string {
   const text = plain(CO(), Math.abs(balance))
   return /[1-9]/.test(text) ? `${text} ${balance < 0 ? 'Cr' : 'Dr'}` : text
 }

@@ -3,7 +3,7 @@ import { curDec, moneyRound } from '../../core/money/money'
 import type { ReadSheet } from '../../core/output/sheets'
 import { derivedFor } from '../../core/records/derived'
 import { daysBetween, xDate } from '../../core/values/dates'
-import { num } from '../../core/values/values'
+import { groupBy, num } from '../../core/values/values'
 import { numberIn } from '../../imports/importing'
 import { type BankLine, bankLines, srcRec } from '../balances'
 import { OPENING } from '../entries'
@@ -66,12 +66,8 @@ const APART = 7
 /** Ticks the entries of an account that stand on its statement, each once. Answers how many. */
 export function matchStatement(company: Company, account: string, to: string, statement: readonly StatementLine[]) {
   const decimals = curDec(company)
-  const open = new Map<number, BankLine[]>()
-  for (const line of tickable(company, account, OPENING, to)) {
-    if (clearedOn(company, account, line)) continue
-    const amount = moneyRound(line.amt, decimals)
-    open.set(amount, [...(open.get(amount) ?? []), line])
-  }
+  const unticked = tickable(company, account, OPENING, to).filter(line => !clearedOn(company, account, line))
+  const open = groupBy(unticked, ({ amt }) => moneyRound(amt, decimals))
   const marks = statement.flatMap(({ date, amount }) => {
     const lines = open.get(moneyRound(amount, decimals)) ?? []
     const at = lines.findIndex(line => Math.abs(daysBetween(line.date, date)) <= APART)

@@ -5,10 +5,9 @@ import { derivedFor } from '../../core/records/derived'
 import { F } from '../../core/settings/features'
 import { stockQty } from '../../core/stock/stock'
 import { typeName } from '../../core/trade/doctypes'
-import { fdate, monthEnd, monthStart } from '../../core/values/dates'
+import { fdate, monthEnd, monthStart, monthText } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { dupNumbers } from '../../documents/changes/duplicates'
-import { monthName } from '../../reports/periods'
 import { vatFigures } from '../../tax/taxreturn'
 import { clearedOn } from '../accounting/clearing'
 import { tickable } from '../accounting/reconciliation'
@@ -124,7 +123,7 @@ export const monthChecks: MonthCheck[] = [
       const runs = payruns.filter(({ month }) => month === to.slice(0, 7))
       const isDone = runs.some(({ status }) => status !== 'draft')
       const detail = runs.length ? 'Still a draft' : 'No payroll run for this month'
-      return found(!isDone, 'warn', `Payroll for ${monthName(to)}`, detail)
+      return found(!isDone, 'warn', `Payroll for ${monthText(to)}`, detail)
     },
   },
   {

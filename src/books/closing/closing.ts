@@ -8,9 +8,8 @@ import { derived } from '../../core/records/derived'
 import { choose, put, whole } from '../../core/records/records'
 import { settingSteps } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
-import { addDays, fdate, monthEnd, monthStart, today } from '../../core/values/dates'
+import { addDays, fdate, monthEnd, monthStart, monthText, today } from '../../core/values/dates'
 import { gid, r2 } from '../../core/values/values'
-import { monthName } from '../../reports/periods'
 import { balances } from '../balances'
 import { OPENING } from '../entries'
 import { journal } from '../journal'
@@ -96,7 +95,7 @@ export function closeMonth(company: Company, month: string, { reviewed, ticked, 
   demand(CLOSING)
   const { closedTo } = company.settings
   const to = monthEnd(month)
-  if (to <= closedTo) throw new Refusal(`${monthName(month)} is already closed`)
+  if (to <= closedTo) throw new Refusal(`${monthText(month)} is already closed`)
   if (to >= today()) throw new Refusal('You can close a month only after it ends')
   const checks = closeChecks(company, month)
   const failure = checks.find(({ lvl }) => lvl === 'fail')
@@ -115,12 +114,12 @@ export function closeMonth(company: Company, month: string, { reviewed, ticked, 
       note: note.trim(),
       snap: closeSnapshot(company, to),
     })
-    audit(company, 'Period closed', monthName(month) + (warns.length ? ` (${warns.length} warnings reviewed)` : ''))
+    audit(company, 'Period closed', monthText(month) + (warns.length ? ` (${warns.length} warnings reviewed)` : ''))
   })
 }
 
 /** The balances of all ledgers at the end of a day. */
-export function closeSnapshot(company: Company, to: string): Record<string, number> {
+function closeSnapshot(company: Company, to: string): Record<string, number> {
   const all = [...balances(company, undefined, to)].filter(([, balance]) => Math.abs(balance) >= 0.005)
   return Object.fromEntries(all.map(([id, balance]) => [id, r2(balance)]))
 }
@@ -158,7 +157,7 @@ export function askToReopen(company: Company, month: string, given: string): str
   if (reason.length < 5) throw new Refusal('Write a reason (at least 5 characters)')
   const rule = apprRuleFor(company, 'reopen', 0)
   if (rule) {
-    const what = `${monthName(month)} – ${reason}`
+    const what = `${monthText(month)} – ${reason}`
     whole(company, () => {
       const reopen = { ym: month, reason }
       sendForApproval(company, rule, {
@@ -175,11 +174,11 @@ export function askToReopen(company: Company, month: string, given: string): str
   }
   if (!isAdmin()) throw new Refusal('Only the Admin can reopen a closed period')
   reopenMonth(company, month, reason, currentUser()?.name ?? '')
-  return `${monthName(month)} reopened`
+  return `${monthText(month)} reopened`
 }
 
 /** Opens a month and all behind it, but none before. What is open already stays as it is. */
-export function reopenMonth(company: Company, month: string, reason: string, by: string) {
+function reopenMonth(company: Company, month: string, reason: string, by: string) {
   const { closedTo: was } = company.settings
   const from = monthStart(month)
   if (was < from) return
@@ -191,7 +190,7 @@ export function reopenMonth(company: Company, month: string, reason: string, by:
     const snap = to ? closeSnapshot(company, to) : undefined
     const at = new Date().toISOString()
     put(company, 'closeLog', { id: `cl${gid()}`, act: 'reopen', ym: month, to, was, by, at, reason, snap })
-    audit(company, 'Period reopened', `${monthName(month)} – ${reason}`)
+    audit(company, 'Period reopened', `${monthText(month)} – ${reason}`)
   })
 }
 

@@ -1,13 +1,13 @@
 import { isAdmin } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
-import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { askText, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
 import { CO, fdate, ftime, money, S } from '../../core/ui/state'
-import { addDays, addMonths, monthEnd, monthStart, today, ymd } from '../../core/values/dates'
+import { addDays, addMonths, monthEnd, monthStart, monthText, today, ymd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange } from '../../core/values/periods'
-import { monthName, monthsIn } from '../../reports/periods'
+import { monthsIn } from '../../reports/periods'
 import { go, mayOpen } from '../../shell/menu/menu.view'
 import { BOOK_TABS, goToBooks, inCard } from '../accounting/books.view'
 import { type CloseCheck, closeChecks } from './checks'
@@ -89,51 +89,43 @@ const drawClosing = () => html`
 const close = action('closeMonth', CLOSING, (month: string) => {
   closeMonth(CO(), month, answers.read())
   closeModal()
-  toast(`${monthName(month)} closed – entries up to ${fdate(monthEnd(month))} are locked`, 'ok')
+  toast(`${monthText(month)} closed – entries up to ${fdate(monthEnd(month))} are locked`, 'ok')
 })
 
 function drawClosingButtons() {
   const failed = closeChecks(CO(), closing).some(({ lvl }) => lvl === 'fail')
   return html`
     ${cancelButton()}
-    <button class="btn pri" ${failed && html`disabled title="Fix the red items first"`} ${onClick(close, closing)}>Close ${monthName(closing)}</button>`
+    <button class="btn pri" ${failed && html`disabled title="Fix the red items first"`} ${onClick(close, closing)}>Close ${monthText(closing)}</button>`
 }
 
-export const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
+const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
   closing = month
   answers.start({ reviewed: false, ticked: [], note: '' })
-  openModal(`Close ${monthName(month)}`, drawClosing, { footer: drawClosingButtons, wide: true, nofocus: true })
+  openModal(`Close ${monthText(month)}`, drawClosing, { footer: drawClosingButtons, wide: true, nofocus: true })
 })
 
 /** The last day of the financial year before this one. */
 const lastYearEnd = () => addDays(fyRange(CO()).from, -1)
 
 /** Closes the last month of the year, and with it all before. */
-export const yearEndModal = action('yearEndModal', CLOSING, () => {
+const yearEndModal = action('yearEndModal', CLOSING, () => {
   const end = lastYearEnd()
   if (CO().settings.closedTo >= end) toast(`The year to ${fdate(end)} is already closed`, 'ok')
   else closeModal2(end.slice(0, 7))
 })
 
-const why = form<{ reason: string }>('reopen', [{ key: 'reason', label: 'Reason (required)', width: 'full' }])
-
-const reopen = action('reopenGo', { view: 'books' }, (month: string) => {
-  const done = askToReopen(CO(), month, why.read().reason)
-  closeModal()
-  toast(done, 'ok')
-})
+const reopen = action('reopenGo', { view: 'books' }, (month: string, reason: string) =>
+  toast(askToReopen(CO(), month, reason), 'ok'),
+)
 
 const reopenAsk = action('reopenAsk', { view: 'books' }, (month: string) => {
   const { closedTo } = CO().settings
   const more = monthEnd(month) < closedTo && ` and every later closed month (up to ${fdate(closedTo)})`
-  why.start({ reason: '' })
-  openModal(
-    `Reopen ${monthName(month)}`,
-    () => html`
-      <p>Reopening unlocks ${monthName(month)}${more}. Say why – it is kept in the close log.</p>
-      ${why.draw()}`,
-    { footer: mainButton('Reopen', onClick(reopen, month)) },
-  )
+  askText(`Reopen ${monthText(month)}`, 'Reason (required)', 'Reopen', {
+    about: html`<p>Reopening unlocks ${monthText(month)}${more}. Say why – it is kept in the close log.</p>`,
+    act: reason => reopen(month, reason),
+  })
 })
 
 declare module '../../core/ui/state' {
@@ -167,7 +159,7 @@ function drawMonth(month: string) {
   const state = isClosed ? 'closed' : end >= today() ? 'running' : 'open'
   return html`
     <tr id="close-${month}">
-      <td>${monthName(month)}</td>
+      <td>${monthText(month)}</td>
       <td class="${isClosed ? 'good' : 'muted'}">${state}</td>
       <td>${own && [own.by, fdate(ymd(new Date(own.at)))].filter(Boolean).join(' · ') + reviewed(own)}</td>
       <td class="rowacts">
@@ -182,7 +174,7 @@ function drawEntry({ id, at, act, ym, by, reason, note, warns }: CloseLogEntry) 
   return html`
     <tr id="${id}">
       <td>${ftime(at)}</td>
-      <td>${act === 'close' ? 'Closed' : 'Reopened'} ${monthName(ym)}</td>
+      <td>${act === 'close' ? 'Closed' : 'Reopened'} ${monthText(ym)}</td>
       <td dir="auto">${by}</td>
       <td dir="auto" title="${said}">${said}</td>
     </tr>`

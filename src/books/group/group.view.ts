@@ -14,6 +14,7 @@ import { CO, fdate, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange, type Period } from '../../core/values/periods'
+import { inOrder } from '../../core/values/values'
 import { BOOK_TABS, inCard } from '../accounting/books.view'
 import { GRP, inProfit } from '../ledgers'
 import { type ConsolidationResult, type ConsolidationRow, consolidate, icRecon, LEAST } from './consolidation'
@@ -188,7 +189,7 @@ function grpTable({ rows, mem }: ConsolidationResult, of: 'profit' | 'balance') 
     of === 'profit' ? income : [...rows.filter(row => !isIncome(row)), sumOf(income, 'Profit for the period')]
   )
     .filter(({ by, elim, total }) => [total, elim, ...Object.values(by)].some(amount => Math.abs(amount) >= LEAST))
-    .sort((a, b) => (a.group === b.group ? (a.label < b.label ? -1 : 1) : a.group < b.group ? -1 : 1))
+    .sort((a, b) => inOrder(a.group, b.group) || inOrder(a.label, b.label))
   const amount = (value = 0) => html`<td class="n">${Math.abs(value) >= LEAST && money(sign * value)}</td>`
   const cells = ({ by, elim, total }: ConsolidationRow) => html`
     ${mem.map(id => amount(by[id]))}${amount(elim)}

@@ -54,8 +54,11 @@ export function exactly(company: Company, amount: number, cur?: string): number 
   return Math.abs(coins - amount) < 1e-6 ? coins : amount
 }
 
+/** Half of the smallest coin. Less would be shown as 0. */
+export const halfCoin = (company: Company, cur?: string) => 0.5 / 10 ** curDec(company, cur)
+
 /** Whether an amount is a debt: less than half of the smallest coin is what rounding leaves over. */
-export const isOwed = (company: Company, amount: number, cur?: string) => amount > 0.5 / 10 ** curDec(company, cur)
+export const isOwed = (company: Company, amount: number, cur?: string) => amount > halfCoin(company, cur)
 
 /** Building a formatter takes longer than a thousand uses of it. */
 const formatters = new Map<string, Intl.NumberFormat>()

@@ -1,5 +1,6 @@
 import type { Company } from '../company'
 import { derived } from '../records/derived'
+import { plainName } from '../values/values'
 import { type Item, type ItemUnit, unitCodes } from './items'
 
 /** What a scanner found: a carton has a barcode of its own. */
@@ -8,16 +9,11 @@ export interface Scanned {
   unit?: ItemUnit
 }
 
-const small = (code: unknown) =>
-  String(code ?? '')
-    .trim()
-    .toLowerCase()
-
 /** Of two with the same code, the first counts; a barcode counts before a code that somebody made up. */
 const codes = derived(({ items }: Company) => {
   const found = new Map<string, Scanned>()
   const add = (code: unknown, scanned: Scanned) => {
-    const key = small(code)
+    const key = plainName(code)
     if (key && !found.has(key)) found.set(key, scanned)
   }
   for (const item of items) {
@@ -32,7 +28,7 @@ const codes = derived(({ items }: Company) => {
 })
 
 /** The item that a barcode or a code means, whoever scans it wherever. */
-export const findByCode = (company: Company, code: unknown) => codes(company).get(small(code))
+export const findByCode = (company: Company, code: unknown) => codes(company).get(plainName(code))
 
 /** The shortest barcode that is told from what somebody typed. */
 const SHORTEST = 6

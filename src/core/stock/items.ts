@@ -98,8 +98,11 @@ export interface ItemUnit {
   sku?: string
 }
 
-/** All units of an item: the base unit, and those that somebody named well. */
-export const itemUnits = ({ unit, uoms }: Item): ItemUnit[] => [{ u: unit || 'pcs', f: 1 }, ...otherUnits(uoms)]
+/** All units of an item: the base unit, and those that somebody named well. What is no item is counted in pieces. */
+export const itemUnits = ({ unit, uoms }: Partial<Item> = {}): ItemUnit[] => [
+  { u: unit || 'pcs', f: 1 },
+  ...otherUnits(uoms),
+]
 
 const otherUnits = (uoms: Item['uoms']) => (Array.isArray(uoms) ? uoms : []).filter(({ u, f }) => u && num(f) > 0)
 

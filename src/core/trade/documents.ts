@@ -281,6 +281,9 @@ export function lineAmount({ taxInc }: DocContent, line: DocLine): number {
 export const usualTax = ({ tax, extra }: Pick<DocumentTotals, 'tax' | 'extra'>) =>
   extra.reduce((left, { amount }) => left - amount, tax)
 
+/** The part of each line that the discount of the document leaves. */
+export const partLeft = ({ sub, ldisc, net }: DocumentTotals) => (sub - ldisc > 0 ? net / (sub - ldisc) : 1)
+
 /** What every screen, printout and ledger takes a document's amounts from. */
 export function docTotals(company: Company, doc: DocContent): DocumentTotals {
   const totals = ownTotals(company, doc)

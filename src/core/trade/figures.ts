@@ -5,7 +5,7 @@ import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import { inOrder } from '../values/values'
 import { isPayable, isSale } from './doctypes'
-import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, rate } from './documents'
+import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, partLeft, rate } from './documents'
 import { docStatus, type Payment, paidFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
@@ -14,26 +14,18 @@ import { docStatus, type Payment, paidFor } from './payments'
 export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
-    const { net, tax, total, qty } = docTotals(company, doc)
-    return { net, tax, total, qty, base: total * rate(company, doc) }
+    const totals = docTotals(company, doc)
+    const { net, tax, total, qty } = totals
+    return { net, tax, total, qty, left: partLeft(totals), base: total * rate(company, doc) }
   },
 )
 
 /** The total in the company's currency. */
 export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc).base
 
-/** What the discount of a document leaves of each of its lines. All who ask for a line need it. */
-const partLeft = derivedFrom(
-  () => [],
-  (company, doc: Doc) => {
-    const { net, sub, ldisc } = docTotals(company, doc)
-    return sub - ldisc > 0 ? net / (sub - ldisc) : 1
-  },
-)
-
 /** The net of a line after all discounts, in the company's currency: those of all lines make up the document's. */
 export const lineNet = (company: Company, doc: Doc, line: DocLine) =>
-  lineCalc(line, doc.taxInc).net * partLeft(company, doc) * rate(company, doc)
+  lineCalc(line, doc.taxInc).net * totalsOf(company, doc).left * rate(company, doc)
 
 /** What was paid for each document, by id, and which are still to be paid. */
 interface Dues {
@@ -77,6 +69,13 @@ export const statusOf = (company: Company, doc: Doc) =>
 
 /** What is open of a document in the company's currency. */
 export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc) * rate(company, doc)
+
+/** What was paid of a document in the company's currency. */
+export const paidAmount = (company: Company, doc: Doc) => paidOf(company, doc) * rate(company, doc)
+
+/** What documents come to by one of their amounts, such as `paidAmount`. */
+export const sumOf = (company: Company, docs: readonly Doc[], amount: (company: Company, doc: Doc) => number) =>
+  docs.reduce((sum, doc) => sum + amount(company, doc), 0)
 
 /** Whether somebody still has to pay it. */
 export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)

@@ -3,7 +3,7 @@ import { collection, inText, kindOf, stays } from '../kinds/collections'
 import { derived, derivedById } from '../records/derived'
 import { differences } from '../records/lists'
 import { byId } from '../records/records'
-import { type Figure, num } from '../values/values'
+import { type Figure, num, plainName } from '../values/values'
 import { partyList, type Side, T } from './doctypes'
 import type { Doc } from './documents'
 import { openExpenses } from './expenses'
@@ -77,11 +77,6 @@ for (const side of ['customers', 'suppliers'] as const)
     if (num(openBal)) return `${who} has an opening balance. Set it to 0 first.`
     return openingUsed(company, id) ? `${who} paid with an opening balance. Delete these payments first.` : undefined
   })
-
-const plainName = (name: unknown) =>
-  String(name ?? '')
-    .trim()
-    .toLowerCase()
 
 /** The party with a name, in capitals or not. Without a name, it is nobody. */
 export function partyNamed<Any extends Pick<Party, 'name'>>(parties: readonly Any[], name: unknown): Any | undefined {

@@ -19,29 +19,17 @@ const typeOf = (doc: Doc): Partial<DocType> => (inTurnover(doc) && T[doc.type]) 
 /** The net of a document with what is charged for shipping. */
 const netOf = (company: Company, doc: Doc) => (totalsOf(company, doc).net + num(doc.shipping)) * rate(company, doc)
 
-/** What a document adds to sales. */
-export function salesValue(company: Company, doc: Doc): number {
-  const { sale } = typeOf(doc)
-  return sale ? sale * baseTotalOf(company, doc) : 0
+/** What documents add to sales or to purchases; below zero where they take it back. */
+const countedIn = (side: 'sale' | 'buy', amountOf: typeof netOf) => (company: Company, doc: Doc) => {
+  const sign = typeOf(doc)[side]
+  return sign ? sign * amountOf(company, doc) : 0
 }
 
+export const salesValue = countedIn('sale', baseTotalOf)
+export const purchValue = countedIn('buy', baseTotalOf)
 /** The same without tax. */
-export function salesNet(company: Company, doc: Doc): number {
-  const { sale } = typeOf(doc)
-  return sale ? sale * netOf(company, doc) : 0
-}
-
-/** What a document adds to purchases. */
-export function purchValue(company: Company, doc: Doc): number {
-  const { buy } = typeOf(doc)
-  return buy ? buy * baseTotalOf(company, doc) : 0
-}
-
-/** The same without tax. */
-export function purchNet(company: Company, doc: Doc): number {
-  const { buy } = typeOf(doc)
-  return buy ? buy * netOf(company, doc) : 0
-}
+export const salesNet = countedIn('sale', netOf)
+export const purchNet = countedIn('buy', netOf)
 
 /** The tax on a sale or a purchase, in the company's currency; below zero it was given back. */
 export function taxIn(company: Company, doc: Doc): number {
@@ -60,14 +48,14 @@ export const lineCogs = (company: Company, doc: Doc, line: DocLine): number =>
  * What the goods cost that a document sold; below zero they came back. Where stock moves on deliveries, an invoice takes
  * what its goods cost now.
  */
-export function cogsOf(company: Company, doc: Doc): number {
+function cogsOf(company: Company, doc: Doc): number {
   if (!sellsGoods(doc)) return 0
   if (stockSign(company, doc)) return -stockValue(company, doc.id)
   return doc.lines.reduce((sum, line) => sum + lineCogs(company, doc, line), 0)
 }
 
 /** What a purchase cost that didn't go into stock. */
-export function nonStockPurch(company: Company, doc: Doc): number {
+function nonStockPurch(company: Company, doc: Doc): number {
   return typeOf(doc).buy ? purchNet(company, doc) - stockValue(company, doc.id) : 0
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Refusal } from '../access/access'
 import { newCompany } from '../company'
 import { openStore, storeWith } from '../store'
 import { html } from '../values/html'
@@ -127,6 +128,21 @@ test('questions are answered by their buttons', async () => {
   const none = askText('New role', 'Name')
   closeModal()
   expect(await none).toBeUndefined()
+})
+
+test('a reason that is refused can be written anew', async () => {
+  const act = vi.fn((text: string) => {
+    if (!text) throw new Refusal('Write the reason')
+  })
+  askText('Reject', 'Reason', 'Reject', { act })
+  render()
+  all('dialog .btn.pri')[0]?.click()
+  render()
+  expect(texts('dialog h2, dialog .toast')).toEqual(['Reject', 'Write the reason'])
+  typeInto('#answer', 'Too dear')
+  all('dialog .btn.pri')[0]?.click()
+  expect(act).toHaveBeenLastCalledWith('Too dear')
+  expect(openDialogs()).toHaveLength(0)
 })
 
 test('a dialog that fails says why and can be closed', () => {

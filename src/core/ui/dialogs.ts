@@ -145,23 +145,47 @@ export const askConfirm = (question: string, yes = 'Delete', ...details: string[
 export const askForGood = (question: string, ...details: unknown[]) =>
   askConfirm(question, 'Delete', details.filter(Boolean).join(' · '), 'This cannot be undone.')
 
+interface Question {
+  /** The text that it begins with. */
+  given?: string
+  /** What it is about: stands above the field. */
+  about?: Html
+  /** For a text of several lines. */
+  long?: boolean
+  /** Of its head. */
+  color?: string
+  /** Gets the text as it was typed. While it refuses that, the dialog stays open. */
+  act?: (text: string) => void
+}
+
 let answered = ''
+let act: Question['act']
 const typeAnswer = action('typeAnswer', {}, (text: string) => {
   answered = text
 })
 
-/** Answers the text that the user types, without blanks around it; nothing when he changes his mind. It begins as `given`. */
-export const askText = (title: string, label: string, yes = 'OK', given = '') =>
+const giveAnswer = action('giveAnswer', {}, () => {
+  act?.(answered)
+  closeModal(true)
+})
+
+/** Asks for a name, a reason or the like. Answers it without blanks around it; nothing when the user changes his mind. */
+export const askText = (title: string, label: string, yes = 'OK', question: Question = {}) =>
   new Promise<string | undefined>(answer => {
+    const { given = '', about, long, color } = question
     answered = given
-    const field = () => html`
+    act = question.act
+    const more = html`id="answer" dir="auto" ${onInput(typeAnswer, VALUE)}`
+    const body = () => html`
+      ${about}
       <div class="form">
         <label class="full">${label}
-          <input id="answer" value="${answered}" ${onInput(typeAnswer, VALUE)}>
+          ${long ? html`<textarea rows="3" ${more}>${answered}</textarea>` : html`<input value="${answered}" ${more}>`}
         </label>
       </div>`
-    openModal(title, field, {
-      footer: mainButton(yes, onClick(closeModal, true)),
+    openModal(title, body, {
+      color,
+      footer: mainButton(yes, onClick(giveAnswer)),
       closed: given => answer(given ? answered.trim() : undefined),
     })
   })

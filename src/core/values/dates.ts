@@ -5,6 +5,7 @@ import { plainDigits } from './values'
 // An empty text is no date. Dates are worked out at noon, so that no change of the clock moves a result to another day.
 
 export const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
+export const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const
 
 const DAY = 86_400_000
 
@@ -74,8 +75,14 @@ export const nameOfMonth = (date: string): string => MONTHS[Number(date.slice(5,
 /** "Jan 2027" */
 export const monthText = (month: string) => (month ? `${nameOfMonth(`${month}-01`)} ${month.slice(0, 4)}` : '—')
 
+/** The number of a date's weekday; Sunday is 0. */
+export const dayOfWeek = (date: string) => noon(...parts(date)).getDay()
+
+/** "Sunday" */
+export const weekday = (date: string): string => WEEKDAYS[dayOfWeek(date)] ?? ''
+
 /** The Monday on or before a date. */
-export const weekStart = (date: string) => addDays(date, -((noon(...parts(date)).getDay() + 6) % 7))
+export const weekStart = (date: string) => addDays(date, -((dayOfWeek(date) + 6) % 7))
 
 /** A date as the company writes it. */
 export function fdate({ settings }: Company, date: unknown): string {

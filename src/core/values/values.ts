@@ -56,6 +56,10 @@ export function groupBy<Key, Value>(values: Iterable<Value>, keyOf: (value: Valu
   return groups
 }
 
+/** A list with something, or without it where it was there. */
+export const toggled = <Value>(list: readonly Value[], value: Value): Value[] =>
+  list.includes(value) ? list.filter(other => other !== value) : [...list, value]
+
 /** Adds up amounts by key, the largest sum first. */
 export function sumsBy<Value>(
   values: readonly Value[],
@@ -105,6 +109,12 @@ export function firstWhere<Value>(values: readonly Value[], holds: (value: Value
 
 /** The changing part of a record's id; a prefix tells the kind of record. */
 export const gid = () => Math.random().toString(36).slice(2, 9) + Date.now().toString(36).slice(-5)
+
+/** A name or a code as it is compared: capitals and the space around it tell nothing. */
+export const plainName = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .toLowerCase()
 
 /** Text that may stand in a file name. */
 export const safeName = (text: string) => text.replace(/[^A-Za-z0-9_-]+/g, '_')

@@ -4,7 +4,7 @@ import { allBy, byId, grouped } from '../../core/records/records'
 import { findByCode } from '../../core/stock/codes'
 import { type Item, uomF } from '../../core/stock/items'
 import type { Doc, DocLine } from '../../core/trade/documents'
-import { num, readNumber } from '../../core/values/values'
+import { num, plainName, readNumber } from '../../core/values/values'
 import { blankLine, isBlank, itemToLine } from '../lines'
 import { demandPrice, setUnit } from '../prices'
 
@@ -15,18 +15,14 @@ declare module '../../core/trade/documents' {
   }
 }
 
-const small = (text: unknown) =>
-  String(text ?? '')
-    .trim()
-    .toLowerCase()
+const withName = grouped(({ name }: Item) => [plainName(name)])
 
-const withName = grouped(({ name }: Item) => [small(name)])
-
-export const itemNamed = (company: Company, name: unknown): Item | undefined => withName(company.items, small(name))[0]
+export const itemNamed = (company: Company, name: unknown): Item | undefined =>
+  withName(company.items, plainName(name))[0]
 
 /** Counts a scanned item on its line, or writes it on a new one. Answers the line. */
 export function scanItem(company: Company, doc: Doc, code: string): DocLine | undefined {
-  const sought = small(code)
+  const sought = plainName(code)
   if (!sought) return
   const { item, unit } = findByCode(company, sought) ?? {}
   if (!item) throw new Refusal(`No item with code ${sought}`)

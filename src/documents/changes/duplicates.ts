@@ -3,6 +3,7 @@ import { curDec, moneyRound } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
 import { type Doc, docTotals, live } from '../../core/trade/documents'
+import { totalsOf } from '../../core/trade/figures'
 import { fdate } from '../../core/values/dates'
 
 /** Bills and invoices: who enters one twice pays it twice, or asks for money that isn't owed. */
@@ -23,9 +24,11 @@ export const dupNumbers = derived((company): readonly { a: Doc; b: Doc }[] => {
 export function checkDuplicate(company: Company, doc: Doc): string | undefined {
   if (!TYPES.includes(doc.type) || !doc.partyName || !live(doc)) return
   const ref = doc.ref?.trim()
-  const totalOf = (one: Doc) => moneyRound(docTotals(company, one).total, curDec(company, one.cur))
+  const rounded = (amount: number) => moneyRound(amount, curDec(company, doc.cur))
+  const total = rounded(docTotals(company, doc).total)
   const hasRef = (other: Doc) => Boolean(ref) && other.ref?.trim() === ref
-  const isAlike = (other: Doc) => other.date === doc.date && other.cur === doc.cur && totalOf(other) === totalOf(doc)
+  const isAlike = (other: Doc) =>
+    other.date === doc.date && other.cur === doc.cur && rounded(totalsOf(company, other).total) === total
   const other = allBy(company.docs, 'partyName', doc.partyName).find(
     one => one.id !== doc.id && one.type === doc.type && live(one) && (hasRef(one) || isAlike(one)),
   )

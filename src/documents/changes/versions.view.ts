@@ -48,7 +48,7 @@ function drawVersions(id: string): Html {
   return html`<ul class="rows">${rows.reverse()}</ul>`
 }
 
-export const versionsModal = action('versionsModal', viewing, (id: string) =>
+const versionsModal = action('versionsModal', viewing, (id: string) =>
   openModal(`Earlier versions · ${getD(id).number}`, () => drawVersions(id), { color: '#2563eb', nofocus: true }),
 )
 

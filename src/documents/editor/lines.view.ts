@@ -72,13 +72,13 @@ const offeredBatches = (line: DocLine) =>
 
 /** The units of an item that has several, each with what is in it. */
 function offeredUnits(line: DocLine) {
-  const [base, ...others] = itemUnits(itemOf(line) ?? { id: '', name: '' })
+  const [base, ...others] = itemUnits(itemOf(line))
   if (!base || !others.length) return []
   return [[base.u, 'base unit'] as const, ...others.map(({ u, f }) => [u, `= ${qfmt(CO(), f)} ${base.u}`] as const)]
 }
 
 function tellUnits(line: DocLine) {
-  const units = itemUnits(itemOf(line) ?? { id: '', name: '' })
+  const units = itemUnits(itemOf(line))
   return units.length > 1
     ? `Units: ${units.map(({ u, f }) => (f === 1 ? u : `${u} (${qfmt(CO(), f)})`)).join(', ')}`
     : undefined

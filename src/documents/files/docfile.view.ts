@@ -30,7 +30,7 @@ const docLoadFile = action('docLoadFile', { right: 'import', edit: ['sales', 'pu
 })
 
 /** Opens the document in a file as a new draft. Nothing is stored until the user saves it. */
-export async function docLoadText(file: File) {
+async function docLoadText(file: File) {
   if (file.size > MOST_IN_FILE) throw new Refusal(TOO_BIG)
   const text = await file.text()
   const { number } = readDocFile(CO(), text)

@@ -53,7 +53,7 @@ const docPwSave = action('docPwSave', editing, (id: string) => {
   toast('Saved', 'ok')
 })
 
-export const docPwSet = action('docPwSet', editing, async (id: string) => {
+const docPwSet = action('docPwSet', editing, async (id: string) => {
   const doc = await getFor('edit', id)
   if (!doc) return
   chosen.start({ password: '', again: '' })

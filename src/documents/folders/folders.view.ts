@@ -72,7 +72,7 @@ function follow(path: string, now: string) {
 
 const fmRen = action('fmRen', EDIT, async () => {
   const [company, path] = [CO(), S.folder]
-  const name = path && (await askText(path, 'New name', 'Rename', folderName(path)))
+  const name = path && (await askText(path, 'New name', 'Rename', { given: folderName(path) }))
   if (!name) return
   S.folder = renameFolder(company, path, name)
   follow(path, S.folder)
@@ -120,7 +120,7 @@ function drawManager() {
     </div>`
 }
 
-export const folderMgr = action('folderMgr', EDIT, () => {
+const folderMgr = action('folderMgr', EDIT, () => {
   S.folder = undefined
   openModal('Folder Management', drawManager, { nofocus: true, footer: () => cancelButton('Close') })
 })

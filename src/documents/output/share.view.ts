@@ -4,11 +4,10 @@ import { cancelButton, closeModal, openModal, typedIsOut } from '../../core/ui/d
 import { form } from '../../core/ui/forms/form'
 import { CO } from '../../core/ui/state'
 import { html } from '../../core/values/html'
-import { safeName } from '../../core/values/values'
 import { exporting, getD, getFor } from '../access.view'
 import { emailModal } from './mail.view'
 import { chatLink, shareText } from './messages'
-import { docPdfBlob } from './pdf.view'
+import { docPdfBlob, fileName } from './pdf.view'
 import { docPDF } from './print.view'
 
 const chat = form<{ text: string }>('chat', [{ key: 'text', label: 'Message', kind: 'area', width: 'full' }])
@@ -49,7 +48,7 @@ async function shareBySystem(doc: Doc): Promise<boolean> {
 
 /** Without the file, the text goes alone. */
 async function fileOf(doc: Doc): Promise<File[]> {
-  const name = `${safeName(doc.number)}.pdf`
+  const name = fileName(doc)
   try {
     if (!navigator.canShare?.({ files: [new File([''], name, { type: 'application/pdf' })] })) return []
     return [new File([await docPdfBlob(doc)], name, { type: 'application/pdf' })]

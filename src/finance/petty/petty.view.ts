@@ -7,10 +7,9 @@ import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, money, S } from '../../core/ui/state'
-import { monthStart, today } from '../../core/values/dates'
+import { monthStart, monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { monthName } from '../../reports/periods'
 import { go, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { receiptAction } from '../expenses/expense.view'
@@ -28,7 +27,7 @@ declare module '../../core/ui/state' {
 }
 
 /** The chosen fund, or else the first one. */
-export const shownFund = (): CashAccount | undefined => {
+const shownFund = (): CashAccount | undefined => {
   const all = funds(CO())
   return all.find(({ id }) => id === S.pcFund) ?? all[0]
 }
@@ -168,7 +167,7 @@ const sums = list<PettySum>({
       label: 'Month',
       kind: 'code',
       value: ({ month }) => month,
-      text: ({ month }) => monthName(month),
+      text: ({ month }) => monthText(month),
     },
     { key: 'category', label: 'Category', value: ({ category }) => category },
     { key: 'count', label: 'Vouchers', kind: 'number', value: ({ count }) => count, total: true },

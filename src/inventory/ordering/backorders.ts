@@ -56,7 +56,7 @@ export function deliverNow(company: Company, order: Doc): Doc {
     // Ten pieces are no part of a carton that anybody could count.
     const units = uomF(line)
     const isWhole = Number.isInteger(Number((qty / units).toFixed(9)))
-    const [base] = itemUnits(byId(company.items, itemId) ?? { id: '', name: '' })
+    const [base] = itemUnits(byId(company.items, itemId))
     if (!isWhole && base) setUnit(company, note, line, base.u)
     line.qty = Number((qty / uomF(line)).toFixed(9))
     return line

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { allBy, byId, put, whole } from '../../core/records/records'
 import type { Employee, Timesheet, TimesheetDay } from '../../core/staff'
-import { monthEnd } from '../../core/values/dates'
+import { dayOfWeek, monthEnd } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { attCode, attKind } from './codes'
 import { demandEditable } from './months'
@@ -92,5 +92,4 @@ export function timed(company: Company, day: TimesheetDay): TimesheetDay {
 export const isEmployedOn = ({ joinDate, leaveDate }: Employee, date: string) =>
   !(joinDate && date < joinDate) && !(leaveDate && date > leaveDate)
 
-export const isWeekOff = ({ settings }: Company, date: string) =>
-  settings.payroll.weekOff.includes(new Date(`${date}T12:00`).getDay())
+export const isWeekOff = ({ settings }: Company, date: string) => settings.payroll.weekOff.includes(dayOfWeek(date))

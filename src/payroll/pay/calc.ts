@@ -2,13 +2,13 @@ import { ledgerBal } from '../../books/balances'
 import type { Company } from '../../core/company'
 import { curDec, exactly, moneyRound } from '../../core/money/money'
 import { allBy } from '../../core/records/records'
-import type { Employee, PayRunRow } from '../../core/staff'
+import { type Employee, isLent, type PayRunRow } from '../../core/staff'
 import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
 import { statutory, statutorySums } from '../statutory/statutory'
-import { allHeads, fixedPay, headDefault, payHeads } from './components'
+import { fixedPay, headDefault, payHeads } from './components'
 import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
 import { uniformCharge } from './uniforms'
@@ -87,8 +87,11 @@ export function ratesOf(company: Company, employee: Employee, month?: string) {
   return { hour: num(basic) / monthBasis(company) / usual, day: fixedPay(employee) / monthBasis(company, month) }
 }
 
+/** How many times the usual rate an hour of overtime is paid. */
+export const otMult = ({ settings }: Company) => num(settings.payroll.otMult) || 1.25
+
 export const otRateOf = (company: Company, employee: Employee) =>
-  num(employee.otRate) || ratesOf(company, employee).hour * (num(company.settings.payroll.otMult) || 1.25)
+  num(employee.otRate) || ratesOf(company, employee).hour * otMult(company)
 
 /** What the company owes an employee at the end of a day; negative when he owes. */
 export const empBalance = (company: Company, empId: string, upto?: string, payRun?: string) =>
@@ -117,11 +120,15 @@ function grossPay(company: Company, employee: Employee, month: string, att: Atte
   return fixedPay(employee) * employedPart(employee, month)
 }
 
-const isMonthly = ({ payType }: Employee) => payType !== 'daily' && payType !== 'hourly'
+/** Whether somebody has a monthly salary, and isn't paid by the day or the hour. */
+export const isMonthly = ({ payType }: Employee) => payType !== 'daily' && payType !== 'hourly'
 
 /** Days that nobody worked and nobody pays for. */
 const absentDays = (company: Company, employee: Employee, { A, U, H }: AttendanceSummary) =>
   isMonthly(employee) ? A + U + H * (1 - halfDay(company)) : A
+
+/** Whether fines for absent days are taken off by themselves. */
+const finesFollow = ({ settings }: Company) => ['auto', 'ladder'].includes(settings.payroll.fineMode ?? '')
 
 function suggestedFine(company: Company, { fine }: Employee, { A }: AttendanceSummary, absDays: number): number {
   const { payroll } = company.settings
@@ -146,7 +153,7 @@ function components(company: Company, employee: Employee, month: string, typed: 
 function advances(company: Company, employee: Employee, month: string, typed: PayOverride) {
   const prevBal = empBalance(company, employee.id, monthEnd(month), `PR-${month}`)
   const advGiven = allBy(company.empTx, 'empId', employee.id)
-    .filter(({ date, type, noAuto }) => date.startsWith(month) && (type === 'advance' || type === 'loan') && !noAuto)
+    .filter(entry => entry.date.startsWith(month) && isLent(entry) && !entry.noAuto)
     .reduce((sum, { amount }) => sum + num(amount), 0)
   const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : advGiven)
   // The balance holds what he got this month, too.
@@ -182,8 +189,7 @@ export function calcPay(company: Company, person: Employee, month: string, typed
   const otHrs = typed.otHrs ?? (empOtPaid(company, employee) ? att.ot : 0)
   const otPay = round(otHrs * otRateOf(company, employee))
   const fineSug = round(suggestedFine(company, employee, att, absDays))
-  const isFined = payroll.fineMode === 'auto' || payroll.fineMode === 'ladder'
-  const fine = round(typed.fine ?? (isFined ? fineSug : 0))
+  const fine = round(typed.fine ?? (finesFollow(company) ? fineSug : 0))
   const [bonus, ded, advPay] = [round(typed.bonus), round(typed.ded), round(typed.advPay)]
   const heads = components(company, employee, month, typed.heads)
   const taken = advances(company, employee, month, typed)
@@ -205,8 +211,7 @@ export function rowOv(company: Company, row: PayRunRow): PayOverride {
   const { ed = {}, bonus, advPay, dedNote, fine, heads = {} } = row
   const kept = Object.fromEntries(TYPED.filter(key => ed[key]).map(key => [key, row[key]]))
   // A fine that came with an import stays where fines don't follow by themselves.
-  const { fineMode } = company.settings.payroll
-  const isGiven = ed.fine || (fine && fineMode !== 'auto' && fineMode !== 'ladder')
+  const isGiven = ed.fine || (fine && !finesFollow(company))
   return {
     ...{ bonus, ded: row.ded, advPay, dedNote, _ed: ed },
     ...kept,
@@ -230,6 +235,3 @@ export function typeInRow(
     : { ...row, ed, [key]: key === 'dedNote' ? String(value ?? '') : num(value) }
   return { ...calcPay(company, employee, month, rowOv(company, changed)), manual: true as const }
 }
-
-/** Names of components by key, those that are switched off too. */
-export const headNames = (company: Company) => new Map(allHeads(company).map(({ k, n }) => [k, n]))

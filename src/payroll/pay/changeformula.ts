@@ -50,7 +50,7 @@ export interface SheetRules {
 /** Changes the columns and rules of the salary sheet. Drafts follow at once. */
 export function saveColumns(company: Company, { columns, payroll }: SheetRules) {
   const before = allHeads(company)
-  const heads = [...before.filter(({ off }) => off)]
+  const heads = before.filter(({ off }) => off)
   for (const { k, n, type } of columns) {
     const name = n.trim()
     if (!name) continue

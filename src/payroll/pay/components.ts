@@ -40,18 +40,16 @@ const DEF_HEADS: readonly Pick<PayHead, 'k' | 'n' | 'type'>[] = [
 ]
 
 export const newHead = (type: PayHead['type'] = 'earn'): PayHead => ({
-  ...{
-    k: '',
-    n: '',
-    type,
-    method: 'manual',
-    val: '',
-    depts: [],
-    from: '',
-    to: '',
-    taxable: type === 'earn',
-    off: false,
-  },
+  k: '',
+  n: '',
+  type,
+  method: 'manual',
+  val: '',
+  depts: [],
+  from: '',
+  to: '',
+  taxable: type === 'earn',
+  off: false,
 })
 
 /** All components, those that are switched off too. */

@@ -8,6 +8,7 @@ import type { StaffTransaction } from '../../core/staff'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { changeMoney } from '../../finance/payments/payments'
+import { employeeOf } from '../employees'
 import { renewRows } from './runs'
 
 /** Entries that move money. The others only change what one owes the other. */
@@ -24,8 +25,7 @@ export interface StaffEntry {
 
 /** Stores an advance, a bonus or anything else between the company and an employee. */
 export function storeEntry(company: Company, empId: string, type: StaffTransaction['type'], entry: StaffEntry) {
-  const employee = byId(company.employees, empId)
-  if (!employee) throw new Refusal('This employee is no longer there')
+  const employee = employeeOf(company, empId)
   const amount = num(entry.amount)
   if (!(amount > 0)) throw new Refusal('Enter an amount')
   const date = entry.date || today()

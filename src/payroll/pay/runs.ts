@@ -63,23 +63,21 @@ export function recalculate(company: Company, month: string) {
   put(company, 'payruns', { ...run, rows })
 }
 
-/** Works out the rows of some employees anew, in all drafts from a day's month on: each follows from those before. */
-export function renewRows(company: Company, date: string, empIds: ReadonlySet<string>) {
+/**
+ * Works out the rows of some employees anew, or of all, in all drafts from a day's month on: each follows from those
+ * before.
+ */
+export function renewRows(company: Company, date: string, empIds?: ReadonlySet<string>) {
+  const isMeant = ({ empId }: PayRunRow) => !empIds || empIds.has(empId)
   const drafts = company.payruns.filter(
-    ({ month, status, rows }) =>
-      status === 'draft' && month >= date.slice(0, 7) && rows.some(({ empId }) => empIds.has(empId)),
+    ({ month, status, rows }) => status === 'draft' && month >= date.slice(0, 7) && rows.some(isMeant),
   )
-  const renew = ({ month, rows }: PayRun) =>
-    rows.flatMap(row => (empIds.has(row.empId) ? renewed(company, month, row) : row))
+  const renew = ({ month, rows }: PayRun) => rows.flatMap(row => (isMeant(row) ? renewed(company, month, row) : row))
   if (drafts.length) put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
 }
 
 /** Works out all drafts anew, when something changed that all salaries follow from. */
-export function renewDrafts(company: Company) {
-  const drafts = company.payruns.filter(({ status }) => status === 'draft')
-  const renew = ({ month, rows }: PayRun) => rows.flatMap(row => renewed(company, month, row))
-  put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
-}
+export const renewDrafts = (company: Company) => renewRows(company, '')
 
 function followDays(company: Company, changes: readonly DayChange[]) {
   const [first = ''] = changes.map(({ date }) => date).sort()

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
-import { ibanFor } from '../../core/money/iban'
+import { ibanFor, ibanOk } from '../../core/money/iban'
 import { choose } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { newEmployee } from '../employees'
-import { ibanOk, wpsBuild } from './sif'
+import { wpsBuild } from './sif'
 
 const NOW = new Date('2026-03-02T09:05:07')
 const IBAN = ibanFor('033', '1234567890')

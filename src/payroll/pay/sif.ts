@@ -1,4 +1,5 @@
 import type { Company } from '../../core/company'
+import { ibanOk } from '../../core/money/iban'
 import { curDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
@@ -16,13 +17,6 @@ export interface WpsSalaryFile {
 }
 
 const digits = (text: string | undefined, count: number) => new RegExp(`^\\d{${count}}$`).test(text ?? '')
-
-/** Whether a text is an IBAN of the UAE, with the right check digits. */
-export function ibanOk(iban: string): boolean {
-  if (!/^AE\d{21}$/.test(iban)) return false
-  const turned = (iban.slice(4) + iban.slice(0, 4)).replace(/[A-Z]/g, letter => String(letter.charCodeAt(0) - 55))
-  return [...turned].reduce((rest, digit) => (rest * 10 + Number(digit)) % 97, 0) === 1
-}
 
 /** What is paid for the month itself, and what comes on top of it. */
 function partsOf(company: Company, { net, gross, absentDed }: PayRun['rows'][number]) {

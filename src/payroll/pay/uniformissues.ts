@@ -1,15 +1,14 @@
-import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { byId, put, whole } from '../../core/records/records'
+import { put, whole } from '../../core/records/records'
 import { today } from '../../core/values/dates'
+import { employeeOf } from '../employees'
 import { renewRows } from './runs'
 import type { UniformIssue } from './uniforms'
 
 /** Writes down that somebody got a uniform. The salary of that month follows. */
 export function storeUniform(company: Company, empId: string, given: UniformIssue) {
-  const employee = byId(company.employees, empId)
-  if (!employee) throw new Refusal('This employee is no longer there')
+  const employee = employeeOf(company, empId)
   const issue = { ...given, date: given.date || today(), qty: given.qty || 1 }
   whole(company, () => {
     put(company, 'employees', { ...employee, uniforms: [...(employee.uniforms ?? []), issue] })

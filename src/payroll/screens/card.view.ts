@@ -10,11 +10,11 @@ import { onReport } from '../../reports/open.view'
 import { attCode } from '../attendance/codes'
 import { monthDays, tsRec } from '../attendance/days'
 import { attSummary } from '../attendance/summary'
-import { canPay } from '../employees'
+import { canPay, employeeOf } from '../employees'
 import { uniformDue } from '../pay/uniforms'
 import { statusClr, statusTxt } from '../status'
 import { employeeDialog } from './employee.view'
-import { drawOwed, employeeWith, empTxModal } from './entry.view'
+import { drawOwed, empTxModal } from './entry.view'
 import { uniformGive } from './uniform.view'
 
 declare module '../../core/ui/state' {
@@ -119,9 +119,9 @@ const cardGo = action(
 export const cardButtons: ((employee: Employee, month: string) => Html | false)[] = []
 
 export const empCard = action('empCard', { view: ['hr', 'payroll'] }, (id: string) => {
-  const { code, name } = employeeWith(id)
+  const { code, name } = employeeOf(CO(), id)
   S.ecM = undefined
-  openModal([code, name].filter(Boolean).join(' · '), () => drawCard(employeeWith(id)), {
+  openModal([code, name].filter(Boolean).join(' · '), () => drawCard(employeeOf(CO(), id)), {
     wide: true,
     nofocus: true,
     footer: () => {
@@ -129,7 +129,7 @@ export const empCard = action('empCard', { view: ['hr', 'payroll'] }, (id: strin
       return html`
         <button class="btn out" ${onClick(cardGo, 'uniform', id)}>Uniform given</button>
         ${canPay() && html`<button class="btn out" ${onClick(cardGo, 'advance', id)}>Give advance</button>`}
-        ${cardButtons.map(draw => draw(employeeWith(id), shown()))}
+        ${cardButtons.map(draw => draw(employeeOf(CO(), id), shown()))}
         ${ledger && html`<button class="btn out" ${ledger}>Full ledger / PDF</button>`}
         <button class="btn out" ${onClick(cardGo, 'edit', id)}>Edit details</button>
         ${cancelButton('Close')}`

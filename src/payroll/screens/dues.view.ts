@@ -1,7 +1,6 @@
 import { type LedgerRow, ledgerRows } from '../../books/statements'
 import { derivedFor } from '../../core/records/derived'
-import { allBy, byId } from '../../core/records/records'
-import type { StaffTransaction } from '../../core/staff'
+import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { choose } from '../../core/ui/forms/choose'
 import { dayTool } from '../../core/ui/list/days'
@@ -103,9 +102,6 @@ const ledger = list<Row>({
   ],
   empty: 'No employees yet',
 })
-
-/** What was entered for an employee by hand. */
-export const entriesOf = (id: string): readonly StaffTransaction[] => allBy(CO().empTx, 'empId', id)
 
 export function install() {
   STAFF_TABS.push({

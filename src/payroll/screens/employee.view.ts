@@ -10,7 +10,7 @@ import { CO, F, money, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { inOrder, num, readNumber } from '../../core/values/values'
 import { canPay, deleteEmployee, newEmployee, storeEmployee } from '../employees'
-import { empOtPaid, otRateOf, ratesOf } from '../pay/calc'
+import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
 import { fixedPay, ownAmount, payHeads } from '../pay/components'
 
@@ -25,8 +25,8 @@ declare module '../../core/staff' {
 /** Who may not see what people earn has no such fields. */
 const PAY: { access: Access } = { access: { view: 'payroll' } }
 
-const isMonthly = ({ payType }: Employee) => payType !== 'daily' && payType !== 'hourly'
-const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
+/** Whether somebody is more than a draft. */
+export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
 
 /** What others have there already. */
 const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>
@@ -78,7 +78,7 @@ export const employeeFields: Field<Employee>[] = [
   },
   {
     ...{ key: 'otRate', kind: 'money', part: 'pay', ...PAY },
-    label: () => `Overtime rate per hour (blank = hour rate × ${num(SET().payroll.otMult) || 1.25})`,
+    label: () => `Overtime rate per hour (blank = hour rate × ${otMult(CO())})`,
     when: ({ otMode }) => otMode === 'paid',
   },
   {
@@ -189,11 +189,10 @@ function drawRates(draft: Employee): Html {
       : draft.payType === 'daily'
         ? 'Pay = days present × rate'
         : `Total salary ${money(fixedPay(draft))} / month`
-  const mult = num(SET().payroll.otMult) || 1.25
   return html`
     <p class="note">
       ${lead} · Per day <b>${money(day)}</b> · Per hour <b>${money(hour)}</b>
-      · Overtime / hour <b>${money(otRateOf(CO(), draft))}</b> (${num(draft.otRate) ? 'your rate' : `auto × ${mult}`})
+      · Overtime / hour <b>${money(otRateOf(CO(), draft))}</b> (${num(draft.otRate) ? 'your rate' : `auto × ${otMult(CO())}`})
     </p>`
 }
 

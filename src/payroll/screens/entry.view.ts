@@ -1,6 +1,5 @@
-import { Refusal } from '../../core/access/access'
 import { byId } from '../../core/records/records'
-import type { Employee, StaffTransaction } from '../../core/staff'
+import { isLent, type StaffTransaction } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
@@ -11,6 +10,7 @@ import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { entryEditor } from '../../finance/entries.view'
 import { accountOptions } from '../../finance/payments/payment.view'
+import { employeeOf } from '../employees'
 import { empBalance } from '../pay/calc'
 import { changeEntry, deleteEntry, MONEY_TYPES, type StaffEntry, storeEntry } from '../pay/entries'
 
@@ -31,7 +31,6 @@ interface Draft extends StaffEntry {
   type: StaffTransaction['type']
 }
 
-const isLent = ({ type }: Draft) => type === 'advance' || type === 'loan'
 const moves = ({ type }: Draft) => MONEY_TYPES.includes(type)
 
 const entry = form<Draft>('empTx', [
@@ -47,12 +46,6 @@ const entry = form<Draft>('empTx', [
   { key: 'installment', label: 'Recover per month', kind: 'money', when: isLent },
   { key: 'note', label: 'Note / reason', width: 'full' },
 ])
-
-export function employeeWith(id: string): Employee {
-  const employee = byId(CO().employees, id)
-  if (!employee) throw new Refusal('This employee is no longer there')
-  return employee
-}
 
 /** "Company owes 250.00" */
 export function drawOwed(id: string) {
@@ -70,7 +63,7 @@ const saveEmpTx = action('saveEmpTx', EDIT, (id: string, type: EntryType) => {
 })
 
 export const empTxModal = action('empTxModal', EDIT, (id: string, type: EntryType) => {
-  const { name, installment } = employeeWith(id)
+  const { name, installment } = employeeOf(CO(), id)
   const owed = empBalance(CO(), id)
   entry.start({
     ...{ type, date: today(), accountId: CO().accounts[0]?.id ?? '', note: '' },

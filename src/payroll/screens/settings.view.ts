@@ -4,14 +4,13 @@ import type { PayrollSettings, Settings } from '../../core/settings/settings'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { type Field, storedForm } from '../../core/ui/forms/form'
 import { CO, F, SET } from '../../core/ui/state'
+import { WEEKDAYS } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { SET_CARDS } from '../../shell/settings.view'
 import { canPay } from '../employees'
 import { changePayroll, UNIFORM } from '../pay/settings'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
-
-const DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
 const setWeekOff = action('weekOff', { edit: ['payroll', 'set'] }, (day: number, on: boolean) => {
   const { weekOff } = SET().payroll
@@ -22,9 +21,9 @@ const drawWeekOff = ({ weekOff }: PayrollSettings): Html => html`
   <div class="field full">
     <span>Weekly off days</span>
     <div class="row">
-      ${DAYS.map(
+      ${WEEKDAYS.map(
         (name, day) =>
-          html`<label class="tick"><input type="checkbox" id="weekOff-${day}" ${weekOff.includes(day) && 'checked'} ${onChange(setWeekOff, day, CHECKED)}> ${name}</label>`,
+          html`<label class="tick"><input type="checkbox" id="weekOff-${day}" ${weekOff.includes(day) && 'checked'} ${onChange(setWeekOff, day, CHECKED)}> ${name.slice(0, 3)}</label>`,
       )}
     </div>
   </div>`

@@ -5,14 +5,13 @@ import { closeModal, dialogButtons, mainButton, openModal, toast } from '../../c
 import { type Field, form, storedForm } from '../../core/ui/forms/form'
 import { CO, fdate, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { canPay } from '../employees'
+import { canPay, employeeOf } from '../employees'
 import { changePayroll } from '../pay/settings'
 import { OF_COUNTRY, storeStatutory } from '../statutory/choices'
 import { PAYROLL_CHECKED } from '../statutory/packs'
 import { countryOf, payrollPack, type StatutoryChoices } from '../statutory/statutory'
 import { MIN_WAGE, taxCode } from '../statutory/taxed'
-import { employeeDialog } from './employee.view'
-import { employeeWith } from './entry.view'
+import { employeeDialog, isStored } from './employee.view'
 import { payrollCards } from './settings.view'
 
 /** Ticks say what is taken; records keep what isn't. */
@@ -57,7 +56,7 @@ const statSave = action('statSave', { edit: 'payroll' }, (id: string) => {
 })
 
 const statModal = action('statModal', { edit: 'payroll' }, (id: string) => {
-  const employee = employeeWith(id)
+  const employee = employeeOf(CO(), id)
   const { nat, ssJoin, ssWage, statOff, pf, pfFull, esi, itDed, eobi, taxOff } = employee
   choices.start({
     ...{ nat, ssJoin, ssWage, statOff, pfFull, itDed, taxOff, taxCode: taxCode(employee.taxCode) },
@@ -119,9 +118,12 @@ export function install() {
   dialogButtons.push({
     dialog: 'emp',
     draw() {
-      const { id } = employeeDialog.draft()
-      const isStored = CO().employees.some(employee => employee.id === id)
-      return isStored && canPay() && html`<button class="btn" ${onClick(statModal, id)}>Statutory</button>`
+      const employee = employeeDialog.draft()
+      return (
+        isStored(employee) &&
+        canPay() &&
+        html`<button class="btn" ${onClick(statModal, employee.id)}>Statutory</button>`
+      )
     },
   })
 }

@@ -38,15 +38,17 @@ const rowsOf = derivedFor(sheetRows)
 /** All employees of the month. */
 export const allRows = (): readonly SheetRow[] => rowsOf(CO(), sheetMonth())
 
-/** Those that are listed now. */
-export function shRows(): readonly SheetRow[] {
-  const sought = S.shQ?.trim().toLowerCase() ?? ''
+const listedOf = derivedFor((company, month: string, sought: string, site?: string, channel?: string) => {
   const isSought = ({ e: { name, code, site, trade } }: SheetRow) =>
     [name, code, site, trade].join(' ').toLowerCase().includes(sought)
-  return allRows().filter(
-    row => (!S.shCh || chOf(row.e) === S.shCh) && (!S.shSite || row.e.site === S.shSite) && (!sought || isSought(row)),
+  return rowsOf(company, month).filter(
+    row => (!channel || chOf(row.e) === channel) && (!site || row.e.site === site) && (!sought || isSought(row)),
   )
-}
+})
+
+/** Those that are listed now. */
+export const shRows = (): readonly SheetRow[] =>
+  listedOf(CO(), sheetMonth(), S.shQ?.trim().toLowerCase() ?? '', S.shSite, S.shCh)
 
 export const shTick = action('shTick', {}, (id: string, on: boolean) => {
   const ids = id === '*' ? shRows().map(row => row.id) : [id]

@@ -1,4 +1,5 @@
-import { codeKey, type SheetRow, sameCodes } from './columns'
+import { isMonthly } from '../pay/calc'
+import { codeKey, isGone, type SheetRow, sameCodes } from './columns'
 
 export interface RowColor {
   color: string
@@ -12,17 +13,14 @@ const COLORS = {
   monthly: { color: '#fde68a', says: 'fixed monthly salary' },
 } as const satisfies Record<string, RowColor>
 
-const isMonthly = ({ e }: SheetRow) => e.payType !== 'hourly' && e.payType !== 'daily'
-
 /** The colours of listed employees. Where all have a monthly salary, that says nothing. */
 export function colorsOf(rows: readonly SheetRow[]) {
   const twice = sameCodes(rows.map(({ e }) => e))
-  const isMixed = rows.some(row => !isMonthly(row))
-  return (row: SheetRow): RowColor | undefined => {
-    const { code, status } = row.e
-    if (twice.has(codeKey(code))) return COLORS.twice
-    if (status === 'cancel' || status === 'left') return COLORS.gone
-    if (status === 'leave') return COLORS.leave
-    return isMixed && isMonthly(row) ? COLORS.monthly : undefined
+  const isMixed = rows.some(({ e }) => !isMonthly(e))
+  return ({ e }: SheetRow): RowColor | undefined => {
+    if (twice.has(codeKey(e.code))) return COLORS.twice
+    if (isGone(e)) return COLORS.gone
+    if (e.status === 'leave') return COLORS.leave
+    return isMixed && isMonthly(e) ? COLORS.monthly : undefined
   }
 }

@@ -3,9 +3,9 @@ import { moneyRound } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
-import { p2, stepMonth } from '../../core/values/dates'
+import { p2, stepMonth, weekday } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
-import { monthDays } from '../attendance/days'
+import { isWeekOff, monthDays } from '../attendance/days'
 import { empsForMonth } from '../employees'
 import { calcPay } from '../pay/calc'
 import { CHANNELS, chOf } from '../pay/channels'
@@ -39,7 +39,8 @@ export interface SheetRow {
 /** Codes are the same however they are spaced: "A 01" and "a01". */
 export const codeKey = (code: string) => code.replace(/\s/g, '').toUpperCase()
 
-const isGone = ({ status }: Employee) => status === 'cancel' || status === 'left'
+/** Whether somebody left, or his visa was cancelled. */
+export const isGone = ({ status }: Employee) => status === 'cancel' || status === 'left'
 
 /** By code, with numbers in their order. Who has none comes later, and who is gone last. */
 function inSheetOrder({ e: one }: SheetRow, { e: other }: SheetRow): number {
@@ -84,6 +85,12 @@ export interface SheetColumn {
   /** Stands after the time sheet. */
   tail: boolean
 }
+
+/** Columns that are added up below all rows. */
+export const isSummed = ({ kind, key }: SheetColumn) => kind !== 'text' && key !== 'rate'
+
+export const columnSum = ({ value }: SheetColumn, rows: readonly SheetRow[]) =>
+  rows.reduce((sum, row) => sum + num(value(row)), 0)
 
 /** The percentage that the last column is headed with. */
 export function msPct({ settings }: Company): number {
@@ -168,20 +175,21 @@ export interface SheetDay {
   week: string
   /** Belongs to the month before. */
   tail: boolean
+  /** A weekly off. */
+  off: boolean
 }
 
-const WD3 = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
-
 /** The days of a month, after the last ones of the month before. */
-export function msDays({ settings }: Company, month: string): SheetDay[] {
-  const from = num(settings.payroll.tailFrom ?? 25)
+export function msDays(company: Company, month: string): SheetDay[] {
+  const from = num(company.settings.payroll.tailFrom ?? 25)
   const before = stepMonth(month, -1)
   const daysOf = (month: string, first: number, last: number, tail: boolean) =>
     Array.from({ length: Math.max(0, last - first + 1) }, (_, at): SheetDay => {
       const day = first + at
       const date = `${month}-${p2(day)}`
       const isReal = day <= monthDays(month)
-      return { date, day, tail, week: (isReal && WD3[new Date(`${date}T12:00`).getDay()]) || '—' }
+      const week = (isReal && weekday(date).slice(0, 3)) || '—'
+      return { date, day, tail, week, off: isReal && isWeekOff(company, date) }
     })
   return [...(from > 0 ? daysOf(before, from, 31, true) : []), ...daysOf(month, 1, monthDays(month), false)]
 }
@@ -199,3 +207,6 @@ export const MON3 = [
 ] as const
 
 export const monthName = (month: string) => MON3[Number(month.slice(5)) - 1] ?? ''
+
+/** "JUNE-2026", as files for others say it. */
+export const monthOfFile = (month: string) => `${monthName(month)}-${month.slice(0, 4)}`

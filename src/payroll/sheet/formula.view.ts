@@ -20,9 +20,6 @@ const SIGNS: Record<Sign, string> = { '+': '+ adds', '-': '− takes off', '0': 
 const chosen = () => S.msf ?? { signs: {}, name: '', sign: '-' as const }
 const shown = () => msfItems(payHeads(CO()), { ...SET().payroll.msSign, ...chosen().signs })
 
-/** The formula as it is stored. */
-export const formulaText = () => msfText(msfItems(payHeads(CO()), SET().payroll.msSign))
-
 const msfPrev = action('msfPrev', {}, (key: string, sign: Sign) => {
   S.msf = { ...chosen(), signs: { ...chosen().signs, [key]: sign } }
 })

@@ -7,7 +7,7 @@ import type { Employee } from '../../core/staff'
 import { groupBy, num } from '../../core/values/values'
 import { empGone } from '../employees'
 import { chOf } from '../pay/channels'
-import { codeKey, monthName, type SheetRow } from './columns'
+import { codeKey, monthOfFile, type SheetRow } from './columns'
 
 declare module '../../core/settings/settings' {
   interface PayrollSettings {
@@ -15,9 +15,6 @@ declare module '../../core/settings/settings' {
     lulu?: Readonly<Partial<Record<'person' | 'mobile' | 'tel' | 'email1' | 'email2', string>>>
   }
 }
-
-/** "JUNE-2026" */
-const period = (month: string) => `${monthName(month)}-${month.slice(0, 4)}`
 
 const c3Id = ({ c3Id, code }: Employee) => c3Id?.trim() || codeKey(code)
 
@@ -50,7 +47,7 @@ export function cardSalaryFile(company: Company, month: string, rows: readonly S
     { name: 'Sheet1', rows: [C3_FIELDS, C3_HEADS, ...salaries], widths: [12, 18, 20, 30, 30, 22, 20] },
     { name: 'Sheet3', rows: [[], ...holders.map(employee => [c3Id(employee), employee.name])], widths: [12, 40] },
   ]
-  return { name: `C3-salary-${period(month)}.xls`, sheets }
+  return { name: `C3-salary-${monthOfFile(month)}.xls`, sheets }
 }
 
 const LULU_HEADS = [
@@ -75,7 +72,7 @@ export function exchangeHouseFile(company: Company, month: string, rows: readonl
     rows: [
       [null, name.toUpperCase()],
       [null, `MOL ID No. ${wpsEmployerId ?? ''}`],
-      [null, `PAYROLL FOR THE MONTH OF ${period(month)}`],
+      [null, `PAYROLL FOR THE MONTH OF ${monthOfFile(month)}`],
       [null, null, email1],
       [null, null, email2],
       [null, ...LULU_HEADS],
@@ -98,5 +95,5 @@ export function exchangeHouseFile(company: Company, month: string, rows: readonl
     ],
     columns: [2, 6, 38, 16, 20, 18, 28, 10, 12, 12, 14].map(width => ({ width })),
   }
-  return { name: `Lulu-salary-${period(month)}.xlsx`, sheet }
+  return { name: `Lulu-salary-${monthOfFile(month)}.xlsx`, sheet }
 }

@@ -11,7 +11,7 @@ import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { attCode } from '../attendance/codes'
-import { isWeekOff, tsDay, writeDays } from '../attendance/days'
+import { tsDay, writeDays } from '../attendance/days'
 import { tsEditable } from '../attendance/months'
 import { empsForMonth } from '../employees'
 import { CHANNELS } from '../pay/channels'
@@ -33,7 +33,9 @@ import {
 } from './chosen.view'
 import { colorsOf } from './colors'
 import {
+  columnSum,
   dayValue,
+  isSummed,
   monthName,
   msColsAll,
   msDays,
@@ -108,7 +110,7 @@ function lockOf(key: string): string | undefined {
   )
 }
 
-function drawnColumn(column: SheetColumn, sum: number): GridColumn<SheetRow> {
+function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
   const { key, name, kind } = column
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
@@ -126,20 +128,20 @@ function drawnColumn(column: SheetColumn, sum: number): GridColumn<SheetRow> {
     total:
       key === 'name'
         ? `Total: ${shRows().length} employees`
-        : kind === 'text' || key === 'rate'
-          ? ''
-          : textOf(column, sum),
+        : isSummed(column)
+          ? textOf(column, columnSum(column, shRows()))
+          : '',
   }
 }
 
-function dayColumn({ date, day, week, tail }: SheetDay): GridColumn<SheetRow> {
+function dayColumn({ date, day, week, tail, off }: SheetDay): GridColumn<SheetRow> {
   const lock = refusal({ edit: 'ts' })
   const isOpen = tsEditable(CO(), date.slice(0, 7))
   const dayIn = ({ id }: SheetRow) => tsDay(CO(), id, date)
   return {
     ...{ key: date, label: String(day), note: week, letters: 3, stands: 'middle', total: '' },
     title: tail ? `${day} ${monthText(date.slice(0, 7))}` : undefined,
-    dim: tail || (week !== '—' && isWeekOff(CO(), date)),
+    dim: tail || off,
     text: row => String(dayValue(dayIn(row))),
     color(row) {
       const { s } = dayIn(row) ?? {}
@@ -158,18 +160,15 @@ const tickColumn = (): GridColumn<SheetRow> => ({
     html`<input type="checkbox" id="sheet-${id}-on" aria-label="Select ${e.name}" tabindex="-1" ${S.shSel?.[id] && 'checked'} ${onChange(shTick, id, CHECKED)}>`,
 })
 
-const sumOf = (column: SheetColumn) => shRows().reduce((sum, row) => sum + num(column.value(row)), 0)
-
 function sheetColumns(): GridColumn<SheetRow>[] {
   const all = msColsAll(CO(), sheetMonth()).filter(({ key }) => msShown(CO(), key) && key !== 'gap')
-  const drawn = all.map(column => ({ column: drawnColumn(column, sumOf(column)), tail: column.tail }))
-  const main = drawn.flatMap(({ column, tail }) => (tail ? [] : column))
+  const main = all.filter(({ tail }) => !tail).map(drawnColumn)
   return [
     tickColumn(),
     ...main.filter(({ fixed }) => fixed),
     ...main.filter(({ fixed }) => !fixed),
     ...msDays(CO(), sheetMonth()).map(dayColumn),
-    ...drawn.flatMap(({ column, tail }) => (tail ? column : [])),
+    ...all.filter(({ tail }) => tail).map(drawnColumn),
   ]
 }
 
@@ -212,29 +211,16 @@ function drawChoice(): Html {
     </div>`
 }
 
-/** Columns whose amounts don't say what they add to. */
-const QUIET = [
-  'via',
-  'code',
-  'name',
-  'rem',
-  'site',
-  'trade',
-  'rate',
-  'hrs',
-  'abs',
-  'gap',
-  'pct',
-  'after',
-  'bal',
-  'inst',
-]
+/** Amounts that don't say what they add to. */
+const QUIET = ['after', 'bal', 'inst']
 
 function drawHidden(): Html | false {
   const hidden = msColsAll(CO(), sheetMonth()).flatMap(column => {
-    if (msShown(CO(), column.key) || QUIET.includes(column.key)) return []
+    if (msShown(CO(), column.key) || column.kind !== 'money' || QUIET.includes(column.key)) return []
     const count = shRows().filter(row => num(column.value(row)) !== 0).length
-    return count ? `${column.name.replace(' (+)', '')} ${plain(CO(), sumOf(column))} (${count} staff)` : []
+    return count
+      ? `${column.name.replace(' (+)', '')} ${plain(CO(), columnSum(column, shRows()))} (${count} staff)`
+      : []
   })
   return (
     hidden.length > 0 &&

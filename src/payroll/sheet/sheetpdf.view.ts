@@ -4,16 +4,19 @@ import { action } from '../../core/ui/actions'
 import { paperLooks } from '../../core/ui/output/paper'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, fdate, SET } from '../../core/ui/state'
-import { today } from '../../core/values/dates'
+import { p2, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { attCode } from '../attendance/codes'
-import { isWeekOff, tsDay } from '../attendance/days'
+import { tsDay } from '../attendance/days'
 import { sheetMonth, shRows } from './chosen.view'
 import { colorsOf } from './colors'
 import {
+  columnSum,
   dayValue,
+  isSummed,
   monthName,
+  monthOfFile,
   msColsAll,
   msDays,
   msShown,
@@ -39,8 +42,6 @@ function textOf({ kind, key }: SheetColumn, value: string | number): string {
   return kind === 'money' ? plain(CO(), value) : qfmt(CO(), value)
 }
 
-const isOff = ({ date, week }: SheetDay) => week !== '—' && isWeekOff(CO(), date)
-
 function drawCell(column: SheetColumn, value: string | number): Html {
   const look = [column.kind !== 'text' && 'n', column.key, column.key === 'bal' && num(value) < 0 && 'owes']
   const text = textOf(column, value)
@@ -51,20 +52,18 @@ function drawDay(day: SheetDay, { id }: SheetRow): Html {
   const stored = tsDay(CO(), id, day.date)
   const code = stored && stored.s !== 'P' ? attCode(CO(), stored.s) : undefined
   const value = dayValue(stored)
-  return html`<td class="day${isOff(day) && ' off'}">${code ? html`<b style="color: ${code.color}">${value}</b>` : value}</td>`
+  return html`<td class="day${day.off && ' off'}">${code ? html`<b style="color: ${code.color}">${value}</b>` : value}</td>`
 }
 
 /** The whole sheet of a month, page by page. */
-export function drawSheetPages(): Html[] {
+function drawSheetPages(): Html[] {
   const month = sheetMonth()
   const rows = shRows()
   const columns = msColsAll(CO(), month).filter(({ key }) => msShown(CO(), key))
-  const [main, tail] = [false, true].map(isTail => columns.filter(column => column.tail === isTail)) as [
-    SheetColumn[],
-    SheetColumn[],
-  ]
+  const main = columns.filter(column => !column.tail)
+  const tail = columns.filter(column => column.tail)
   const days = msDays(CO(), month)
-  const sums = new Map(columns.map(column => [column.key, rows.reduce((sum, row) => sum + num(column.value(row)), 0)]))
+  const sums = new Map(columns.map(column => [column.key, columnSum(column, rows)]))
   const colorOf = colorsOf(rows)
   const pages = Math.max(1, Math.ceil(rows.length / ON_PAGE))
   const title = [
@@ -76,7 +75,7 @@ export function drawSheetPages(): Html[] {
   const drawHead = (column: SheetColumn) =>
     html`<th class="${column.key === 'pct' && 'pct'}">${column.name.toUpperCase()}</th>`
   const drawSum = (column: SheetColumn) =>
-    html`<td class="${column.kind !== 'text' && 'n'}">${column.key === 'name' ? 'Total' : column.kind === 'text' || column.key === 'rate' ? '' : textOf(column, sums.get(column.key) ?? 0)}</td>`
+    html`<td class="${column.kind !== 'text' && 'n'}">${column.key === 'name' ? 'Total' : isSummed(column) ? textOf(column, sums.get(column.key) ?? 0) : ''}</td>`
   const drawRow = (row: SheetRow) => html`
     <tr style="background: ${colorOf(row)?.color ?? '#fff'}">
       ${main.map(column => drawCell(column, column.value(row)))}
@@ -99,7 +98,7 @@ export function drawSheetPages(): Html[] {
           </tr>
           <tr>
             ${main.map(drawHead)}
-            ${days.map(day => html`<th class="day${isOff(day) && ' off'}">${String(day.day).padStart(2, '0')}<br>${day.week.slice(0, 2)}</th>`)}
+            ${days.map(day => html`<th class="day${day.off && ' off'}">${p2(day.day)}<br>${day.week.slice(0, 2)}</th>`)}
             ${tail.map(drawHead)}
           </tr>
         </thead>
@@ -115,9 +114,7 @@ export function drawSheetPages(): Html[] {
 }
 
 export const msPDF = action('msPDF', { right: 'print', view: 'payroll' }, async () => {
-  const month = sheetMonth()
-  const name = `Master-Sheet-${monthName(month)}-${month.slice(0, 4)}.pdf`
-  await htmlToPDF(drawSheetPages(), name, { paper: 'A3', landscape: true })
+  await htmlToPDF(drawSheetPages(), `Master-Sheet-${monthOfFile(sheetMonth())}.pdf`, { paper: 'A3', landscape: true })
 })
 
 export function install() {

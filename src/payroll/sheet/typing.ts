@@ -1,11 +1,11 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { byId, whole } from '../../core/records/records'
+import { whole } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { xDate } from '../../core/values/dates'
 import { readNumber } from '../../core/values/values'
-import { storeEmployee } from '../employees'
-import { calcPay } from '../pay/calc'
+import { employeeOf, storeEmployee } from '../employees'
+import { calcPay, isMonthly } from '../pay/calc'
 import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
 import { openFrom, salaryAt } from '../pay/salaries'
 import { cellParse, retyped } from '../timesheet/cells'
@@ -20,12 +20,6 @@ export function amountTyped(typed: string): number {
   return amount
 }
 
-function employeeOf(company: Company, id: string): Employee {
-  const employee = byId(company.employees, id)
-  if (!employee) throw new Refusal('This employee is no longer there')
-  return employee
-}
-
 /**
  * What somebody is paid for an hour or a day, from a month on. Whoever had a monthly salary is paid by the hour from
  * then on. Answers the month from which it counts, and whether he is paid otherwise.
@@ -33,10 +27,10 @@ function employeeOf(company: Company, id: string): Employee {
 export function typeRate(company: Company, month: string, empId: string, rate: number) {
   const employee = employeeOf(company, empId)
   const from = openFrom(company, month)
-  const { payType } = salaryAt(employee, from)
-  const isNew = payType !== 'daily' && payType !== 'hourly' && rate > 0
+  const salary = salaryAt(employee, from)
+  const isNew = isMonthly(salary) && rate > 0
   const change: Partial<Employee> =
-    payType === 'daily' ? { dailyRate: rate } : { hourlyRate: rate, ...(isNew && { payType: 'hourly' }) }
+    salary.payType === 'daily' ? { dailyRate: rate } : { hourlyRate: rate, ...(isNew && { payType: 'hourly' }) }
   whole(company, () => {
     storeEmployee(company, employee, change, { month: from, note: '' })
     // An amount that was typed for the month would hide the new one.

@@ -12,8 +12,11 @@ import { headsOf, msSgn } from '../pay/formula'
 import { runOf } from '../pay/runs'
 import { salaryAt } from '../pay/salaries'
 import {
+  columnSum,
   dayValue,
+  isSummed,
   monthName,
+  monthOfFile,
   msColsAll,
   msDays,
   msShown,
@@ -171,9 +174,6 @@ function formulasOf(book: Book, row: SheetRow, line: number): Map<string, string
 const styleOf = ({ key, kind }: SheetColumn, money: CellStyle) =>
   key === 'name' ? NAME : kind === 'money' ? money : kind === 'count' ? COUNT : TEXT
 
-/** Columns that are added up below all rows. */
-const isSummed = ({ key, kind }: SheetColumn) => kind === 'money' || key === 'hrs' || key === 'abs'
-
 /** The first sheet: the month with its time sheet. */
 function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
   const { company, month, blank, columns, tail, days, at } = book
@@ -231,7 +231,7 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
   for (const column of columns) {
     if (!isSummed(column) || isHidden(column)) continue
     const place = at(column.key)
-    const sum = blank ? 0 : rows.reduce((sum, row) => sum + num(column.value(row)), 0)
+    const sum = blank ? 0 : columnSum(column, rows)
     const formula = rows.length ? `SUM(${letters(place)}4:${letters(place)}${bottom})` : '0'
     put(total, place, moneyRound(sum, curDec(company)), column.kind === 'money' ? money.sum : SUM, formula)
   }
@@ -290,10 +290,8 @@ export interface Workbook {
 export function masterBook(company: Company, month: string, rows: readonly SheetRow[], blank = false): Workbook {
   const columns = msColsAll(company, month)
   const all = msDays(company, month)
-  const [tail, days] = [true, false].map(isTail => all.filter(({ tail }) => tail === isTail)) as [
-    SheetDay[],
-    SheetDay[],
-  ]
+  const tail = all.filter(day => day.tail)
+  const days = all.filter(day => !day.tail)
   const places = new Map(
     columns.map(({ key, tail: isTail }, at) => [key, isTail ? at + tail.length + 31 : at] as const),
   )
@@ -303,7 +301,7 @@ export function masterBook(company: Company, month: string, rows: readonly Sheet
   }
   const help: Sheet = ['Help', HELP.map(line => [line])]
   return {
-    name: `Master-Sheet-${blank ? 'template-' : ''}${monthName(month)}-${month.slice(0, 4)}.xlsx`,
+    name: `Master-Sheet-${blank ? 'template-' : ''}${monthOfFile(month)}.xlsx`,
     first: monthSheet(book, rows),
     others: [employeeSheet(company), ...(blank ? [help] : [])],
   }

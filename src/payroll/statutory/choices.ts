@@ -1,8 +1,9 @@
 import { demand, Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { byId, put, whole } from '../../core/records/records'
+import { put, whole } from '../../core/records/records'
 import { num } from '../../core/values/values'
+import { employeeOf } from '../employees'
 import { countryOf, type StatutoryChoices } from './statutory'
 import { isTaxCode, taxCode } from './taxed'
 
@@ -16,8 +17,7 @@ export const OF_COUNTRY: Readonly<Record<string, readonly (keyof StatutoryChoice
 /** Stores what the law makes different for an employee. Drafts of pay runs follow when they are worked out anew. */
 export function storeStatutory(company: Company, id: string, given: StatutoryChoices) {
   demand({ edit: 'payroll' })
-  const employee = byId(company.employees, id)
-  if (!employee) throw new Refusal('This employee is no longer there')
+  const employee = employeeOf(company, id)
   const choices = {
     ...given,
     nat: given.nat?.trim().toUpperCase() ?? '',

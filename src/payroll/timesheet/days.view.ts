@@ -10,7 +10,7 @@ import { form } from '../../core/ui/forms/form'
 import { orNone } from '../../core/ui/forms/options'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
 import { CO, fdate, S, SET } from '../../core/ui/state'
-import { addDays, today } from '../../core/values/dates'
+import { addDays, today, weekday } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode, attCodes } from '../attendance/codes'
@@ -49,9 +49,6 @@ const shownEmployee = () => {
   const listed = empsForMonth(CO(), tsMonth())
   return listed.find(({ id }) => id === S.tsEmp) ?? listed[0]
 }
-
-const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
-const weekday = (date: string) => WEEKDAYS[new Date(`${date}T12:00`).getDay()] ?? ''
 
 function rows(): readonly DayRow[] {
   if (S.tsMode === 'day') {

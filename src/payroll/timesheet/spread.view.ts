@@ -6,7 +6,7 @@ import { toast } from '../../core/ui/dialogs'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
 import { CO, fdate, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
-import { today } from '../../core/values/dates'
+import { today, weekday } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode } from '../attendance/codes'
@@ -112,8 +112,6 @@ function widest(rows: readonly Employee[], dates: readonly string[]): Map<string
   return most
 }
 
-const dayNumber = (date: string) => new Date(`${date}T12:00`).getDay()
-
 function dayColumn(date: string, letters: number | undefined, reason: string | undefined): GridColumn<Employee> {
   const why = reason ?? whyLocked(CO(), date.slice(0, 7))
   const textOf = ({ id }: Employee) => {
@@ -124,7 +122,7 @@ function dayColumn(date: string, letters: number | undefined, reason: string | u
   return {
     key: date,
     label: date === today() ? html`<b class="today">${Number(date.slice(8))}</b>` : String(Number(date.slice(8))),
-    note: 'SMTWTFS'[dayNumber(date)],
+    note: weekday(date)[0],
     title: fdate(date),
     letters: letters ?? 3,
     stands: 'middle',

@@ -9,7 +9,7 @@ import { type Figure, isColor, num } from '../../core/values/values'
 import { partyOf } from '../../documents/parties'
 import type { Address, Detail, Fact, Numbered, Sender } from '../head'
 import type { Paper, Section } from '../paper'
-import type { Row } from '../rows'
+import { blankRows, type Row } from '../rows'
 import { FULL } from '../settings/layouts'
 import type { Total } from '../sums'
 import type { Sign } from '../tail'
@@ -177,11 +177,11 @@ function partiesOf(paper: Paper): Address[] {
 }
 
 function rowsOf({ company, doc, layout, rows }: Paper): Row[] {
-  const more = Array.from({ length: Math.min(Math.max(Math.floor(num(doc.blankLines)), 0), 30) }, () => ({}))
+  const all = [...rows, ...blankRows(doc.blankLines)]
   const label = layout === FULL && (doc.qtyTotalLabel ?? company.settings.ebQtyTotal)
-  if (!label) return [...rows, ...more]
+  if (!label) return all
   const qty = qfmt(company, docTotals(company, doc).qty)
-  return [...rows, ...more, {}, { texts: { desc: label, qty } }]
+  return [...all, {}, { texts: { desc: label, qty } }]
 }
 
 const names = (taxLabel: string): Partial<Record<string, string>>[] => [

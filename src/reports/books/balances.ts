@@ -1,23 +1,21 @@
 import { balances, ledgerMoves } from '../../books/balances'
 import { GROUPS, GRP, ledgerInfo } from '../../books/ledgers'
 import type { Company } from '../../core/company'
-import { curDec } from '../../core/money/money'
+import { halfCoin } from '../../core/money/money'
 import { fdate } from '../../core/values/dates'
 import { groupBy, inOrder } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
-/** Less would be shown as 0. It counts in totals all the same: they would differ without it. */
-const least = (company: Company) => 0.5 / 10 ** curDec(company)
-
 /** A balance on its own side. */
 const sides = (balance: number) => (balance > 0 ? [balance, undefined] : [undefined, -balance])
 
 function trialBalance(company: Company, { to }: ReportFilter): Report {
   const all = balances(company, undefined, to)
+  // What would be shown as 0 counts in totals all the same: they would differ without it.
   const ledgers = [...all]
-    .filter(([, balance]) => Math.abs(balance) >= least(company))
+    .filter(([, balance]) => Math.abs(balance) >= halfCoin(company))
     .map(([id, balance]) => ({ ...ledgerInfo(company, id), balance }))
   const grouped = groupBy(ledgers, ({ group }) => group)
   const rows = GROUPS.flatMap(({ id: group, n }): ReportRow[] => {
@@ -32,7 +30,7 @@ function trialBalance(company: Company, { to }: ReportFilter): Report {
   })
   const sum = (side: 1 | -1) => [...all.values()].reduce((total, balance) => total + Math.max(0, side * balance), 0)
   const [debits, credits] = [sum(1), sum(-1)]
-  const isEven = Math.abs(debits - credits) < least(company)
+  const isEven = Math.abs(debits - credits) < halfCoin(company)
   return {
     title: `Trial Balance as of ${fdate(company, to)}`,
     cols: [...texts('Ledger'), ...amounts('Debit', 'Credit')],
@@ -44,7 +42,7 @@ function trialBalance(company: Company, { to }: ReportFilter): Report {
 
 function ledgerSummary(company: Company, { from, to }: ReportFilter): Report {
   const ledgers = [...ledgerMoves(company, from, to)]
-    .filter(([, { opening, dr, cr }]) => dr || cr || Math.abs(opening) >= least(company))
+    .filter(([, { opening, dr, cr }]) => dr || cr || Math.abs(opening) >= halfCoin(company))
     .map(([id, moves]) => ({ ...ledgerInfo(company, id), ...moves }))
     .map(ledger => ({ ...ledger, group: GRP.get(ledger.group)?.n ?? '' }))
     .sort((a, b) => inOrder(a.group, b.group) || compare(a.name, b.name))

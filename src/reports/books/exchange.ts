@@ -1,7 +1,7 @@
 import { amountIn, entriesOf } from '../../books/balances'
 import type { JournalEntry } from '../../books/entries'
 import type { Company } from '../../core/company'
-import { curDec } from '../../core/money/money'
+import { halfCoin } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { rate } from '../../core/trade/documents'
 import { payCash } from '../../core/trade/payments'
@@ -56,7 +56,7 @@ function gains(company: Company, { from, to }: ReportFilter): Report {
       .filter(({ date }) => date >= from && date <= to)
       .map(entry => ({ entry, gain: -amountIn(entry, ledger) })),
   )
-  const isShown = ({ gain }: { gain: number }) => Math.abs(gain) >= 0.5 / 10 ** curDec(company)
+  const isShown = ({ gain }: { gain: number }) => Math.abs(gain) >= halfCoin(company)
   const rows = moves
     .filter(isShown)
     .sort((a, b) => inOrder(a.entry.date, b.entry.date))

@@ -3,7 +3,7 @@ import { journal } from '../../books/journal'
 import { GROUPS, inProfit, ledgerInfo } from '../../books/ledgers'
 import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
-import { curDec, money, moneyRound } from '../../core/money/money'
+import { curDec, halfCoin, money, moneyRound } from '../../core/money/money'
 import { F } from '../../core/settings/features'
 import { daysBetween, fdate } from '../../core/values/dates'
 import { COST_CENTRE, type ReportFilter } from '../filter'
@@ -62,7 +62,7 @@ function balanceSheet(company: Company, { to }: ReportFilter): Report {
         ]),
     ])
   }
-  const isEven = Math.abs(diff) < 0.5 / 10 ** curDec(company)
+  const isEven = Math.abs(diff) < halfCoin(company)
   return {
     title: `Balance Sheet as of ${fdate(company, to)}`,
     cols: [...texts('Particulars'), ...amounts('Ledger', 'Total')],

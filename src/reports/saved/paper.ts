@@ -12,7 +12,7 @@ export const statementTitle = ({ party }: Statement) => (party === 's' ? 'Suppli
 type Column = [label: string, value: (row: StatementRow) => string | number]
 
 /** What a statement says of each document: its date, its number, and amounts. */
-export function statementColumns(company: Company, { party, type, pid, show }: Statement): Column[] {
+function statementColumns(company: Company, { party, type, pid, show }: Statement): Column[] {
   const called = typeName(company, type || (party === 's' ? 'PB' : 'TI'))
     .split(' ')
     .at(-1)

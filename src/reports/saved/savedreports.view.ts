@@ -3,6 +3,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { askText, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, ftime, S } from '../../core/ui/state'
+import { monthText } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { ebDef } from '../../shell/sorting.view'
@@ -10,7 +11,6 @@ import { bandActs } from '../../shell/window.view'
 import { openRep } from '../open.view'
 import { repPrint } from '../output.view'
 import { openReport } from '../page.view'
-import { monthName } from '../periods'
 import { hasReport, reportKind } from '../reports'
 import { homeTab, menuRows } from '../reports.view'
 import { type SavedReport, type SavedStatement, saveReport } from './savedreports'
@@ -54,7 +54,7 @@ function typeOf(saved: Saved) {
 }
 
 function datesOf({ kind, from, to }: Saved) {
-  const text = kind ? monthName : fdate
+  const text = kind ? monthText : fdate
   return [...new Set([from, to])].map(text).join(' – ')
 }
 

@@ -1,8 +1,8 @@
 import type { Company } from '../../core/company'
+import { monthText } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { attSummary } from '../../payroll/attendance/summary'
 import type { ReportFilter } from '../filter'
-import { monthName } from '../periods'
 import { numbers, type Report, type ReportRow, salaries, texts, totals } from '../report'
 import { report } from '../reports'
 
@@ -18,7 +18,7 @@ function attendance(company: Company, { to }: ReportFilter): Report {
     }
   })
   return {
-    title: `Attendance Summary · ${monthName(month)}`,
+    title: `Attendance Summary · ${monthText(month)}`,
     cols: [
       ...texts('Employee', 'Dept'),
       ...numbers('Present', 'Absent', 'Half', 'Leave', 'Sick', 'Unpaid', 'Holiday', 'Off', 'Hours', 'OT hrs'),

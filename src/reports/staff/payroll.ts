@@ -1,7 +1,7 @@
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { allBy, byId } from '../../core/records/records'
-import type { PayRun, PayRunRow } from '../../core/staff'
+import { isLent, type PayRun, type PayRunRow } from '../../core/staff'
 import { fdate } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { empBalance } from '../../payroll/pay/calc'
@@ -57,9 +57,7 @@ function register(company: Company, filter: ReportFilter): Report {
 function dues(company: Company, { to }: ReportFilter): Report {
   const rows = company.employees.map(({ id, name, designation }): ReportRow => {
     const balance = empBalance(company, id, to)
-    const lent = allBy(company.empTx, 'empId', id).filter(
-      ({ type, date }) => (type === 'advance' || type === 'loan') && date <= to,
-    )
+    const lent = allBy(company.empTx, 'empId', id).filter(entry => isLent(entry) && entry.date <= to)
     return {
       cells: [
         ...[name, designation],

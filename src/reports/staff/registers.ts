@@ -1,6 +1,7 @@
 import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { isLent } from '../../core/staff'
 import { monthsBetween, monthText, today } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { attSummary } from '../../payroll/attendance/summary'
@@ -10,6 +11,7 @@ import { RUN_ST, runOf } from '../../payroll/pay/runs'
 import { UNIFORM } from '../../payroll/pay/settings'
 import { uniformDue } from '../../payroll/pay/uniforms'
 import type { ReportFilter } from '../filter'
+import { inRange } from '../periods'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, salaries, states, texts, totals } from '../report'
 import { report } from '../reports'
 
@@ -70,9 +72,9 @@ function uniforms(company: Company, { to }: ReportFilter): Report {
   }
 }
 
-function lent(company: Company, { from, to }: ReportFilter): Report {
+function lent(company: Company, filter: ReportFilter): Report {
   const rows = company.empTx
-    .filter(({ type, date }) => (type === 'advance' || type === 'loan') && date >= from && date <= to)
+    .filter(entry => isLent(entry) && inRange(entry.date, filter))
     .sort((a, b) => inOrder(a.date, b.date))
     .map(
       ({ id, date, empId, type, accountId, note, amount }): ReportRow => ({

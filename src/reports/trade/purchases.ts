@@ -1,7 +1,6 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
-import { type Doc, rate } from '../../core/trade/documents'
-import { paidOf } from '../../core/trade/figures'
+import { paidAmount, sumOf } from '../../core/trade/figures'
 import { purchNet, purchValue, taxIn, turnover } from '../../core/trade/turnover'
 import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
@@ -10,11 +9,10 @@ import { report } from '../reports'
 
 function bySupplier(company: Company, filter: ReportFilter): Report {
   const suppliers = groupBy(turnover(company, filter).purchases, ({ partyId, partyName }) => partyId || partyName)
-  const paid = (company: Company, doc: Doc) => paidOf(company, doc) * rate(company, doc)
   const rows = [...suppliers.values()]
     .map(docs => {
-      const [net = 0, tax = 0, total = 0, settled = 0] = [purchNet, taxIn, purchValue, paid].map(amount =>
-        docs.reduce((sum, doc) => sum + amount(company, doc), 0),
+      const [net = 0, tax = 0, total = 0, settled = 0] = [purchNet, taxIn, purchValue, paidAmount].map(amount =>
+        sumOf(company, docs, amount),
       )
       const supplier = byId(company.suppliers, docs[0]?.partyId)
       return {

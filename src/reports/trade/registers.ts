@@ -4,10 +4,9 @@ import { T } from '../../core/trade/doctypes'
 import { expBalance, expTotals } from '../../core/trade/expenses'
 import { openAmount } from '../../core/trade/figures'
 import { datedIn, purchNet, purchValue, taxIn, turnover } from '../../core/trade/turnover'
-import { monthEnd, monthStart } from '../../core/values/dates'
+import { monthEnd, monthStart, monthText } from '../../core/values/dates'
 import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
-import { monthName } from '../periods'
 import { amounts, numbers, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
@@ -36,7 +35,7 @@ function byMonth(company: Company, filter: ReportFilter): Report {
     const tax = found.reduce((sum, { tax }) => sum + tax, 0)
     const total = found.reduce((sum, { total }) => sum + total, 0)
     return {
-      cells: [monthName(month), found.length, net, tax, total],
+      cells: [monthText(month), found.length, net, tax, total],
       link: { rep: 'purch', from: monthStart(month), to: monthEnd(month) },
     }
   })

@@ -1,8 +1,7 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import { isSale } from '../../core/trade/doctypes'
-import { type Doc, rate } from '../../core/trade/documents'
-import { paidOf } from '../../core/trade/figures'
+import { paidAmount, sumOf } from '../../core/trade/figures'
 import type { Payment } from '../../core/trade/payments'
 import { salesNet, salesValue, taxIn, turnover } from '../../core/trade/turnover'
 import { groupBy, num } from '../../core/values/values'
@@ -11,9 +10,6 @@ import type { ReportFilter } from '../filter'
 import { periodKey, periodLabel } from '../periods'
 import { amounts, numbers, type Report, texts, totals } from '../report'
 import { report } from '../reports'
-
-const sumOf = (company: Company, docs: readonly Doc[], amount: (company: Company, doc: Doc) => number) =>
-  docs.reduce((sum, doc) => sum + amount(company, doc), 0)
 
 const isFromCustomer = ({ docs }: Company, { docId, partyId, ptype }: Payment) => {
   const doc = byId(docs, docId)
@@ -80,7 +76,7 @@ function bySalesperson(company: Company, filter: ReportFilter): Report {
     .map(({ id, name, commission }) => {
       const docs = sold.get(id) ?? []
       const value = sumOf(company, docs, salesValue)
-      const collected = sumOf(company, docs, (company, doc) => paidOf(company, doc) * rate(company, doc))
+      const collected = sumOf(company, docs, paidAmount)
       const share = num(commission)
       return { cells: [name, docs.length, value, collected, `${share}%`, (value * share) / 100] }
     })

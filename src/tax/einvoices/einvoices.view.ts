@@ -16,7 +16,7 @@ import { drawListTabs } from '../../core/ui/list/tabs'
 import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { getFor, openDocs } from '../../documents/access.view'
-import { amountIn } from '../../documents/lists/columns.view'
+import { amountIn, numberColumn } from '../../documents/lists/columns.view'
 import { docNews } from '../../documents/news'
 import { preview } from '../../documents/output/preview.view'
 import { docFinishers } from '../../documents/storing'
@@ -153,13 +153,7 @@ const sent = list<Doc>({
   view: 'sales',
   rows: lately,
   columns: [
-    {
-      key: 'number',
-      label: 'Document',
-      kind: 'code',
-      value: ({ number }) => number,
-      draw: number => html`<b>${number}</b>`,
-    },
+    { ...numberColumn, label: 'Document' },
     { key: 'type', label: 'Type', value: ({ type }) => typeName(CO(), type), behind: 'number' },
     common.customer('Customer'),
     common.date,
@@ -226,13 +220,7 @@ const received = list<Doc>({
   view: 'purch',
   rows: () => (refusal({ view: 'purch' }) ? [] : fromSuppliers(CO())),
   columns: [
-    {
-      key: 'number',
-      label: 'Bill',
-      kind: 'code',
-      value: ({ number }) => number,
-      draw: number => html`<b>${number}</b>`,
-    },
+    { ...numberColumn, label: 'Bill' },
     common.customer('Supplier'),
     { key: 'ref', label: 'Their no.', kind: 'code', value: ({ ref }) => ref },
     common.date,

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import type { TaxCat } from '../../core/money/packs'
 import { fxRateOn } from '../../core/money/rates'
-import { type Doc, type DocLine, docTotals, lineCalc, rate, usualTax } from '../../core/trade/documents'
+import { type Doc, type DocLine, docTotals, lineCalc, partLeft, rate, usualTax } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { rowsOf } from '../../printing/rows'
 
@@ -65,10 +65,10 @@ function addUp<Key extends string>(parts: readonly Record<Key, number>[], key: K
 
 export function invoiceFigures(company: Company, doc: Doc): InvoiceFigures {
   const totals = docTotals(company, doc)
-  const { sub, ldisc, net, tax, total, byRate } = totals
+  const { net, tax, total, byRate } = totals
   const exactTax = usualTax(totals)
   // The discount of the document is in its lines.
-  const share = sub - ldisc > 0 ? net / (sub - ldisc) : 1
+  const share = partLeft(totals)
 
   const lines = soldLines(company, doc).map((line): InvoiceLine => {
     const amounts = lineCalc(line, doc.taxInc)

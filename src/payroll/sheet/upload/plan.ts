@@ -1,6 +1,7 @@
 import { refusal } from '../../../core/access/access'
 import type { Company } from '../../../core/company'
 import type { ReadSheet } from '../../../core/output/sheets'
+import { grouped } from '../../../core/records/records'
 import type { Employee, PayRunRow } from '../../../core/staff'
 import { groupBy, num } from '../../../core/values/values'
 import { numberIn } from '../../../imports/importing'
@@ -45,7 +46,11 @@ export type SheetCells = ReadSheet[1][number]
 export const textIn = (cell: SheetCells[number] | undefined) =>
   (cell instanceof Date ? cell.toISOString().slice(0, 10) : String(cell ?? '')).trim()
 
-export const isSame = (one: string, other: string) => one.trim().toUpperCase() === other.trim().toUpperCase()
+const plainText = (text: string) => text.trim().toUpperCase()
+export const isSame = (one: string, other: string) => plainText(one) === plainText(other)
+
+const named = grouped(({ name }: Employee) => [plainText(name)])
+const coded = grouped(({ code }: Employee) => [codeKey(code)])
 
 /** Who is meant by a row. Answers nothing, and tells why, where that isn't clear or the user may not add people. */
 export function personIn(
@@ -55,8 +60,7 @@ export function personIn(
   warnings: string[],
 ): { employee?: Employee } | undefined {
   const [employee, other] = whoIs(company, row, twice)
-  const mayAdd = refusal({ edit: 'hr' })
-  const why = other ? `several employees have this ${row.code ? 'code' : 'name'}` : !employee && mayAdd
+  const why = other ? `several employees have this ${row.code ? 'code' : 'name'}` : !employee && refusal({ edit: 'hr' })
   if (!why) return { employee }
   warnings.push(`${[row.code, row.name].filter(Boolean).join(' ')} is not loaded: ${why}`)
 }
@@ -69,11 +73,10 @@ export function whoIs(
   twice: ReadonlySet<string>,
 ): readonly Employee[] {
   const key = codeKey(code)
-  const named = employees.filter(employee => isSame(employee.name, name))
-  if (!key) return named
-  const both = named.filter(employee => codeKey(employee.code) === key)
-  if (both.length || twice.has(key)) return both
-  return employees.filter(employee => codeKey(employee.code) === key)
+  const sameName = named(employees, plainText(name))
+  if (!key) return sameName
+  const both = sameName.filter(employee => codeKey(employee.code) === key)
+  return both.length || twice.has(key) ? both : coded(employees, key)
 }
 
 /** Reads amounts of a row; nothing where there is none, or something else. `titles` are the heads of its columns. */

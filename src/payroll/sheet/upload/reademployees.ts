@@ -5,10 +5,10 @@ import type { Employee } from '../../../core/staff'
 import { monthText, p2, xDate } from '../../../core/values/dates'
 import { num } from '../../../core/values/values'
 import { monthDays } from '../../attendance/days'
-import { allHeads } from '../../pay/components'
+import { payHeads } from '../../pay/components'
 import { runOf } from '../../pay/runs'
 import { statusTxt } from '../../status'
-import { codeKey } from '../columns'
+import { codeKey, sameCodes } from '../columns'
 import { readStatus } from '../typing'
 import { EMP_COLS, type EmpKey, isPayField } from './empcolumns'
 import {
@@ -33,7 +33,7 @@ const DATES = ['statusDate', 'eidExpiry', 'passportExpiry', 'visaExpiry', 'joinD
 const isOf = (keys: readonly string[], key: string) => keys.includes(key)
 
 /** "Lulu card", "C3", "cash"; all else is a bank. */
-export const normCh = (typed: string) =>
+const normCh = (typed: string) =>
   (['c3', 'lulu', 'cash'] as const).find(key => typed.toLowerCase().includes(key)) ?? (typed && 'bank')
 
 const normType = (typed: string) => (/^h/i.test(typed) ? 'hourly' : /^d/i.test(typed) ? 'daily' : 'monthly')
@@ -63,8 +63,6 @@ function fieldIn(
   return value === (employee?.[key] || (employee && usual)) || !value ? {} : { [key]: value }
 }
 
-const isRepeated = (codes: readonly string[]) => new Set(codes.filter((code, at) => code && codes.indexOf(code) !== at))
-
 /** Reads a list of employees. */
 export function readEmployees(company: Company, sheets: readonly ReadSheet[], warnings: string[]): PlanRow[] {
   const [, [head = [], ...lines]] = sheets.find(([name]) => /employee/i.test(name)) ?? sheets[0] ?? ['', []]
@@ -77,7 +75,7 @@ export function readEmployees(company: Company, sheets: readonly ReadSheet[], wa
   })
   const placeOf = (wanted: EmpKey) => places.find(({ key }) => key === wanted)?.place ?? -1
   if (placeOf('name') < 0) return []
-  const twice = isRepeated(lines.map(row => codeKey(textIn(row[placeOf('code')]))))
+  const twice = sameCodes(lines.map(row => ({ code: textIn(row[placeOf('code')]) })))
   return lines.flatMap(row => {
     const [code, name] = [textIn(row[placeOf('code')]), textIn(row[placeOf('name')])]
     if (!name) return []
@@ -122,7 +120,7 @@ function readTimes(
           ['bonus', 'Bonus'],
           ['advRec', 'Advance recovery'],
         ],
-        ...allHeads(company).flatMap(({ k, n, off }) => (off ? [] : [[`h:${k}`, n]])),
+        ...payHeads(company).map(({ k, n }) => [`h:${k}`, n]),
       ].flatMap(([key = '', name = '']) => (placeOf(name) < 0 ? [] : [{ key, place: placeOf(name) }]))
     : []
   const warnings: string[] = []

@@ -12,7 +12,7 @@ import { msfItems, msfText } from '../../pay/formula'
 import { runOf } from '../../pay/runs'
 import { salaryAt } from '../../pay/salaries'
 import { statusTxt } from '../../status'
-import { codeKey } from '../columns'
+import { codeKey, sameCodes } from '../columns'
 import { readStatus } from '../typing'
 import { findMaster, type MasterLayout, type Places, placesOf } from './masterlayout'
 import {
@@ -125,8 +125,7 @@ export function readMaster(
   const ofPeople = worked.slice(0, 39).map((line, at) => (isPerson(lines[at] ?? []) ? line : []))
   const formula = mayPay ? readFormula(company, titles, ofPeople, first) : undefined
   const amountsAt = mayPay ? amountPlaces(titles, formula?.heads ?? allHeads(company)) : {}
-  const codes = lines.filter(isPerson).map(row => codeKey(textAt(row, 'code')))
-  const twice = new Set(codes.filter((code, at) => code && codes.indexOf(code) !== at))
+  const twice = sameCodes(lines.filter(isPerson).map(row => ({ code: textAt(row, 'code') })))
 
   function readRow(row: SheetCells, at: number): PlanRow[] {
     if (!isPerson(row)) return []
