@@ -6,7 +6,8 @@ import { cancelButton, closeModal, mainButton, openModal, toast, typedIsOut } fr
 import { form, tableOf } from '../core/ui/forms/form'
 import { deletion } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
-import { CO, fdate, S } from '../core/ui/state'
+import { showList } from '../core/ui/list/tabs'
+import { CO, fdate } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import type { Figure } from '../core/values/values'
 import { BUYING, blankWanted, type WantedLine } from './buying'
@@ -193,7 +194,7 @@ export const rfqOpen = action('rfqOpen', { view: 'purch' }, (id: string) => {
 
 /** Leads to a request that was just made. */
 export function showRfq(id: string) {
-  S.listTabs = { ...S.listTabs, proc: 'rfqs' }
+  showList('proc', 'rfqs')
   rfqOpen(id)
 }
 
