@@ -200,11 +200,6 @@ export function showRfq(id: string) {
 
 const delRfq = deletion('rfqs', 'delRfq')
 
-function drawState({ status, awarded }: QuoteRequest): Html {
-  const isOpen = status === 'open'
-  return html`<span class="pill" style="--c: ${isOpen ? '#b45309' : '#15803d'}">${isOpen ? 'Open' : `Awarded: ${supplierName(awarded)}`}</span>`
-}
-
 function bestOf(rfq: QuoteRequest): string {
   const best = rfqBest(CO(), rfq)
   const quote = rfq.quotes.find(({ supplierId }) => supplierId === best)
@@ -227,7 +222,8 @@ export const quotations = list<QuoteRequest>({
       key: 'status',
       label: 'Status',
       value: ({ status, awarded }) => (status === 'open' ? 'Open' : `Awarded: ${supplierName(awarded)}`),
-      draw: (_, rfq) => drawState(rfq),
+      draw: (text, { status }) =>
+        html`<span class="pill" style="--c: ${status === 'open' ? '#b45309' : '#15803d'}">${text}</span>`,
     },
   ],
   tools: [() => html`<button class="btn" ${onClick(rfqModal)}>+ Request for quotation</button>`],
