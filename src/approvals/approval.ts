@@ -46,6 +46,10 @@ export interface ApprovalActor {
   override?: true
 }
 
+/** Whether it may still come into the books. */
+export const isOpen = (approval?: Approval): approval is Approval =>
+  approval?.state === 'pending' || approval?.state === 'rejected'
+
 /** Sends something for approval; `maker` is null where the program made it. */
 export function newApproval(
   company: Company,

@@ -15,7 +15,7 @@ import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
 import { dashAlerts } from '../shell/dashboard.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
-import type { ApprovalLine } from './approval'
+import { type ApprovalLine, isOpen } from './approval'
 import { type ApprovalDelegation, apprActor, apprDeleg, delegate, whoLabel } from './approvers'
 import { apprKind } from './kinds'
 import {
@@ -131,11 +131,7 @@ function drawButtons(item: ApprovalItem): Html {
     }
     ${isRejected && mayMend && doc && html`<button class="btn low" ${onClick(editDoc, doc.id)}>Change</button>`}
     ${isRejected && mayMend && html`<button class="btn low" ${onClick(apprResubmit, id)}>Send again</button>`}
-    ${
-      (isRejected || approval.state === 'pending') &&
-      mayMend &&
-      html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`
-    }`
+    ${isOpen(approval) && mayMend && html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`}`
 }
 
 function drawItem(item: ApprovalItem): Html {

@@ -9,7 +9,7 @@ import { atCounter, type Doc, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { demandParty } from '../documents/changes/cancelling'
 import { checkStock, movedDays, replaceDocument } from '../documents/storing'
-import { type Approval, apprLog, newApproval } from './approval'
+import { type Approval, apprLog, isOpen, newApproval } from './approval'
 import { apprKind, apprRuleFor, docApprKind } from './kinds'
 
 declare module '../core/trade/documents' {
@@ -25,9 +25,6 @@ declare module '../core/trade/documents' {
 // Documents wait in their own list, with a mark that keeps them out of the books. Only this file writes it.
 
 const MARKS = ['approval', 'appr', 'apprBy', 'apprOk'] as const
-
-const isOpen = (approval?: Approval): approval is Approval =>
-  approval?.state === 'pending' || approval?.state === 'rejected'
 
 /** What a document without tax and discounts would cost less, in percent. */
 function discountOf(company: Company, doc: Doc): number {

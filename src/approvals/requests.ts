@@ -16,7 +16,7 @@ import { releaseExcess } from '../documents/changes/cancelling'
 import { isNote } from '../finance/payments/crediting'
 import { demandPosted } from '../finance/payments/payments'
 import { demandRefundable } from '../finance/payments/refunds'
-import { type Approval, type ApprovalActor, apprLog } from './approval'
+import { type Approval, type ApprovalActor, apprLog, isOpen } from './approval'
 import { apprActor, whoMatch } from './approvers'
 import { changeDoc, passDoc } from './documents'
 import { apprKind, docApprKind } from './kinds'
@@ -46,7 +46,7 @@ collection('apprQueue', {
   apart: true,
   dates: [],
   // What may still come into the books needs what it points at.
-  binds: ({ approval, recs }) => ['pending', 'rejected'].includes(approval.state) && recs.map(({ rec }) => rec),
+  binds: ({ approval, recs }) => isOpen(approval) && recs.map(({ rec }) => rec),
   lacking: { label: '', recs: [] },
 })
 
@@ -198,13 +198,13 @@ export function reject(company: Company, itemId: string, reason: string) {
 }
 
 /** Begins again with the first step of what was rejected. */
-export function resubmit(company: Company, itemId: string, note = '') {
+export function resubmit(company: Company, itemId: string) {
   const item = apprFind(company, itemId)
   if (item?.approval.state !== 'rejected') return
   if (!mayTakeBack(item)) throw new Refusal('Only the person who made it (or the Admin) can send it again')
   whole(company, () => {
     const first = { ...item.approval, step: 0, got: [] }
-    keep(company, item, { ...apprLog(first, 'Resubmitted', note), state: 'pending' })
+    keep(company, item, { ...apprLog(first, 'Resubmitted'), state: 'pending' })
     audit(company, 'Resubmitted', item.label)
   })
 }
@@ -212,7 +212,7 @@ export function resubmit(company: Company, itemId: string, note = '') {
 /** What can be withdrawn, or nothing where it is too late. */
 export function demandWithdrawable(company: Company, itemId: string): ApprovalItem | undefined {
   const item = apprFind(company, itemId)
-  if (!item || !['pending', 'rejected'].includes(item.approval.state)) return
+  if (!item || !isOpen(item.approval)) return
   if (!mayTakeBack(item)) throw new Refusal('Only the person who made it (or the Admin) can withdraw it')
   return item
 }

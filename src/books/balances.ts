@@ -62,9 +62,12 @@ export const amountIn = ({ lines }: JournalEntry, ledger: string) =>
 
 /** The balance of a ledger at the end of a day, or altogether. `payRun` is left out. */
 export function ledgerBal(company: Company, ledger: string, upto?: string, payRun?: string): number {
-  if (!upto && !payRun) return usedLedgers(company).get(ledger)?.balance ?? 0
+  const entries = entriesOf(company, ledger)
+  // Up to today, that is usually all there is.
+  const isAll = !upto || (entries.at(-1)?.date ?? '') <= upto
+  if (isAll && !payRun) return usedLedgers(company).get(ledger)?.balance ?? 0
   let balance = 0
-  for (const entry of entriesOf(company, ledger)) {
+  for (const entry of entries) {
     if (upto && entry.date > upto) break
     if (!payRun || entry.src?.k !== 'payrun' || entry.src.id !== payRun) balance += amountIn(entry, ledger)
   }

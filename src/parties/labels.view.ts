@@ -53,21 +53,19 @@ interface Choices {
   border: boolean
 }
 
-/** Who may get a label: value, words, and the parties. */
-function circles(side: Side): [value: string, words: string, parties: readonly Party[]][] {
+/** Who may get a label: value and words. */
+function circles(side: Side): (readonly [value: string, words: string])[] {
   const parties = CO()[partyList(side)]
-  const ticked = parties.filter(isTicked)
-  const groups = textsIn(parties, 'group')
+  const ticked = parties.filter(isTicked).length
   return [
-    ...(ticked.length ? [['ticked', `Ticked rows (${ticked.length})`, ticked] as [string, string, Party[]]] : []),
-    ['all', `All (${parties.length})`, parties],
-    ...groups.map((name): [string, string, Party[]] => [
-      `g:${name}`,
-      `Group: ${name}`,
-      parties.filter(({ group }) => group?.trim() === name),
-    ]),
+    ...(ticked ? [['ticked', `Ticked rows (${ticked})`] as const] : []),
+    ['all', `All (${parties.length})`],
+    ...textsIn(parties, 'group').map(name => [`g:${name}`, `Group: ${name}`] as const),
   ]
 }
+
+const isIn = (circle: string, party: Party) =>
+  circle === 'all' || (circle === 'ticked' ? isTicked(party) : party.group?.trim() === circle.slice(2))
 
 const choices = { c: formFor('c'), s: formFor('s') }
 
@@ -79,7 +77,7 @@ function formFor(side: Side) {
       options: () => LBL_SHEETS.map(({ id, name }) => [id, name] as const),
       width: 'full',
     },
-    { key: 'who', label: 'Who', options: () => circles(side).map(([value, words]) => [value, words]), width: 'wide' },
+    { key: 'who', label: 'Who', options: () => circles(side), width: 'wide' },
     { key: 'start', label: 'Start at label no.', kind: 'number' },
     { key: 'border', label: 'Draw a thin border (for plain paper)', kind: 'checkbox', width: 'full' },
   ])
@@ -90,7 +88,7 @@ const PRINT = (side: Side) => ({ right: 'print', view: side === 'c' ? 'cust' : '
 const lblGo = action('lblGo', PRINT, async (side: Side) => {
   const { sheet: id, who, start, border } = choices[side].read()
   const sheet = LBL_SHEETS.find(sheet => sheet.id === id) ?? LBL_SHEETS[0]
-  const parties = circles(side).find(([value]) => value === who)?.[2] ?? []
+  const parties = CO()[partyList(side)].filter(party => isIn(who, party))
   if (!parties.length) throw new Refusal('No records to print')
   // Whoever only looks at the company changes nothing in it.
   if (!refusal({ edit: 'set' })) changeSettings(CO(), { lblCfg: { sheet: sheet.id, border } })

@@ -7,6 +7,7 @@ import { daysBetween, daysIn, today } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { attKind } from './attendance/codes'
 import { isMonthly, ratesOf } from './pay/calc'
+import { countryOf } from './statutory/statutory'
 
 const OFF = ['L', 'S', 'U', 'A']
 
@@ -85,7 +86,7 @@ const GRAT_RULES: Readonly<Record<string, GratuityRule>> = {
 /** The most that is paid in India, in rupees. */
 const MOST_IN = 2_000_000
 
-export const gratRule = ({ settings }: Company): GratuityRule | undefined => GRAT_RULES[settings.country || 'AE']
+export const gratRule = (company: Company): GratuityRule | undefined => GRAT_RULES[countryOf(company)]
 
 const gratDays = (years: number, [first, limit, later]: Steps) =>
   first * Math.min(years, limit) + later * Math.max(0, years - limit)
@@ -135,7 +136,7 @@ function amountBy(
   { years, daily, end }: { years: number; daily: number; end: string },
 ): number {
   const { basic, joinDate } = employee
-  if (company.settings.country === 'IN') {
+  if (countryOf(company) === 'IN') {
     const whole = Math.floor(years) + ((years % 1) * 12 > 6 ? 1 : 0)
     return Math.min(MOST_IN, ((isMonthly(employee) ? num(basic) : daily * 26) * 15 * whole) / 26)
   }

@@ -5,7 +5,8 @@ import { inText, type Name, TABLES } from '../core/kinds/collections'
 import { isDate } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { isOwed } from '../core/money/money'
-import { allBy, put, whole } from '../core/records/records'
+import { allBy, grouped, put, whole } from '../core/records/records'
+import type { PayRun } from '../core/staff'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
@@ -27,12 +28,14 @@ export interface ErasureCheck {
   full: boolean
 }
 
+const runsWith = grouped(({ rows }: PayRun) => rows.map(({ empId }) => empId))
+
 /** The days of what the law wants to see. */
 function bookedDays(company: Company, kind: string, id: string): string[] {
   const { docs, payments, expenses, payruns, empTx } = company
   if (kind === 'e')
     return [
-      ...payruns.filter(({ rows }) => rows.some(({ empId }) => empId === id)).map(({ month }) => `${month}-28`),
+      ...runsWith(payruns, id).map(({ month }) => `${month}-28`),
       ...allBy(empTx, 'empId', id).map(({ date }) => date),
     ]
   const own = allBy(docs, 'partyId', id)

@@ -27,7 +27,7 @@ import { dsrDays } from './settings'
 
 const seenKinds = () => Object.values(DSR_KIND).filter(({ view }) => !refusal({ view }))
 
-export const requestDialog = recordDialog('dsr', {
+const requestDialog = recordDialog('dsr', {
   key: 'dsr',
   blank: newRequest,
   fields: [

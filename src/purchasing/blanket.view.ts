@@ -1,5 +1,6 @@
 import { Refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
+import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -76,16 +77,17 @@ interface BlanketRow extends BlanketLineStatus {
   blanket: Doc
 }
 
-const lines = (): BlanketRow[] =>
-  blanketOrders(CO()).flatMap(blanket =>
-    blanketOpen(CO(), blanket).map(line => ({ ...line, id: `${blanket.id} ${line.at}`, blanket })),
-  )
+const lines = derived((company): readonly BlanketRow[] =>
+  blanketOrders(company).flatMap(blanket =>
+    blanketOpen(company, blanket).map(line => ({ ...line, id: `${blanket.id} ${line.at}`, blanket })),
+  ),
+)
 
 const blankets = list<BlanketRow>({
   key: 'blankets',
   title: 'Blanket orders',
   view: ['stock', 'purch'],
-  rows: lines,
+  rows: () => lines(CO()),
   columns: [
     { key: 'number', label: 'Blanket order', kind: 'code', value: ({ blanket }) => blanket.number },
     { key: 'supplier', label: 'Supplier', value: ({ blanket }) => blanket.partyName },

@@ -27,7 +27,7 @@ declare module '../../core/ui/state' {
 }
 
 /** The chosen fund, or else the first one. */
-export const shownFund = (): CashAccount | undefined => {
+const shownFund = (): CashAccount | undefined => {
   const all = funds(CO())
   return all.find(({ id }) => id === S.pcFund) ?? all[0]
 }

@@ -25,7 +25,8 @@ declare module '../../core/staff' {
 /** Who may not see what people earn has no such fields. */
 const PAY: { access: Access } = { access: { view: 'payroll' } }
 
-const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
+/** Whether somebody is more than a draft. */
+export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
 
 /** What others have there already. */
 const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>

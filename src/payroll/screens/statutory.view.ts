@@ -11,7 +11,7 @@ import { OF_COUNTRY, storeStatutory } from '../statutory/choices'
 import { PAYROLL_CHECKED } from '../statutory/packs'
 import { countryOf, payrollPack, type StatutoryChoices } from '../statutory/statutory'
 import { MIN_WAGE, taxCode } from '../statutory/taxed'
-import { employeeDialog } from './employee.view'
+import { employeeDialog, isStored } from './employee.view'
 import { payrollCards } from './settings.view'
 
 /** Ticks say what is taken; records keep what isn't. */
@@ -118,9 +118,12 @@ export function install() {
   dialogButtons.push({
     dialog: 'emp',
     draw() {
-      const { id } = employeeDialog.draft()
-      const isStored = CO().employees.some(employee => employee.id === id)
-      return isStored && canPay() && html`<button class="btn" ${onClick(statModal, id)}>Statutory</button>`
+      const employee = employeeDialog.draft()
+      return (
+        isStored(employee) &&
+        canPay() &&
+        html`<button class="btn" ${onClick(statModal, employee.id)}>Statutory</button>`
+      )
     },
   })
 }
