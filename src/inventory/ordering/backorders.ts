@@ -88,8 +88,8 @@ export function pickRows(company: Company, docs: readonly Doc[]): PickRow[] {
   )
   const rows = wanted.flatMap(({ doc, line, qty }) => {
     if (!line.itemId) return []
-    const kit = kitOf(byId(company.items, line.itemId) ?? { id: '', name: '' })
-    return (kit ?? [{ itemId: line.itemId, qty: 1 }]).map((part): PickRow => {
+    const item = byId(company.items, line.itemId)
+    return ((item && kitOf(item)) ?? [{ itemId: line.itemId, qty: 1 }]).map((part): PickRow => {
       const { bin = '', code = '', name, unit = '', track } = byId(company.items, part.itemId) ?? {}
       const have = track ? stockQty(company, part.itemId) : undefined
       return { bin, code, name: name || (line.desc ?? ''), unit, q: qty * num(part.qty), have, doc: doc.number }
