@@ -1,5 +1,4 @@
 import { Refusal } from '../core/access/access'
-import { qfmt } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
@@ -17,6 +16,7 @@ import { docFields, docForm } from '../documents/editor/fields.view'
 import { stockTabs } from '../inventory/stock.view'
 import { type BlanketLineStatus, blanketOpen, blanketOrders, callOff } from './blanket'
 import { BUYING } from './buying'
+import { amount } from './receipts.view'
 
 function stored(id: string): Doc {
   const doc = byId(CO().docs, id)
@@ -44,7 +44,7 @@ const calling = form<{ lines: CallLine[] }>('call', [
           label: 'Still open',
           kind: 'number',
           letters: 14,
-          draw: ({ left, unit }) => html`<bdi>${qfmt(CO(), left)} <span class="muted small">${unit}</span></bdi>`,
+          draw: ({ left, unit }) => amount(left, unit),
         },
         { key: 'qty', label: 'Call off now', kind: 'number', letters: 12 },
       ],
