@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
 import { accBalance, ledgerBal } from '../src/books/balances'
 import { journal } from '../src/books/journal'
@@ -47,6 +48,8 @@ test('a shift at the counter, from the first sale to a drawer that lacks five di
   const total = () => page.locator('.cart dd.total')
   const lines = page.locator('#cart > li:not(.empty)')
   const done = (text: string | RegExp) => page.getByText(text).first().waitFor()
+  const papers = page.locator('iframe.backstage')
+  const widthOf = (paper: Locator) => paper.evaluate(({ style }: HTMLElement) => style.width)
   const receipt = (number: string) => page.frameLocator(`iframe.backstage[srcdoc*="${number}"]`).locator('main.receipt')
 
   await openScreen(page, 'Gift cards & loyalty')
@@ -74,12 +77,7 @@ test('a shift at the counter, from the first sale to a drawer that lacks five di
   await keyboard.type('50\n')
   await done(`Sale ${TI}1 done · change AED 29.00`)
   await receipt(`${TI}1`).getByText('29.00').waitFor({ state: 'attached' })
-  expect(
-    await page
-      .locator('iframe.backstage')
-      .first()
-      .evaluate((frame: HTMLElement) => frame.style.width),
-  ).toBe('80mm')
+  expect(await widthOf(papers.first())).toBe('80mm')
 
   await openScreen(page, 'Settings')
   await page.getByRole('tab', { name: 'POS' }).click()
@@ -101,12 +99,7 @@ test('a shift at the counter, from the first sale to a drawer that lacks five di
   await keyboard.press('Enter')
   await done(`Sale ${TI}2 done`)
   await receipt(`${TI}2`).getByText('Gift card').waitFor({ state: 'attached' })
-  expect(
-    await page
-      .locator('iframe.backstage')
-      .last()
-      .evaluate((frame: HTMLElement) => frame.style.width),
-  ).toBe('58mm')
+  expect(await widthOf(papers.last())).toBe('58mm')
   // The sale before earned 36 points.
   await page.getByLabel('Customer').fill('Amal')
   await keyboard.press('Enter')

@@ -19,10 +19,12 @@ export const CONN = () => read() as Partial<ConnectionStore>
 
 /** A connection as its service needs it. */
 export async function connection<N extends Name>(name: N): Promise<Partial<ConnectionStore[N]>> {
-  const entry = { ...read()[name], ...unkept[name] }
+  const kept = read()[name]
+  const open = unkept[name]
+  const entry = { ...kept, ...open }
   for (const field of SECRET) {
-    const sealed = read()[name]?.[field]
-    if (!sealed || unkept[name]?.[field]) continue
+    const sealed = kept?.[field]
+    if (!sealed || open?.[field]) continue
     entry[field] =
       (await globalThis.desktop?.unseal(sealed).catch(({ message }) => {
         throw new Refusal(message)

@@ -109,7 +109,8 @@ const DIRHAMS: Partial<Settings> = {
   taxLabel: 'VAT',
   taxRate: 5,
   trnLabel: 'TRN',
-  ...{ taxRateManual: false, fyStart: 1 },
+  taxRateManual: false,
+  fyStart: 1,
 }
 const inDirhams = (doc: Doc, before: string): Doc =>
   !doc.cur || doc.cur === before ? { ...doc, cur: 'AED', rate: 1 } : doc

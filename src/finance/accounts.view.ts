@@ -23,7 +23,23 @@ import { editRec, entryEditor } from './entries.view'
 import { accountOptions } from './payments/payment.view'
 
 export const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
-export const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
+const MARKS = { cash: ['₵', '#15803d'], bank: ['B', '#2563eb'], wallet: ['W', '#7c3aed'] } as const
+
+/** Tells the type of an account at a glance. */
+export function drawMark({ type }: CashAccount): Html {
+  const [mark, color] = MARKS[type] ?? MARKS.bank
+  return html`<span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span>`
+}
+
+/** In whole coins: what is less isn't below zero. */
+export const shownBalance = ({ id }: CashAccount) => moneyRound(accBalance(CO(), id), curDec(CO()))
+
+/** What is in all accounts together. */
+export function cashFigure() {
+  const { accounts } = CO()
+  const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
+  return { value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }
+}
 
 const dialog = recordDialog('accounts', {
   key: 'acc',
@@ -109,13 +125,13 @@ function drawPayments(ledger: string): Html {
   return html`<ul class="rows low">${rows}</ul>`
 }
 
-function drawAccount({ id, name, type, number }: CashAccount): Html {
-  const balance = moneyRound(accBalance(CO(), id), curDec(CO()))
-  const [mark, color] = MARKS[type] ?? MARKS.bank
+function drawAccount(account: CashAccount): Html {
+  const { id, name, type, number } = account
+  const balance = shownBalance(account)
   return html`
     <section class="card" id="account-${id}">
       <header>
-        <span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span>
+        ${drawMark(account)}
         <h3 dir="auto" title="${name}">${name}</h3>
         <b class="push ${balance < 0 && 'bad'}">${money(balance)}</b>
       </header>
@@ -136,21 +152,17 @@ export function install() {
   ahead('docs', docEntries)
   ahead('payments', payEntry)
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
-  VIEWS.acc = () => {
-    const { accounts } = CO()
-    const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
-    return {
-      acts: [
-        { label: '+ Add account', look: 'pri', on: onClick(dialog.open) },
-        { label: 'Transfer money', on: onClick(trfModal) },
-        reportAct('Cash book', 'cash'),
-      ],
-      html: html`
-        ${drawFigures([{ label: 'Total cash & bank', value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }])}
-        <div class="cards fit">${accounts.map(drawAccount)}</div>
-        ${transfers.draw()}`,
-    }
-  }
+  VIEWS.acc = () => ({
+    acts: [
+      { label: '+ Add account', look: 'pri', on: onClick(dialog.open) },
+      { label: 'Transfer money', on: onClick(trfModal) },
+      reportAct('Cash book', 'cash'),
+    ],
+    html: html`
+      ${drawFigures([{ label: 'Total cash & bank', ...cashFigure() }])}
+      <div class="cards fit">${CO().accounts.map(drawAccount)}</div>
+      ${transfers.draw()}`,
+  })
   entryEditor('transfers', {
     module: 'acc',
     title: () => 'Edit money transfer',

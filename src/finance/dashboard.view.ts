@@ -1,8 +1,7 @@
 import { goToBooks } from '../books/accounting/books.view'
-import { accBalance } from '../books/balances'
 import { journal } from '../books/journal'
 import type { Company } from '../core/company'
-import { curDec, isOwed, moneyRound, plain, qfmt } from '../core/money/money'
+import { isOwed, plain, qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
 import { addAfter } from '../core/records/lists'
@@ -26,7 +25,7 @@ import { onReport, reportAct } from '../reports/open.view'
 import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
 import { go, mayView } from '../shell/menu/menu.view'
 import { bandActs } from '../shell/window.view'
-import { MARKS, TYPES } from './accounts.view'
+import { cashFigure, drawMark, shownBalance, TYPES } from './accounts.view'
 import { expModal } from './expenses/expense.view'
 import { drawShares } from './expenses/expenses.view'
 import { receiveModal } from './payments/allocating.view'
@@ -75,12 +74,12 @@ function drawPosition(): Html {
       color: '#64748b',
     },
   ]
-  const accounts = company.accounts.map(({ id, name, type }) => {
-    const balance = moneyRound(accBalance(company, id), curDec(company))
-    const [mark, color] = MARKS[type] ?? MARKS.bank
+  const accounts = company.accounts.map(account => {
+    const { name, type } = account
+    const balance = shownBalance(account)
     return html`
       <li>
-        <span class="mark" style="--c: ${color}" aria-hidden="true">${mark}</span>
+        ${drawMark(account)}
         <span dir="auto" title="${name}">${name}<br><span class="muted small">${TYPES[type]}</span></span>
         <b class="n ${balance < 0 && 'bad'}">${money(balance)}</b>
       </li>`
@@ -192,13 +191,7 @@ export function install() {
     {
       key: 'cash',
       of: 'acc',
-      draw: () => ({
-        label: 'Cash & bank',
-        value: money(CO().accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)),
-        note: `${CO().accounts.length} accounts`,
-        color: '#4d7c0f',
-        on: onClick(go, 'acc'),
-      }),
+      draw: () => ({ label: 'Cash & bank', ...cashFigure(), on: onClick(go, 'acc') }),
     },
   )
   dashCards.unshift(

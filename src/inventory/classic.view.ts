@@ -32,10 +32,7 @@ const items = list<Item>({
     { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => price },
   ],
   filters: [
-    inCategory(
-      () => CO().items,
-      ({ category }) => category,
-    ),
+    inCategory(() => CO().items, 'category'),
     {
       key: 'supplier',
       label: 'Supplier',

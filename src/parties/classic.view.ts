@@ -26,12 +26,7 @@ const listFor = (side: Side, title: string, sorting: string) =>
       { key: 'taxId', label: 'Tax number', value: ({ taxId }) => taxId, hidden: true },
       { key: 'ship', label: 'Ship To #2', value: ({ ship }) => ship?.split('\n')[0], room: 2, extra: true },
     ],
-    filters: [
-      inCategory(
-        () => CO()[partyList(side)],
-        ({ group }) => group,
-      ),
-    ],
+    filters: [inCategory(() => CO()[partyList(side)], 'group')],
     foot: 'Click a row to select it, double-click to open it.',
     empty: 'No records',
   })

@@ -1,8 +1,8 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { userSignedIn } from '../core/access/signin'
 import { action, onClick } from '../core/ui/actions'
-import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
-import { CO, S } from '../core/ui/state'
+import { drawListTabs, type ListTab, showList } from '../core/ui/list/tabs'
+import { CO } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { dashTop } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
@@ -28,7 +28,7 @@ const tabs = (): ListTab[] => [
 /** Opens the screen on one of its tabs. */
 const openPrivacy = action('openPrivacy', { view: 'set' }, (tab: string) => {
   go('privacy')
-  S.listTabs = { ...S.listTabs, privacy: tab }
+  showList('privacy', tab)
 })
 
 const several = (count: number, one: string, many: string) => html`<b>${count} ${count > 1 ? many : one}</b>`

@@ -1,6 +1,6 @@
 import { moneyRound } from '../core/money/money'
-import { uomF } from '../core/stock/items'
-import { goodsOf, unitsOf } from '../core/stock/orders'
+import { unitsOf, uomF } from '../core/stock/items'
+import { goodsOf } from '../core/stock/orders'
 import type { Doc, DocLine } from '../core/trade/documents'
 
 /** Goods that came for an order, or were billed, in whatever unit. */

@@ -1,5 +1,5 @@
 import { Refusal } from '../core/access/access'
-import { qfmt } from '../core/money/money'
+import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -16,6 +16,7 @@ import { docFields, docForm } from '../documents/editor/fields.view'
 import { stockTabs } from '../inventory/stock.view'
 import { type BlanketLineStatus, blanketOpen, blanketOrders, callOff } from './blanket'
 import { BUYING } from './buying'
+import { amount } from './receipts.view'
 
 function stored(id: string): Doc {
   const doc = byId(CO().docs, id)
@@ -43,7 +44,7 @@ const calling = form<{ lines: CallLine[] }>('call', [
           label: 'Still open',
           kind: 'number',
           letters: 14,
-          draw: ({ left, unit }) => html`<bdi>${qfmt(CO(), left)} <span class="muted small">${unit}</span></bdi>`,
+          draw: ({ left, unit }) => amount(left, unit),
         },
         { key: 'qty', label: 'Call off now', kind: 'number', letters: 12 },
       ],
@@ -76,16 +77,17 @@ interface BlanketRow extends BlanketLineStatus {
   blanket: Doc
 }
 
-const lines = (): BlanketRow[] =>
-  blanketOrders(CO()).flatMap(blanket =>
-    blanketOpen(CO(), blanket).map(line => ({ ...line, id: `${blanket.id} ${line.at}`, blanket })),
-  )
+const lines = derived((company): readonly BlanketRow[] =>
+  blanketOrders(company).flatMap(blanket =>
+    blanketOpen(company, blanket).map(line => ({ ...line, id: `${blanket.id} ${line.at}`, blanket })),
+  ),
+)
 
 const blankets = list<BlanketRow>({
   key: 'blankets',
   title: 'Blanket orders',
   view: ['stock', 'purch'],
-  rows: lines,
+  rows: () => lines(CO()),
   columns: [
     { key: 'number', label: 'Blanket order', kind: 'code', value: ({ blanket }) => blanket.number },
     { key: 'supplier', label: 'Supplier', value: ({ blanket }) => blanket.partyName },

@@ -8,13 +8,10 @@ import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
-import { CO, fdate } from '../core/ui/state'
+import { CO } from '../core/ui/state'
 import { html } from '../core/values/html'
-import { BUYING } from './buying'
+import { BUYING, newest } from './buying'
 import { CHARGES, type LandedEntry, landable, landDel, landSave } from './landing'
-
-/** Bills that are offered: freight comes soon after the goods. */
-const MOST = 200
 
 const BASES = [
   ['value', 'Value of each line'],
@@ -26,10 +23,7 @@ const fields = form<LandedEntry>('land', [
     key: 'billId',
     label: 'Purchase bill for the goods',
     width: 'full',
-    options: () =>
-      landable(CO())
-        .slice(0, MOST)
-        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const),
+    options: () => newest(CO(), landable(CO())),
   },
   { key: 'amount', label: 'Amount to add to the stock cost', kind: 'money' },
   { key: 'basis', label: 'Spread by', options: () => BASES },

@@ -4,8 +4,8 @@ import { allBy } from '../core/records/records'
 import type { Settings } from '../core/settings/settings'
 import { action, onClick } from '../core/ui/actions'
 import { storedForm } from '../core/ui/forms/form'
-import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
-import { CO, S, SET } from '../core/ui/state'
+import { drawListTabs, type ListTab, showList } from '../core/ui/list/tabs'
+import { CO, SET } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
@@ -60,7 +60,7 @@ export const PROC_TABS: ListTab[] = [
 const toDecide = derived(({ purchReqs }) => allBy(purchReqs, 'status', 'pending').length)
 
 const showWaiting = action('reqWaiting', { view: 'purch' }, () => {
-  S.listTabs = { ...S.listTabs, proc: 'reqs' }
+  showList('proc', 'reqs')
   go('proc')
 })
 

@@ -6,7 +6,8 @@ import { cancelButton, closeModal, mainButton, openModal, toast, typedIsOut } fr
 import { form, tableOf } from '../core/ui/forms/form'
 import { deletion } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
-import { CO, fdate, S } from '../core/ui/state'
+import { showList } from '../core/ui/list/tabs'
+import { CO, fdate } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import type { Figure } from '../core/values/values'
 import { BUYING, blankWanted, type WantedLine } from './buying'
@@ -193,16 +194,11 @@ export const rfqOpen = action('rfqOpen', { view: 'purch' }, (id: string) => {
 
 /** Leads to a request that was just made. */
 export function showRfq(id: string) {
-  S.listTabs = { ...S.listTabs, proc: 'rfqs' }
+  showList('proc', 'rfqs')
   rfqOpen(id)
 }
 
 const delRfq = deletion('rfqs', 'delRfq')
-
-function drawState({ status, awarded }: QuoteRequest): Html {
-  const isOpen = status === 'open'
-  return html`<span class="pill" style="--c: ${isOpen ? '#b45309' : '#15803d'}">${isOpen ? 'Open' : `Awarded: ${supplierName(awarded)}`}</span>`
-}
 
 function bestOf(rfq: QuoteRequest): string {
   const best = rfqBest(CO(), rfq)
@@ -226,7 +222,8 @@ export const quotations = list<QuoteRequest>({
       key: 'status',
       label: 'Status',
       value: ({ status, awarded }) => (status === 'open' ? 'Open' : `Awarded: ${supplierName(awarded)}`),
-      draw: (_, rfq) => drawState(rfq),
+      draw: (text, { status }) =>
+        html`<span class="pill" style="--c: ${status === 'open' ? '#b45309' : '#15803d'}">${text}</span>`,
     },
   ],
   tools: [() => html`<button class="btn" ${onClick(rfqModal)}>+ Request for quotation</button>`],

@@ -5,12 +5,12 @@ import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { form, tableOf } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
-import { CO, fdate } from '../core/ui/state'
+import { CO } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { toQty } from './arrived'
-import { BUYING, told } from './buying'
+import { BUYING, newest, told } from './buying'
 import { supplierName } from './quotations.view'
 import {
   type GoodsReceipt,
@@ -21,9 +21,6 @@ import {
   stillOnOrder,
   waitingOrders,
 } from './receipts'
-
-/** Orders that are offered: what is older hardly comes any more. */
-const MOST = 200
 
 interface Awaited {
   /** The place of the line on the order. */
@@ -37,7 +34,8 @@ interface Awaited {
 
 type ReceiptDraft = ReceiptEntry & { lines: Awaited[] }
 
-const amount = (qty: number, unit: string) =>
+/** A quantity in a table that is typed into. */
+export const amount = (qty: number, unit: string) =>
   html`<bdi>${qfmt(CO(), qty)} <span class="muted small">${unit}</span></bdi>`
 
 const fields = form<ReceiptDraft>('grn', [
@@ -45,10 +43,7 @@ const fields = form<ReceiptDraft>('grn', [
     key: 'poId',
     label: 'Purchase order',
     width: 'full',
-    options: () =>
-      waitingOrders(CO())
-        .slice(0, MOST)
-        .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(date)}`] as const),
+    options: () => newest(CO(), waitingOrders(CO())),
     changed(draft) {
       draft.lines = awaited(draft.poId)
     },

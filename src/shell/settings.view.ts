@@ -118,8 +118,7 @@ export const openSettings = action('ebSet', { view: 'set' }, (tab: string) => {
   setTab(tab)
 })
 
-const shownTabs = () =>
-  SET_TABS.filter(({ key, feature }) => (!feature || F(feature)) && SET_CARDS.some(({ tab }) => tab === key))
+const isShown = ({ key, feature }: SettingsTab) => (!feature || F(feature)) && SET_CARDS.some(({ tab }) => tab === key)
 
 /** The cards of a tab without the frame around them. */
 export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))
@@ -135,11 +134,11 @@ const IN_MENU: Partial<Record<string, string>> = {
 export function install() {
   KEPT.push('setTab')
   MENU_ITEMS.push(
-    ...SET_TABS.map(({ key, title }) => ({
-      key,
-      label: IN_MENU[key] ?? title,
-      on: onClick(openSettings, key),
-      when: () => shownTabs().some(tab => tab.key === key),
+    ...SET_TABS.map(tab => ({
+      key: tab.key,
+      label: IN_MENU[tab.key] ?? tab.title,
+      on: onClick(openSettings, tab.key),
+      when: () => isShown(tab),
     })),
   )
   NAV.push({
@@ -150,7 +149,7 @@ export function install() {
     sub: 'Company, features, document options, numbering, payroll, POS, users and backup',
   })
   VIEWS.set = () => {
-    const tabs = shownTabs()
+    const tabs = SET_TABS.filter(isShown)
     const open = tabs.find(({ key }) => key === S.setTab) ?? tabs[0]
     return {
       html: html`

@@ -5,7 +5,7 @@ import { type Expense, expAmount, expTotals } from '../core/trade/expenses'
 import { lineNet } from '../core/trade/figures'
 import { turnover } from '../core/trade/turnover'
 import type { Period } from '../core/values/periods'
-import { groupBy, inOrder, num } from '../core/values/values'
+import { inOrder, num } from '../core/values/values'
 import { EXPENSE_PARTS, GST_PARTS, type GstPart, gstAmounts, gstParts, isIndian } from './gst'
 import { lineCode } from './taxcodes'
 
@@ -88,16 +88,22 @@ function ofExpense(company: Company, expense: Expense): TaxSummaryRow[] {
 /** By side and code. */
 export function taxSummary(company: Company, period: Period): TaxSummaryRow[] {
   const { sales, purchases, expenses } = turnover(company, period)
-  const found = [
-    ...[...sales, ...purchases].flatMap(doc => ofDocument(company, doc)),
-    ...expenses.flatMap(expense => ofExpense(company, expense)),
-  ].filter(({ net }) => net)
-  const groups = groupBy(found, ({ side, code, name, b2 }) => [side, code, name, b2].join('|'))
-  return [...groups].sort(([one], [other]) => inOrder(one, other)).map(([, rows]) => rows.reduce(added))
-}
-
-function added(sum: TaxSummaryRow, { net, tax, parts }: TaxSummaryRow): TaxSummaryRow {
-  const all = { ...sum.parts }
-  for (const part of GST_PARTS) if (parts[part]) all[part] = (all[part] ?? 0) + parts[part]
-  return { ...sum, net: sum.net + net, tax: sum.tax + tax, parts: all }
+  const sums = new Map<string, TaxSummaryRow>()
+  // Ten years have hundreds of thousands of lines.
+  function add(row: TaxSummaryRow) {
+    const { side, code, name, b2, net, tax, parts } = row
+    if (!net) return
+    const key = [side, code, name, b2].join('|')
+    const sum = sums.get(key)
+    if (!sum) {
+      sums.set(key, row)
+      return
+    }
+    sum.net += net
+    sum.tax += tax
+    for (const part of GST_PARTS) if (parts[part]) sum.parts[part] = (sum.parts[part] ?? 0) + parts[part]
+  }
+  for (const doc of [...sales, ...purchases]) ofDocument(company, doc).forEach(add)
+  for (const expense of expenses) ofExpense(company, expense).forEach(add)
+  return [...sums].sort(([one], [other]) => inOrder(one, other)).map(([, sum]) => sum)
 }

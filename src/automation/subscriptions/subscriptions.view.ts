@@ -10,7 +10,7 @@ import { drawFigures } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
-import { drawListTabs } from '../../core/ui/list/tabs'
+import { drawListTabs, showList } from '../../core/ui/list/tabs'
 import { CO, companyOpened, F, fdate, money, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -77,7 +77,7 @@ const subSave = action('subSave', EDIT, () => {
 const subNew = action('subNew', EDIT, () => {
   const [plan] = CO().subPlans
   if (!plan) {
-    S.listTabs = { ...S.listTabs, subs: 'plans' }
+    showList('subs', 'plans')
     throw new Refusal('Make a plan first')
   }
   fresh.start({ customerId: '', planId: plan.id, qty: 1, start: today(), price: '', trial: '', coupon: '' })

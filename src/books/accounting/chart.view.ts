@@ -8,6 +8,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { CO, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
+import { toggled } from '../../core/values/values'
 import { GROUPS } from '../ledgers'
 import { BOOK_TABS } from './books.view'
 import { type ChartGroup, type ChartLedger, type ChartNature, chart } from './chart'
@@ -30,10 +31,7 @@ const coaZero = action('coaZero', {}, (zero: boolean) => {
 const coaShut = action('coaShut', {}, (shut: string[]) => {
   S.chart = { ...S.chart, shut }
 })
-const coaToggle = action('coaToggle', {}, (group: string) => {
-  const shut = S.chart?.shut ?? []
-  coaShut(shut.includes(group) ? shut.filter(id => id !== group) : [...shut, group])
-})
+const coaToggle = action('coaToggle', {}, (group: string) => coaShut(toggled(S.chart?.shut ?? [], group)))
 
 const coaExcel = action('coaExcel', { right: 'export', view: 'books' }, async () => {
   const sides = (balance: number): Cell[] => [balance > 0 ? balance : null, balance < 0 ? -balance : null]

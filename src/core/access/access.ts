@@ -34,8 +34,8 @@ export const signInAs = (id: string) => {
   userId = id
 }
 
-/** Whether somebody has to sign in before anything else. */
-export const signedOut = () => Boolean(ST.meta.login) && ST.meta.users.length > 0 && !currentUser()
+/** Whether somebody has to sign in before anything else. Nobody has to until the data is read. */
+export const signedOut = () => Boolean(ST?.meta.login) && ST.meta.users.length > 0 && !currentUser()
 
 /** The user whom the checks ask about: nobody where everything is allowed. */
 const limited = () => {
@@ -84,6 +84,9 @@ export function coAllowed(companyId: string): boolean {
 const seesAll = () => !limited()?.cos?.length && right('cost') && PERM_MODULES.every(({ key }) => can(key, 'view'))
 
 const moduleName = (key: string | undefined) => PERM_MODULES.find(module => module.key === key)?.name ?? key
+
+/** Whether nothing is refused: the user is an Admin, or nobody has to sign in. */
+export const mayAll = () => isAdmin() && !signedOut()
 
 /** Why the user may not go on, or nothing when he may. */
 export function refusal(access: Access): string | undefined {

@@ -82,7 +82,7 @@ const refusing =
   }
 
 /** Stops a change of records whose dates are locked. */
-export const demandOpen = refusing((company, date) => lockMsg(company, date))
+export const demandOpen = refusing(lockMsg)
 
 /** Stops only what nobody may change: how far back the user himself may enter something doesn't count. */
 export const demandUnlocked = refusing(closedMsg)

@@ -5,7 +5,7 @@ import type { Doc, DocLine } from '../trade/documents'
 import { lineNet } from '../trade/figures'
 import { addDays } from '../values/dates'
 import { firstWhere, inOrder, num } from '../values/values'
-import { type Item, kitOf, oldCostsOf, uomF } from './items'
+import { type Item, kitOf, oldCostsOf, unitsOf } from './items'
 import { landedOn } from './landed'
 import {
   kindOfEntry,
@@ -178,7 +178,7 @@ export function lineStockCost(company: Company, line: DocLine, doc: Doc): number
       const part = byId(company.items, itemId)
       return part ? total + num(qty) * costOf(part) : total
     }, 0) ?? costOf(item)
-  return num(line.qty) * uomF(line) * cost
+  return unitsOf(line) * cost
 }
 
 /** What is in stock, in one warehouse or altogether. */

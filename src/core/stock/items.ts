@@ -113,6 +113,9 @@ export const unitCodes = ({ uoms }: Item) =>
 /** Base units in one unit of a document line. */
 export const uomF = ({ uf }: { uf?: Figure }) => num(uf) || 1
 
+/** The quantity of a document line in base units. */
+export const unitsOf = (line: { qty?: Figure; uf?: Figure }) => num(line.qty) * uomF(line)
+
 export const kitOf = ({ kit }: Item): ItemPart[] | undefined => (Array.isArray(kit) && kit.length ? kit : undefined)
 
 const kitsWith = grouped((item: Item) => (kitOf(item) ?? []).map(({ itemId }) => itemId))

@@ -3,8 +3,7 @@ import { derivedById } from '../records/derived'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import type { Doc, DocLine } from '../trade/documents'
-import { num } from '../values/values'
-import { uomF } from './items'
+import { unitsOf } from './items'
 import { TINY } from './stock'
 
 /** A line of an order, and what became of it. In base units: a carton is ordered, and pieces arrive. */
@@ -17,8 +16,6 @@ export interface OrderLine {
   done: number
   open: number
 }
-
-export const unitsOf = (line: Pick<DocLine, 'qty' | 'uf'>) => num(line.qty) * uomF(line)
 
 /** The same goods: what has no item is known by its description. */
 export const goodsOf = ({ itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) => itemId || `:${desc ?? ''}`

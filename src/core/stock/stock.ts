@@ -6,7 +6,7 @@ import { T, typeName } from '../trade/doctypes'
 import { atCounter, type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import type { Period } from '../values/periods'
 import { type Figure, inOrder, num } from '../values/values'
-import { type Item, kitOf, kitParents, openingCost, uomF } from './items'
+import { type Item, kitOf, kitParents, openingCost, unitsOf, uomF } from './items'
 import { landedBills, landedOn } from './landed'
 import { FIRST_WAREHOUSE } from './warehouses'
 
@@ -117,7 +117,7 @@ export interface StockLine {
 export function stockLines(company: Company, itemId: string): StockLine[] {
   const found: StockLine[] = []
   for (const { doc, line, at } of linesWith(company.docs, itemId)) {
-    const qty = stockSign(company, doc) * num(line.qty) * uomF(line)
+    const qty = stockSign(company, doc) * unitsOf(line)
     if (qty) found.push({ doc, line, at, qty })
   }
   return found
@@ -148,7 +148,7 @@ export function movesBy(company: Company, doc: Doc): (StockMove & { itemId: stri
   if (!sign) return []
   return doc.lines.flatMap((line, at) => {
     const item = byId(company.items, line.itemId)
-    const qty = sign * num(line.qty) * uomF(line)
+    const qty = sign * unitsOf(line)
     if (!item || !qty) return []
     const parts = kitOf(item)
     if (!parts) return item.track ? { itemId: item.id, ...docMove(company, doc, line, at, qty) } : []

@@ -76,6 +76,8 @@ interface Typed {
 export const isSale = ({ type }: Typed) => T[type]?.party !== 's'
 export const hasPrices = ({ type }: Typed) => T[type]?.prices === true
 export const isPayable = ({ type }: Typed) => T[type]?.pay === true
+/** Whether it gives money back: a credit note, or a purchase return. */
+export const isNote = ({ type }: Typed) => T[type]?.sale === -1 || T[type]?.buy === -1
 
 /** The list that holds the parties of a type's documents. */
 export const partiesOf = (type: string) => partyList(isSale({ type }) ? 'c' : 's')

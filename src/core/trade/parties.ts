@@ -4,8 +4,7 @@ import { derived, derivedById } from '../records/derived'
 import { differences } from '../records/lists'
 import { byId } from '../records/records'
 import { type Figure, num, plainName } from '../values/values'
-import { partyList, type Side, T } from './doctypes'
-import type { Doc } from './documents'
+import { isNote, partyList, type Side, T } from './doctypes'
 import { openExpenses } from './expenses'
 import { openAmount, openDocs } from './figures'
 import { openingUsed } from './onaccount'
@@ -150,13 +149,11 @@ export interface PartyAccount {
   paid: number
 }
 
-const isReturn = ({ type }: Doc) => T[type]?.sale === -1 || T[type]?.buy === -1
-
 function accountOf(moves: Iterable<PartyMove>, opening = 0): PartyAccount {
   const account = { opening, billed: 0, returned: 0, paid: 0 }
   for (const { amount, doc, payment } of moves) {
     if (payment) account.paid -= amount
-    else if (doc && isReturn(doc)) account.returned -= amount
+    else if (doc && isNote(doc)) account.returned -= amount
     else account.billed += amount
   }
   return account

@@ -1,4 +1,4 @@
-import { type Access, demand, refusal } from '../access/access'
+import { type Access, demand, mayAll, refusal } from '../access/access'
 import { esc, Html, html, raw } from '../values/html'
 import { type Fn, type Wrappable, wrappable } from '../wrappable'
 
@@ -74,7 +74,10 @@ export const onFiles = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): H
 
 /** Whether the user may do what a button does, in the row of a record if that counts. */
 export const mayClick = (on: Html, row: unknown = ROW) =>
-  !(on instanceof Press) || !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
+  !(on instanceof Press) ||
+  // A page has hundreds of buttons.
+  mayAll() ||
+  !refusal(accessTo(on.run, on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
 
 /** Does what a click does in the row of a record. */
 export const doClick = (on: Html, row: string) =>

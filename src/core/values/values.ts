@@ -56,6 +56,10 @@ export function groupBy<Key, Value>(values: Iterable<Value>, keyOf: (value: Valu
   return groups
 }
 
+/** A list with something, or without it where it was there. */
+export const toggled = <Value>(list: readonly Value[], value: Value): Value[] =>
+  list.includes(value) ? list.filter(other => other !== value) : [...list, value]
+
 /** Adds up amounts by key, the largest sum first. */
 export function sumsBy<Value>(
   values: readonly Value[],

@@ -3,12 +3,11 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { isOwed, plain } from '../../core/money/money'
 import { allBy, put } from '../../core/records/records'
-import { isPayable, isSale, T } from '../../core/trade/doctypes'
+import { isNote, isPayable, isSale, T } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
 import { docBalance, isFromOpening, type Payment, paidFor, payFor, payMoved, payOk } from '../../core/trade/payments'
 import { gid, num } from '../../core/values/values'
-import { isNote } from '../../finance/payments/crediting'
 import { partyOf } from '../parties'
 
 /** Credit notes taken off a document moved no money. */

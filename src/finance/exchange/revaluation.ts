@@ -7,13 +7,12 @@ import type { Company } from '../../core/company'
 import { curDec, isForeign, isOwed, moneyRound } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { whole } from '../../core/records/records'
-import { isPayable } from '../../core/trade/doctypes'
+import { isNote, isPayable } from '../../core/trade/doctypes'
 import { type Doc, docTotals, live, rate } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { amountOf, payDate, payFor, typeDir } from '../../core/trade/payments'
 import { addDays, fdate } from '../../core/values/dates'
 import { sumsBy } from '../../core/values/values'
-import { isNote } from '../payments/crediting'
 
 declare module '../../core/money/ledgers' {
   interface Voucher {

@@ -4,15 +4,12 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { exactly, isOwed } from '../../core/money/money'
 import { allBy, put, remove, whole } from '../../core/records/records'
-import { isSale, T } from '../../core/trade/doctypes'
+import { isNote, isSale } from '../../core/trade/doctypes'
 import { type Doc, live, rate } from '../../core/trade/documents'
 import { balanceOf, isOpen } from '../../core/trade/figures'
 import { appliedTo, docBalance, type Payment } from '../../core/trade/payments'
 import { today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
-
-/** Whether a document gives money back: a credit note, or a purchase return. */
-export const isNote = ({ type }: Doc) => T[type]?.sale === -1 || T[type]?.buy === -1
 
 /** What a credit note can still pay: nothing of it was given back in money or taken off an invoice. */
 export const creditLeft = (company: Company, note: Doc) => (live(note) ? docBalance(company, note) : 0)

@@ -2,13 +2,13 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { curDec, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
-import { isPayable } from '../../core/trade/doctypes'
+import { isNote, isPayable } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { freeOnAccount } from '../../core/trade/onaccount'
 import { type Payment, paidFor, payOk } from '../../core/trade/payments'
 import { num } from '../../core/values/values'
 import { partyOf } from '../../documents/parties'
-import { creditLeft, isNote } from './crediting'
+import { creditLeft } from './crediting'
 import {
   demandPayable,
   type PayEntry,

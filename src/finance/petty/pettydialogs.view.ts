@@ -6,6 +6,7 @@ import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { choicesOf, named } from '../../core/ui/forms/options'
+import { showList } from '../../core/ui/list/tabs'
 import { shrink } from '../../core/ui/output/pictures'
 import { CO, money, S, SET } from '../../core/ui/state'
 import { _b64 } from '../../core/values/base64'
@@ -34,7 +35,7 @@ interface FundDraft extends CashAccount {
 /** Opens a list of a fund. */
 export const openFund = action('pcOpen', {}, (fund: string, tab = 'book') => {
   S.pcFund = fund
-  S.listTabs = { ...S.listTabs, petty: tab }
+  showList('petty', tab)
 })
 
 const isNew = ({ id }: CashAccount) => !byId(CO().accounts, id)

@@ -1,7 +1,7 @@
 import { can, Refusal, refusal } from '../../core/access/access'
 import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
-import { stockQty, TINY } from '../../core/stock/stock'
+import { TINY } from '../../core/stock/stock'
 import { type Warehouse, whKind } from '../../core/stock/warehouses'
 import { action, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { choose } from '../../core/ui/forms/choose'
@@ -10,6 +10,7 @@ import { type Html, html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { openDraft } from '../../documents/editor/draft.view'
 import { whTrfModal } from '../entries.view'
+import { summary } from '../stock.view'
 import { consInvoice, whKindSet } from './godownkinds'
 import { held } from './godowns.view'
 
@@ -47,11 +48,7 @@ const typeSold = action('typeSold', {}, (wh: string, itemId: string, typed: stri
 const soldIn = (wh: string, itemId: string) => S.consSold?.[`${wh} ${itemId}`] ?? ''
 
 /** The items at a customer's place. */
-const there = ({ id: wh }: Warehouse) =>
-  CO().items.flatMap(item => {
-    const qty = item.track ? stockQty(CO(), item.id, undefined, wh) : 0
-    return Math.abs(qty) > TINY ? { item, qty } : []
-  })
+const there = ({ id }: Warehouse) => summary(CO(), id).filter(({ qty }) => Math.abs(qty) > TINY)
 
 const SELLING = { edit: 'sales' }
 
@@ -59,7 +56,7 @@ const makeInvoice = action('consInvoice', SELLING, async (id: string) => {
   const godown = byId(CO().warehouses, id)
   if (!godown) return
   const sold = new Map<string, number>()
-  for (const { item, qty } of there(godown)) {
+  for (const { it: item, qty } of there(godown)) {
     const typed = soldIn(id, item.id)
     const count = readNumber(typed)
     if (Number.isNaN(count) || count > Math.max(qty, 0) + TINY)
@@ -103,7 +100,7 @@ function drawConsigned(godown: Warehouse): Html {
                 <thead><tr><th>Item</th><th class="n">At the customer</th><th class="n">Price</th><th class="n">Sold (to invoice)</th></tr></thead>
                 <tbody>
                   ${goods.map(
-                    ({ item, qty }) => html`
+                    ({ it: item, qty }) => html`
                       <tr id="cons-${id}-${item.id}" data-rid="${item.id}">
                         <td dir="auto">${item.name}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${money(num(item.price))}</td>
                         <td class="n">

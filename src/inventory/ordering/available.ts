@@ -23,8 +23,11 @@ export interface ReservationLine {
   qty: number
 }
 
+/** Whether a document hands goods over to a customer. */
+export const isDelivery = ({ type }: Doc) => ['TI', 'INV', 'DN'].includes(type)
+
 /** Goods are held until they leave the stock, whichever document takes them out. */
-const unshipped = openLines((company, doc) => ['TI', 'INV', 'DN'].includes(doc.type) && stockSign(company, doc) !== 0)
+const unshipped = openLines((company, doc) => isDelivery(doc) && stockSign(company, doc) !== 0)
 
 export const isOpenOrder = (doc: Doc) => live(doc) && !['closed', 'lost'].includes(doc.status ?? '')
 
@@ -70,7 +73,7 @@ export const sellQty = (company: Company, itemId: string, order?: string) =>
 
 /** Doubts a new sale that takes what others have ordered. */
 export function checkReserved(company: Company, doc: Doc, previous?: Doc) {
-  if (!company.settings.reserveWarn || previous || !['TI', 'INV', 'DN'].includes(doc.type)) return
+  if (!company.settings.reserveWarn || previous || !isDelivery(doc)) return
   const order = orderOf(company, doc, 'SO')?.id
   const details = [...takenBy(company, doc)].flatMap(([itemId, qty]) => {
     const [stock, held] = [stockQty(company, itemId), reservedQty(company, itemId, order)]

@@ -2,18 +2,16 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
-import { itemUnits, kitOf, uomF } from '../../core/stock/items'
+import { itemUnits, kitOf, unitsOf, uomF } from '../../core/stock/items'
 import { type OrderLine, openLines } from '../../core/stock/orders'
 import { stockQty, TINY } from '../../core/stock/stock'
 import { type Doc, live } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { convert } from '../../documents/changes/copying'
 import { setUnit } from '../../documents/prices'
-import { isOpenOrder, reservedQty, sellQty } from './available'
+import { isDelivery, isOpenOrder, reservedQty, sellQty } from './available'
 
-/** What counts as a delivery of an order. */
-const DELIV: readonly string[] = ['DN', 'TI', 'INV']
-const undelivered = openLines((_, doc) => DELIV.includes(doc.type) && live(doc))
+const undelivered = openLines((_, doc) => isDelivery(doc) && live(doc))
 
 /** What is still to be delivered of an order. */
 export const soOpen = (company: Company, order: Doc): OrderLine[] =>
@@ -86,12 +84,12 @@ export function pickRows(company: Company, docs: readonly Doc[]): PickRow[] {
   const wanted = docs.flatMap(doc =>
     doc.type === 'SO'
       ? soOpen(company, doc).map(({ line, open }) => ({ doc, line, qty: open }))
-      : doc.lines.map(line => ({ doc, line, qty: num(line.qty) * uomF(line) })),
+      : doc.lines.map(line => ({ doc, line, qty: unitsOf(line) })),
   )
   const rows = wanted.flatMap(({ doc, line, qty }) => {
     if (!line.itemId) return []
-    const kit = kitOf(byId(company.items, line.itemId) ?? { id: '', name: '' })
-    return (kit ?? [{ itemId: line.itemId, qty: 1 }]).map((part): PickRow => {
+    const item = byId(company.items, line.itemId)
+    return ((item && kitOf(item)) ?? [{ itemId: line.itemId, qty: 1 }]).map((part): PickRow => {
       const { bin = '', code = '', name, unit = '', track } = byId(company.items, part.itemId) ?? {}
       const have = track ? stockQty(company, part.itemId) : undefined
       return { bin, code, name: name || (line.desc ?? ''), unit, q: qty * num(part.qty), have, doc: doc.number }

@@ -1,7 +1,6 @@
 import { refusal } from '../../core/access/access'
-import { derived } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
-import { orderQty, type StockSummaryRow, stockSummary } from '../../core/stock/costing'
+import { orderQty, type StockSummaryRow } from '../../core/stock/costing'
 import { stockQty } from '../../core/stock/stock'
 import { whName } from '../../core/stock/warehouses'
 import { action, onChange, onClick, VALUE } from '../../core/ui/actions'
@@ -15,6 +14,7 @@ import { monthStart, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { autoPO } from '../ordering/reorder.view'
+import { summary } from '../stock.view'
 import { type AgedStock, agedStock, agesOf, isSlow } from './ageing'
 import { invMoves, type RegisterMove } from './moves'
 
@@ -80,13 +80,11 @@ const inGodown = (at: number): Column<StockSummaryRow> => {
   }
 }
 
-const all = derived(company => stockSummary(company))
-
 const valuation = list<StockSummaryRow>({
   key: 'val',
   title: 'Valuation by godown',
   view: 'stock',
-  rows: () => all(CO()),
+  rows: () => summary(CO(), ''),
   columns: [
     { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 3 },
     ...Array.from({ length: MOST }, (_, at) => inGodown(at)),
@@ -183,7 +181,7 @@ const reorder = list<StockSummaryRow>({
   key: 'reorder',
   title: 'Re-order list',
   view: 'stock',
-  rows: () => all(CO()).filter(({ low, qty }) => low || qty <= 0),
+  rows: () => summary(CO(), '').filter(({ low, qty }) => low || qty <= 0),
   columns: [
     { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 3 },
     {

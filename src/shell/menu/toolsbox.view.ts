@@ -4,6 +4,7 @@ import { icon, picture } from '../../core/ui/icons'
 import { keptHere } from '../../core/ui/prefs'
 import { S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
+import { toggled } from '../../core/values/values'
 import { drawCount } from './counts.view'
 import { go, type NavEntry, navEntry, toolGroups, viewMod } from './menu.view'
 import { EB_HIDE, TILES } from './order'
@@ -23,19 +24,15 @@ const panel = keptHere<{
   fold: string[]
 }>('ql-tb')
 
-/** Adds something to a list, or takes it out. */
-const toggled = (list: readonly string[] = [], one: string) =>
-  list.includes(one) ? list.filter(other => other !== one) : [...list, one]
-
 const tbFav = action('tbFav', {}, (key: string) => {
   panel.set(kept => {
-    kept.fav = toggled(kept.fav, key)
+    kept.fav = toggled(kept.fav ?? [], key)
   })
 })
 
 const tbFold = action('tbFold', {}, (title: string) => {
   panel.set(kept => {
-    kept.fold = toggled(kept.fold, title)
+    kept.fold = toggled(kept.fold ?? [], title)
   })
 })
 

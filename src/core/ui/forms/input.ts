@@ -3,7 +3,7 @@ import { inText, kindOf } from '../../kinds/collections'
 import { targetsOf } from '../../kinds/references'
 import { curDec } from '../../money/money'
 import { type Html, html } from '../../values/html'
-import { num, readNumber } from '../../values/values'
+import { num, readNumber, toggled } from '../../values/values'
 import { type Action, action, CHECKED, onChange, onInput, VALUE } from '../actions'
 import { toast } from '../dialogs'
 import { CO, S, wordsOf } from '../state'
@@ -61,10 +61,6 @@ const linesIn = (text: string) =>
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean)
-
-/** A list with something, or without it where it was there. */
-const toggled = (ticked: readonly unknown[], value: unknown) =>
-  ticked.includes(value) ? ticked.filter(other => other !== value) : [...ticked, value]
 
 function readGiven<Row>({ kind }: Input<Row>, before: unknown, given: string | boolean): unknown {
   if (isNumber({ kind })) return readNumber(given)

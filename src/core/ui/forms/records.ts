@@ -116,8 +116,8 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
     const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key
     shown.push(form)
-    const called = title?.(draft) ?? `${record ? 'Edit' : 'New'} ${inText(kindOf(name).one)}`
-    openModal(called, () => (draw ?? (form => form.draw()))(form), {
+    const heading = title?.(draft) ?? `${record ? 'Edit' : 'New'} ${inText(called())}`
+    openModal(heading, () => (draw ?? (form => form.draw()))(form), {
       key,
       wide,
       color,

@@ -3,6 +3,7 @@ import { type Html, html } from '../../values/html'
 import { PERIODS, type PeriodKey, periodOf } from '../../values/periods'
 import { onChange, onClick, VALUE } from '../actions'
 import { dayField } from '../forms/day'
+import { named, textsIn } from '../forms/options'
 import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
@@ -51,24 +52,12 @@ export const inPeriod: Filter<{ date: string }> = {
   },
 }
 
-/** Limits rows to one of the categories that they have. */
-export const inCategory = <Row>(
-  rows: () => readonly Row[],
-  categoryOf: (row: Row) => string | undefined,
-): Filter<Row> => ({
+/** Limits rows to one of the categories that they name in a field. */
+export const inCategory = <Row>(rows: () => readonly Row[], field: keyof Row): Filter<Row> => ({
   key: 'category',
   label: 'Category',
-  options() {
-    const names = new Set(rows().map(row => categoryOf(row)?.trim() ?? ''))
-    return [
-      ['', '-- All --'],
-      ...[...names]
-        .filter(Boolean)
-        .sort()
-        .map(name => [name, name] as const),
-    ]
-  },
-  keeps: chosen => row => categoryOf(row)?.trim() === chosen,
+  options: () => [['', '-- All --'], ...named(textsIn(rows(), field))],
+  keeps: chosen => row => String(row[field] ?? '').trim() === chosen,
 })
 
 /** A filter as it is now. */

@@ -1,4 +1,3 @@
-import { isAdmin } from '../../access/access'
 import { type Html, html, isSame } from '../../values/html'
 import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
@@ -7,7 +6,7 @@ import { S, wordsOf } from '../state'
 import { windowWidth } from '../width'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { widthOf } from './letters'
-import { listMenu, listPick, listSort, stateOf } from './state'
+import { listMenu, listPick, listSort, pickedIn, stateOf } from './state'
 import { badgedOf, columnWidths } from './widths'
 
 export interface RowAction<Row> {
@@ -61,7 +60,7 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
 }
 
 const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
-  actions.filter(({ on, when }) => (isAdmin() || mayClick(on, row.id)) && (!when || attempt(() => when(row))))
+  actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
 
 export const drawButton = (label: string, name: IconName, on: Html, isOpen = false) =>
   html`<button class="btn quiet icon ${isOpen && 'open'}" title="${label}" ${on}>${icon(name)}<span class="said">${label}</span></button>`
@@ -104,7 +103,7 @@ function buttonDrawer<Row extends Any>(
 function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean, cells: Html[], buttons: Html | false) {
   const id = `${table.key}-${row.id}`
   const mark = table.color && attempt(() => table.color?.(row))
-  const isPicked = S.picked?.list === table.key && S.picked.id === row.id
+  const isPicked = pickedIn(table.key) === row.id
   return html`
     <tr id="${id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}"
       ${mark && html`style="--hl: ${mark}"`}>

@@ -18,7 +18,8 @@ export interface ListTab {
   when?: () => boolean
 }
 
-const showList = action('showList', {}, (screen: string, key: string) => {
+/** Opens one of the lists of a screen. */
+export const showList = action('showList', {}, (screen: string, key: string) => {
   S.listTabs = { ...S.listTabs, [screen]: key }
 })
 
