@@ -51,6 +51,14 @@ const draftOf = (company: Company, month: string): PayRun => {
   return run
 }
 
+/** Puts rows into a draft: each takes the place of the one its employee has, or goes to the end. */
+export function putRows(company: Company, run: PayRun, rows: readonly PayRunRow[]) {
+  const left = new Map(rows.map(row => [row.empId, row]))
+  const known = run.rows.map(row => left.get(row.empId) ?? row)
+  for (const { empId } of known) left.delete(empId)
+  put(company, 'payruns', { ...run, rows: [...known, ...left.values()] })
+}
+
 /** Works out a draft anew, with those who joined since. */
 export function recalculate(company: Company, month: string) {
   const run = draftOf(company, month)
@@ -94,11 +102,7 @@ export function typeFigure(company: Company, month: string, empId: string, key: 
     ensureRun(company, month)
     const run = draftOf(company, month)
     const row = run.rows.find(row => row.empId === empId) ?? calcPay(company, employee, month)
-    const typed = typeInRow(company, employee, month, row, key, value)
-    const rows = run.rows.some(row => row.empId === empId)
-      ? run.rows.map(row => (row.empId === empId ? typed : row))
-      : [...run.rows, typed]
-    put(company, 'payruns', { ...run, rows })
+    putRows(company, run, [typeInRow(company, employee, month, row, key, value)])
   })
 }
 

@@ -1,7 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { whole } from '../../core/records/records'
-import type { Employee, TimesheetDay } from '../../core/staff'
+import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
 import { xDate } from '../../core/values/dates'
 import { readNumber } from '../../core/values/values'
 import { employeeOf, storeEmployee } from '../employees'
@@ -48,13 +48,20 @@ export function typeInstallment(company: Company, month: string, empId: string, 
   })
 }
 
-/** One total for all advances that are taken back: first those of this month, then older ones. */
+/** The figures of one total for all advances that are taken back: first those of this month, then older ones. */
+export const advanceFigures = ({ advThis = 0 }: PayRunRow, total: number): [key: string, value: number][] =>
+  total < advThis
+    ? [
+        ['advThis', total],
+        ['advRec', 0],
+      ]
+    : [['advRec', total - advThis]]
+
 export function typeAdvances(company: Company, month: string, empId: string, total: number) {
   const row = runOf(company, month)?.rows.find(row => row.empId === empId)
-  const { advThis = 0 } = row ?? calcPay(company, employeeOf(company, empId), month)
+  const figures = advanceFigures(row ?? calcPay(company, employeeOf(company, empId), month), total)
   whole(company, () => {
-    if (total < advThis) typeFigure(company, month, empId, 'advThis', total)
-    typeFigure(company, month, empId, 'advRec', Math.max(0, total - advThis))
+    for (const [key, value] of figures) typeFigure(company, month, empId, key, value)
   })
 }
 

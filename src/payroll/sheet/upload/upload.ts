@@ -2,13 +2,15 @@ import { audit } from '../../../core/audit'
 import type { Company } from '../../../core/company'
 import { readFormulas, readSheets } from '../../../core/output/sheets'
 import { byId, choose, whole } from '../../../core/records/records'
+import type { PayRun, PayRunRow } from '../../../core/staff'
 import { num } from '../../../core/values/values'
 import { hoursPerDay, tsDay, writeDays } from '../../attendance/days'
-import { type EmployeeDraft, newEmployee, storeEmployees } from '../../employees'
-import { ensureRun, recalculate, renewDrafts, runOf, typeFigure } from '../../pay/runs'
+import { type EmployeeDraft, employeeOf, newEmployee, storeEmployees } from '../../employees'
+import { calcPay, typeInRow } from '../../pay/calc'
+import { ensureRun, putRows, recalculate, renewDrafts, runOf } from '../../pay/runs'
 import { openFrom } from '../../pay/salaries'
 import { changePayroll } from '../../pay/settings'
-import { typeAdvances, typedDay } from '../typing'
+import { advanceFigures, typedDay } from '../typing'
 import { countsOf, figureIn, joinRows, type PlanRow, type UploadPlan } from './plan'
 import { readEmployees, readTwoSheets } from './reademployees'
 import { readMaster } from './readmaster'
@@ -40,14 +42,17 @@ function draftIn(company: Company, month: string, { empId, code, name, fields }:
   return [employee, fields, { month: openFrom(company, month), note: 'Salary sheet' }]
 }
 
-/** What follows from the days and the salary by itself goes on doing so. */
-function applyAmounts(company: Company, month: string, { empId, amounts }: PlanRow & { empId: string }) {
+/** Somebody's row with his amounts. What follows from the days and the salary by itself goes on doing so. */
+function rowWith(company: Company, month: string, { empId, amounts }: PlanRow): PayRunRow | undefined {
+  const employee = employeeOf(company, empId ?? '')
+  let row = runOf(company, month)?.rows.find(row => row.empId === empId)
   for (const [key, amount] of Object.entries(amounts)) {
-    const row = runOf(company, month)?.rows.find(row => row.empId === empId)
     if (row && Math.abs(amount - figureIn(row, key)) <= 0.005) continue
-    if (key === 'advDed') typeAdvances(company, month, empId, amount)
-    else typeFigure(company, month, empId, key, amount)
+    row ??= calcPay(company, employee, month)
+    const figures = key === 'advDed' ? advanceFigures(row, amount) : [[key, amount] as const]
+    for (const [key, value] of figures) row = typeInRow(company, employee, month, row, key, value)
   }
+  return row
 }
 
 /** Does what a plan says. All of it, or nothing. */
@@ -75,7 +80,8 @@ export function applyUpload(company: Company, plan: UploadPlan) {
     if (runOf(company, month)?.status === 'draft') {
       // With those who are new.
       recalculate(company, month)
-      for (const person of people) applyAmounts(company, month, person)
+      const typed = people.flatMap(person => rowWith(company, month, person) ?? [])
+      putRows(company, runOf(company, month) as PayRun, typed)
     }
     audit(company, 'Master Sheet upload', `${counts.added} new, ${counts.updated} updated, ${counts.days} days`)
   })
