@@ -10,7 +10,7 @@ import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said } from '../core/ui/testing'
 import { rawSheets } from '../imports/rawdata'
 import { install } from '../modules'
-import { openDocs } from './access.view'
+import { withoutLocked } from './access.view'
 import { forgetPasswords, setDocPassword } from './files/password'
 import { makeDocument } from './making'
 import { storeDocument } from './storing'
@@ -74,7 +74,7 @@ test('nothing of a document with a password leaves without it, alone or together
   }
   const [documents, lines] = rawSheets(CO()).map(([, rows]) => [...rows].flat())
   expect([documents?.includes('TI-0001'), lines?.includes('TI-0001')]).toEqual([false, false])
-  expect(openDocs(CO().docs).map(({ id }) => id)).toEqual([bill])
+  expect(withoutLocked(CO().docs).map(({ id }) => id)).toEqual([bill])
 
   const opening = run('editDoc', sale)
   await run('openpwSet', 'password', 'rose')

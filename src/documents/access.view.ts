@@ -53,7 +53,7 @@ export async function getFor(use: DocUse, id = ''): Promise<Doc | undefined> {
 }
 
 /** Documents that may leave the program together: nobody is asked for the password of each. */
-export function openDocs<Any extends Doc>(docs: readonly Any[]): readonly Any[] {
+export function withoutLocked<Any extends Doc>(docs: readonly Any[]): readonly Any[] {
   const open = docs.filter(doc => !isLocked(doc))
   const left = docs.length - open.length
   if (left)

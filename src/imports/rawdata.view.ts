@@ -4,7 +4,7 @@ import { saveFile } from '../core/ui/output/save'
 import { CO } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { safeName } from '../core/values/values'
-import { openDocs } from '../documents/access.view'
+import { withoutLocked } from '../documents/access.view'
 import { MENU_ITEMS } from '../shell/menu/menubar.view'
 import { SET_CARDS } from '../shell/settings.view'
 import { rawModules, rawSheets } from './rawdata'
@@ -14,7 +14,7 @@ export const rawExcel = action(
   { right: 'export', view: rawModules, called: 'anything that can be exported' },
   async () => {
     // Tells of those that aren't in there.
-    openDocs(CO().docs)
+    withoutLocked(CO().docs)
     await saveFile(`raw-data-${safeName(CO().settings.name)}.xlsx`, await xlsxBlob(rawSheets(CO())))
   },
 )

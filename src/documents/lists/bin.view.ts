@@ -14,7 +14,7 @@ import { CO, money, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { binCards, binTop } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
-import { editing, getFor, moduleOf, openDocs } from '../access.view'
+import { editing, getFor, moduleOf, withoutLocked } from '../access.view'
 import { binDocument, cleanBin, demandDeletable, restoreDocument } from '../changes/binning'
 import { partyOf } from '../parties'
 import { numberColumn, typeColumn } from './columns.view'
@@ -120,7 +120,7 @@ export const binList = list<BinEntry>({
     { key: 'purge', label: 'Delete for good', icon: 'trash-2', on: onClick(purgeDoc, ROW) },
   ],
   empty: 'The recycle bin is empty',
-  taken: openDocs,
+  taken: withoutLocked,
 })
 
 export function install() {

@@ -20,7 +20,7 @@ import { html } from '../../core/values/html'
 import { binAct } from '../../shell/bin.view'
 import { fileActs } from '../../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
-import { openDocs } from '../access.view'
+import { withoutLocked } from '../access.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
 import { editDoc, newDoc } from '../editor/draft.view'
 import { drawTypes } from '../editor/types.view'
@@ -167,7 +167,7 @@ export const docs = list<Doc>({
   color: ({ hl }) => HL.find(color => color === hl),
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',
-  taken: openDocs,
+  taken: withoutLocked,
   files: false,
 })
 
@@ -193,7 +193,10 @@ const exportDocList = action(
   'exportDocList',
   (side: Side) => ({ right: 'export', view: side }),
   async (side: Side) => {
-    await saveFile(`${side}-documents.xlsx`, await xlsxBlob([['Documents', docRows(CO(), openDocs(docsOf(side)))]]))
+    await saveFile(
+      `${side}-documents.xlsx`,
+      await xlsxBlob([['Documents', docRows(CO(), withoutLocked(docsOf(side)))]]),
+    )
   },
 )
 

@@ -15,7 +15,7 @@ import { list } from '../../core/ui/list/list'
 import { drawListTabs } from '../../core/ui/list/tabs'
 import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { getFor, openDocs } from '../../documents/access.view'
+import { getFor, withoutLocked } from '../../documents/access.view'
 import { amountIn, numberColumn } from '../../documents/lists/columns.view'
 import { docNews } from '../../documents/news'
 import { preview } from '../../documents/output/preview.view'
@@ -202,7 +202,7 @@ const sent = list<Doc>({
   ],
   open: 'xml',
   empty: 'No invoices',
-  taken: openDocs,
+  taken: withoutLocked,
 })
 
 const MOST_RECEIVED = 30
@@ -228,7 +228,7 @@ const received = list<Doc>({
   ],
   actions: [{ key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) }],
   empty: 'None yet – use “Receive supplier e-invoices” or “Load supplier XML”.',
-  taken: openDocs,
+  taken: withoutLocked,
 })
 
 interface Provider extends AspSettings {
