@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { demandOpen, demandUnlocked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import type { PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
@@ -166,7 +166,7 @@ export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTr
 export function leftToPay(company: Company, run: PayRun, { empId, net }: PayRunRow): number {
   const paid = paymentsOf(company, run).filter(entry => entry.empId === empId)
   const left = paid.reduce((left, { amount }) => left - num(amount), num(net))
-  return Math.max(0, moneyRound(left, curDec(company)))
+  return Math.max(0, inCoins(company, left))
 }
 
 /** How far a month of salaries is. One is paid when nothing of it is left. */
@@ -203,7 +203,7 @@ export function payRun(
   if (!run || run.status === 'draft') throw new Refusal('Approve the pay run first')
   demandOpen(company, date)
   const entries = [...amounts].flatMap(([empId, amount]): StaffTransaction[] => {
-    const paid = moneyRound(num(amount), curDec(company))
+    const paid = inCoins(company, num(amount))
     const note = `Salary ${month}`
     return paid > 0
       ? [{ id: `et${gid()}`, empId, date, type: 'salary', amount: paid, accountId, note, payrunId: run.id }]
