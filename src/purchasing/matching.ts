@@ -1,7 +1,7 @@
 import { demand } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { inCoins, plain, qfmt } from '../core/money/money'
+import { halfCoin, inCoins, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { byId, choose, whole } from '../core/records/records'
 import type { Settings } from '../core/settings/settings'
@@ -53,7 +53,7 @@ export const tolerance = ({ settings: { matchTol } }: Company) => num(matchTol ?
 
 /** Whether a price lies so far above the one on the order that somebody should ask. */
 const isAbove = (company: Company, price: number, ordered: number) =>
-  price > ordered * (1 + tolerance(company) / 100) + 0.005
+  price > ordered * (1 + tolerance(company) / 100) + halfCoin(company)
 
 const netOf = (company: Company, doc: Doc, line: DocLine) => lineCalc(line, doc.taxInc).net * rate(company, doc)
 
