@@ -2,7 +2,7 @@ import { currentUser } from '../core/access/access'
 import { demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { money } from '../core/money/money'
+import { isOwed, money } from '../core/money/money'
 import { F } from '../core/settings/features'
 import { isPayable } from '../core/trade/doctypes'
 import { atCounter, type Doc, docTotals } from '../core/trade/documents'
@@ -63,7 +63,7 @@ export function holdDocument(company: Company, doc: Doc, previous?: Doc, gave?: 
     if (!isSimple || doc.appr !== 'pending') delete doc.appr
     return
   }
-  if (approval?.state === 'approved' && Math.abs(approval.amount - amount) < 0.005) return
+  if (approval?.state === 'approved' && !isOwed(company, Math.abs(approval.amount - amount))) return
   const sent = newApproval(company, rule, amount, doc.number, maker)
   if (approval) {
     const act = approval.state === 'rejected' ? 'Changed and resubmitted' : 'Changed – approval restarted'

@@ -1,6 +1,6 @@
 import { apprDates, apprItems } from '../../approvals/requests'
 import type { Company } from '../../core/company'
-import { money, qfmt } from '../../core/money/money'
+import { isOwed, money, qfmt } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { F } from '../../core/settings/features'
 import { stockQty } from '../../core/stock/stock'
@@ -47,14 +47,19 @@ export const monthChecks: MonthCheck[] = [
         for (const { dr, cr } of lines) difference += dr - cr
       }
       const title = `Trial balance balances up to ${fdate(company, to)}`
-      return found(Math.abs(difference) >= 0.01, 'fail', title, `Difference ${money(company, difference)}`)
+      return found(isOwed(company, Math.abs(difference)), 'fail', title, `Difference ${money(company, difference)}`)
     },
   },
   {
     key: 'bs',
     look(company, { to }) {
       const { diff } = bsFigures(company, to)
-      return found(Math.abs(diff) >= 0.01, 'fail', 'Balance sheet balances', `Difference ${money(company, diff)}`)
+      return found(
+        isOwed(company, Math.abs(diff)),
+        'fail',
+        'Balance sheet balances',
+        `Difference ${money(company, diff)}`,
+      )
     },
   },
   {
@@ -100,7 +105,9 @@ export const monthChecks: MonthCheck[] = [
     key: 'suspense',
     look(company, { to }) {
       const left = ledgerBal(company, 'SUSP', to)
-      return Math.abs(left) >= 0.005 && { lvl: 'warn', t: 'Suspense account is not zero', n: money(company, left) }
+      return (
+        isOwed(company, Math.abs(left)) && { lvl: 'warn', t: 'Suspense account is not zero', n: money(company, left) }
+      )
     },
   },
   {

@@ -55,10 +55,13 @@ const fmPick = action('fmPick', EDIT, (path: string) => {
   S.folder = path
 })
 
-const fmAdd = action('fmAdd', EDIT, async (below: boolean) => {
+const fmAdd = action('fmAdd', EDIT, (below: boolean) => {
   const [company, parent] = [CO(), below ? (S.folder ?? '') : '']
-  const name = await askText(parent || 'Folder Management', below ? 'Sub-folder name' : 'Folder name', 'Add')
-  if (name) S.folder = addFolderIn(company, parent, name) || S.folder
+  askText(parent || 'Folder Management', below ? 'Sub-folder name' : 'Folder name', 'Add', {
+    act(name) {
+      S.folder = addFolderIn(company, parent, name) || S.folder
+    },
+  })
 })
 
 /** What is on the screen follows a folder to another path, or to none: the lists, and a document that isn't stored yet. */
@@ -70,12 +73,16 @@ function follow(path: string, now: string) {
     if (liesIn(path, place.folder)) place.folder = now && now + place.folder?.slice(path.length)
 }
 
-const fmRen = action('fmRen', EDIT, async () => {
+const fmRen = action('fmRen', EDIT, () => {
   const [company, path] = [CO(), S.folder]
-  const name = path && (await askText(path, 'New name', 'Rename', { given: folderName(path) }))
-  if (!name) return
-  S.folder = renameFolder(company, path, name)
-  follow(path, S.folder)
+  if (!path) return
+  askText(path, 'New name', 'Rename', {
+    given: folderName(path),
+    act(name) {
+      S.folder = renameFolder(company, path, name)
+      follow(path, S.folder)
+    },
+  })
 })
 
 const fmDel = action('fmDel', EDIT, async () => {

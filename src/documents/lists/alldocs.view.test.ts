@@ -103,7 +103,7 @@ test('a list limited to a folder follows its new name, and shows everything once
     const done = run(key, ...args)
     await expect.poll(() => document.querySelector('dialog')).toBeTruthy()
     if (answer) await run('typeAnswer', answer)
-    await run('closeModal', true)
+    await run(answer ? 'giveAnswer' : 'closeModal', true)
     await done
   }
   await asked('Sites', 'fmAdd', false)

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { plain, qfmt } from '../../core/money/money'
+import { halfCoin, plain, qfmt } from '../../core/money/money'
 import { words } from '../../core/money/words'
 import { byId } from '../../core/records/records'
 import type { Employee, PayRun, PayRunRow } from '../../core/staff'
@@ -38,7 +38,7 @@ function wages(company: Company, employee: Employee | undefined, month: string, 
     return [{ label: `Wages (${qfmt(company, all)} h × ${plain(company, hourlyRate)})`, amount: gross }]
   }
   if (payType === 'daily') return [{ label: 'Wages', amount: gross }]
-  if (Math.abs(fixedPay({ basic, housing, transport, otherAllow }) - gross) > 0.005)
+  if (Math.abs(fixedPay({ basic, housing, transport, otherAllow }) - gross) > halfCoin(company))
     return [{ label: 'Salary', amount: gross }]
   return [
     { label: 'Basic', amount: num(basic) },

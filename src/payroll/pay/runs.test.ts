@@ -212,3 +212,17 @@ test('a salary that was paid in part is paid to its end', () => {
   payRun(company, '2026-05', new Map(Object.entries({ ali: 1999.5, sam: 2000 })), {})
   expect(left()).toEqual(['paid', 0, 0])
 })
+
+test.each([
+  ['a few fils', { ali: 299.997, sam: 200 }, 'part'],
+  ['what somebody else got too much', { ali: 200, sam: 300 }, 'part'],
+  ['less than a coin', { ali: 299.9996, sam: 200 }, 'paid'],
+])('a month in dinars that lacks %s', (_, amounts, state) => {
+  choose(company, { currency: 'KWD', decimals: 3 })
+  hire('ali', { basic: 300 })
+  hire('sam', { basic: 200 })
+  ensureRun(company, '2026-05')
+  approve('2026-05')
+  payRun(company, '2026-05', new Map(Object.entries(amounts)), {})
+  expect(runState(company, runOf(company, '2026-05') as PayRun)).toBe(state)
+})

@@ -2,7 +2,8 @@ import { Refusal } from '../../core/access/access'
 import { demandOpen, demandUnlocked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
+import { derivedFor } from '../../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import type { PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
@@ -162,19 +163,21 @@ function renewOthers(company: Company, { month, rows }: PayRun, payments: readon
 export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
   allBy(empTx, 'payrunId', id)
 
-/** What is left to be paid of somebody's salary. */
-export function leftToPay(company: Company, run: PayRun, { empId, net }: PayRunRow): number {
-  const paid = paymentsOf(company, run).filter(entry => entry.empId === empId)
-  const left = paid.reduce((left, { amount }) => left - num(amount), num(net))
-  return Math.max(0, moneyRound(left, curDec(company)))
-}
+/** What everybody got of a month's salary. */
+const paidOf = derivedFor(({ empTx }, payrunId: string): ReadonlyMap<string, number> => {
+  const paid = new Map<string, number>()
+  for (const { empId, amount } of allBy(empTx, 'payrunId', payrunId))
+    paid.set(empId, num(paid.get(empId)) + num(amount))
+  return paid
+})
 
-/** How far a month of salaries is. One is paid when nothing of it is left. */
-export function runState(company: Company, run: PayRun): keyof typeof RUN_ST {
-  const net = run.rows.reduce((sum, row) => sum + Math.max(0, num(row.net)), 0)
-  const paid = paymentsOf(company, run).reduce((sum, { amount }) => sum + num(amount), 0)
-  return run.status === 'paid' && net - paid > 0.005 ? 'part' : run.status
-}
+/** What is left to be paid of somebody's salary. */
+export const leftToPay = (company: Company, { id }: PayRun, { empId, net }: PayRunRow): number =>
+  Math.max(0, inCoins(company, num(net) - num(paidOf(company, id).get(empId))))
+
+/** How far a month of salaries is. It is paid when nobody has anything left to get, whatever others got too much. */
+export const runState = (company: Company, run: PayRun): keyof typeof RUN_ST =>
+  run.status === 'paid' && run.rows.some(row => leftToPay(company, run, row) > 0) ? 'part' : run.status
 
 /** Takes a run back to a draft, with the payments that were made for it. */
 export function reopenRun(company: Company, month: string) {
@@ -203,7 +206,7 @@ export function payRun(
   if (!run || run.status === 'draft') throw new Refusal('Approve the pay run first')
   demandOpen(company, date)
   const entries = [...amounts].flatMap(([empId, amount]): StaffTransaction[] => {
-    const paid = moneyRound(num(amount), curDec(company))
+    const paid = inCoins(company, num(amount))
     const note = `Salary ${month}`
     return paid > 0
       ? [{ id: `et${gid()}`, empId, date, type: 'salary', amount: paid, accountId, note, payrunId: run.id }]

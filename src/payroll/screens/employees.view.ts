@@ -1,3 +1,4 @@
+import { isOwed } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { onClick, ROW } from '../../core/ui/actions'
 import { list } from '../../core/ui/list/list'
@@ -62,9 +63,9 @@ const employees = list<Employee>({
       value: ({ id }) => empBalance(CO(), id),
       text: ({ id }) => {
         const balance = empBalance(CO(), id)
-        return balance < -0.005 ? `Owes ${money(-balance)}` : money(balance)
+        return isOwed(CO(), -balance) ? `Owes ${money(-balance)}` : money(balance)
       },
-      draw: (text, { id }) => html`<span class="${empBalance(CO(), id) < -0.005 && 'bad'}">${text}</span>`,
+      draw: (text, { id }) => html`<span class="${isOwed(CO(), -empBalance(CO(), id)) && 'bad'}">${text}</span>`,
       ...PAY,
     },
     {

@@ -1,4 +1,4 @@
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins, isOwed } from '../../core/money/money'
 import { allBy, byId } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -19,18 +19,16 @@ const accrued = ({ id }: Employee) =>
     .reduce((sum, { amount }) => sum + num(amount), 0)
 
 /** What wasn't posted yet. */
-const missing = (employee: Employee) => moneyRound(gratuity(CO(), employee).amount - accrued(employee), curDec(CO()))
+const missing = (employee: Employee) => inCoins(CO(), gratuity(CO(), employee).amount - accrued(employee))
 
 const postGrat = action('postGrat', { edit: 'payroll' }, (id: string) => {
   const employee = byId(CO().employees, id)
   const amount = employee ? missing(employee) : 0
-  if (!(amount > 0.005)) return
+  if (!isOwed(CO(), amount)) return
   const note = 'End of service gratuity accrual'
   const held = storeEntry(CO(), id, 'gratuity', { date: today(), amount, accountId: '', note })
-  const isOwed = employee?.leaveDate || (employee && empGone(employee, today()))
-  const done = isOwed
-    ? 'Gratuity posted to employee ledger'
-    : 'Gratuity set aside – it is owed when the employee leaves'
+  const isDue = employee?.leaveDate || (employee && empGone(employee, today()))
+  const done = isDue ? 'Gratuity posted to employee ledger' : 'Gratuity set aside – it is owed when the employee leaves'
   toast(held ?? done, 'ok')
 })
 
@@ -95,7 +93,7 @@ const gratuities = list<Employee>({
       label: 'Post',
       icon: 'check',
       on: onClick(postGrat, ROW),
-      when: employee => missing(employee) > 0.005,
+      when: employee => isOwed(CO(), missing(employee)),
     },
   ],
   empty: 'No employees yet',

@@ -8,7 +8,7 @@ import { CO, money } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { paymentsOf, runOf, runState } from '../pay/runs'
+import { leftToPay, paymentsOf, runOf, runState } from '../pay/runs'
 import { setSheetMonth, sheetMonth } from '../sheet/chosen.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
@@ -38,7 +38,7 @@ export function payDash(company: Company, month: string) {
         num(absentDed) + num(fine) + num(ded) + num(hDed) + num(advThis) + num(advRec) + num(statEmp),
     ),
     ot: sum(row => num(row.otPay)),
-    unpaid: Math.max(0, net - paid),
+    unpaid: run ? sum(row => leftToPay(company, run, row)) : 0,
     failed: rows.filter(row => num(row.net) < 0).length,
   }
 }
@@ -102,7 +102,7 @@ function drawDash(): Html {
         amount('Overtime', found.ot),
         amount('Net payable', found.net),
         amount('Paid', found.paid, '#15803d'),
-        amount('Not paid yet', found.unpaid, found.unpaid > 0.005 ? '#d97706' : undefined),
+        amount('Not paid yet', found.unpaid, found.unpaid ? '#d97706' : undefined),
         count('Waiting for approval', found.status === 'draft' ? 1 : 0),
         count('Rows with errors', found.failed, true),
       ],

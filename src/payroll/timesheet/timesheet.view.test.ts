@@ -10,7 +10,7 @@ import { CO, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
 import { install } from '../../modules'
 import { tsDay, tsRec } from '../attendance/days'
-import { tsStatus } from '../attendance/months'
+import { tsPer, tsStatus } from '../attendance/months'
 import { newEmployee } from '../employees'
 import { ensureRun, runOf } from '../pay/runs'
 
@@ -66,6 +66,17 @@ test('what was copied in a spreadsheet is taken as far as it means something', (
   grid().go({ row: 2, column: 34 })
   grid().paste('Left early')
   expect(tsRec(CO(), 'Omar', '2026-11')?.note).toBe('Left early')
+})
+
+test('a month is rejected only with a reason, which is asked for until there is one', async () => {
+  tsStatus(CO(), '2026-11', 'submitted')
+  await run('tsSt', 'rejected')
+  await run('giveAnswer')
+  render()
+  expect([texts('dialog h2'), said()]).toEqual([['Reject timesheet 2026-11'], 'Write the reason'])
+  await run('typeAnswer', 'Omar was absent')
+  await run('giveAnswer')
+  expect(tsPer(CO(), '2026-11').hist.map(({ why }) => why)).toEqual(['', 'Omar was absent'])
 })
 
 test('a whole column is for those who were employed, and a month that was handed in says so', async () => {

@@ -5,7 +5,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { askText, closeAllModals, toast } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, S } from '../../core/ui/state'
+import { CO, ftime, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { r2 } from '../../core/values/values'
 import { attCodes } from '../attendance/codes'
@@ -47,14 +47,16 @@ export const tsCopyPrev = action('tsCopyPrev', { edit: 'ts' }, () => {
 })
 
 /** Moves the month on, or back with a reason. */
-export const tsSt = action('tsSt', { edit: 'ts' }, async (to: TimesheetStatus) => {
+export const tsSt = action('tsSt', { edit: 'ts' }, (to: TimesheetStatus) => {
   const month = tsMonth()
   const isBack = to === 'rejected' || to === 'draft'
   const verb = to === 'rejected' ? 'Reject' : 'Reopen'
-  const why = isBack ? await askText(`${verb} timesheet ${month}`, 'Reason', verb) : ''
-  if (why === undefined) return
-  tsStatus(CO(), month, to, why)
-  toast(`Timesheet ${month}: ${TS_ST[to].text}`, 'ok')
+  const act = (why: string) => {
+    tsStatus(CO(), month, to, why)
+    toast(`Timesheet ${month}: ${TS_ST[to].text}`, 'ok')
+  }
+  if (isBack) askText(`${verb} timesheet ${month}`, 'Reason', verb, { act })
+  else act('')
 })
 
 const xlFillSel = action('xlFillSel', { edit: 'ts' }, (text: string) => sheet.fill(text))
@@ -129,7 +131,7 @@ function drawHistory(): Html | false {
       <details>
         <summary>Approval history</summary>
         <div class="in small">
-        ${hist.map(({ d, by, from, to, why }) => html`<p>${new Date(d).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })} · ${by}: ${nameOf(from)} → ${nameOf(to)}${why && ` – ${why}`}</p>`)}
+        ${hist.map(({ d, by, from, to, why }) => html`<p>${ftime(d)} · ${by}: ${nameOf(from)} → ${nameOf(to)}${why && ` – ${why}`}</p>`)}
         </div>
       </details>`
   )

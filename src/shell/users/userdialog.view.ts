@@ -78,13 +78,17 @@ const setCompany = action('setCompany', {}, (id: string, on: boolean) => {
   draft.cos = on ? [...draft.cos, id] : draft.cos.filter(other => other !== id)
 })
 
-const roleSaveAs = action('roleSaveAs', ROLES_ADMIN, async () => {
-  const name = await askText('Save these boxes as a role', 'Name of the role (e.g. Branch supervisor)', 'Save role')
+const saveAsRole = (typed: string) => {
+  const name = typed.trim()
   if (!name) return
   const draft = userForm.draft()
   storeRole(CO(), structuredClone({ name, perms: draft.perms, rights: draft.rights }))
   Object.assign(draft, { role: name, title: '' })
   toast(`Role “${name}” saved – pick it for other users too`, 'ok')
+}
+
+const roleSaveAs = action('roleSaveAs', ROLES_ADMIN, () => {
+  askText('Save these boxes as a role', 'Name of the role (e.g. Branch supervisor)', 'Save role', { act: saveAsRole })
 })
 
 const roleDel = action('roleDel', ROLES_ADMIN, async (name: string) => {

@@ -67,10 +67,12 @@ test('Escape while a user is being saved leaves no dialog open over him', async 
 test('boxes become a role that stays when the dialog is cancelled', async () => {
   await run('userModal')
   await run('setLevel', 'view')
-  const saving = run('roleSaveAs')
+  await run('roleSaveAs')
+  // A name that is taken is asked for again.
+  await run('typeAnswer', 'Cashier')
+  await run('giveAnswer')
   await run('typeAnswer', ' Branch supervisor ')
-  await run('closeModal', true)
-  await saving
+  await run('giveAnswer')
   expect(chosenRole()).toBe('Branch supervisor')
   await run('closeModal')
   expect(ST.meta.customRoles).toMatchObject([{ name: 'Branch supervisor', perms: { set: 'view' } }])

@@ -1,6 +1,6 @@
 import { refusal } from '../../../core/access/access'
 import type { Company } from '../../../core/company'
-import { curDec, moneyRound } from '../../../core/money/money'
+import { halfCoin, inCoins } from '../../../core/money/money'
 import type { ReadSheet } from '../../../core/output/sheets'
 import type { Employee, PayRunRow } from '../../../core/staff'
 import { addMonths, monthText, nameOfMonth } from '../../../core/values/dates'
@@ -92,10 +92,10 @@ function payIn(
   if (!(amount > 0) || payType === 'hourly') return say({})
   if (!row || payType === 'daily') return say({ payType: 'monthly', basic: amount })
   const more = amount - num(row.gross)
-  if (Math.abs(more) <= 0.005) return say({})
+  if (Math.abs(more) <= halfCoin(company)) return say({})
   // What was typed for one month, or is paid for a part of it, says nothing about the others.
-  const isUsual = !row.ed?.gross && Math.abs(num(row.gross) - num(row.fixed)) <= 0.005
-  return isUsual ? say({ basic: moneyRound(num(basic) + more, curDec(company)) }) : say({}, { gross: amount })
+  const isUsual = !row.ed?.gross && Math.abs(num(row.gross) - num(row.fixed)) <= halfCoin(company)
+  return isUsual ? say({ basic: inCoins(company, num(basic) + more) }) : say({}, { gross: amount })
 }
 
 /** What a filled salary sheet would change; nothing where a file has none. `formulas` are those of the same sheets. */
@@ -146,7 +146,9 @@ export function readMaster(
     const amounts = Object.entries(amountsAt).flatMap(([key, place]) => {
       // A fine that the sheet works out by its table follows here, too.
       const amount = key === 'fine' && finesFollow && worked[at]?.[place] ? undefined : amountAt(place)
-      return amount === undefined || Math.abs(amount - figureIn(stored, key)) <= 0.005 ? [] : [[key, amount] as const]
+      return amount === undefined || Math.abs(amount - figureIn(stored, key)) <= halfCoin(company)
+        ? []
+        : [[key, amount] as const]
     })
     const pay = mayPay ? payIn(company, month, employee, stored, key => amountAt(places[key])) : undefined
     return [

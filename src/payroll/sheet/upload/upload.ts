@@ -1,5 +1,6 @@
 import { audit } from '../../../core/audit'
 import type { Company } from '../../../core/company'
+import { halfCoin } from '../../../core/money/money'
 import { readFormulas, readSheets } from '../../../core/output/sheets'
 import { byId, choose, whole } from '../../../core/records/records'
 import type { PayRun, PayRunRow } from '../../../core/staff'
@@ -47,7 +48,7 @@ function rowWith(company: Company, month: string, { empId, amounts }: PlanRow): 
   const employee = employeeOf(company, empId ?? '')
   let row = runOf(company, month)?.rows.find(row => row.empId === empId)
   for (const [key, amount] of Object.entries(amounts)) {
-    if (row && Math.abs(amount - figureIn(row, key)) <= 0.005) continue
+    if (row && Math.abs(amount - figureIn(row, key)) <= halfCoin(company)) continue
     row ??= calcPay(company, employee, month)
     const figures = key === 'advDed' ? advanceFigures(row, amount) : [[key, amount] as const]
     for (const [key, value] of figures) row = typeInRow(company, employee, month, row, key, value)
