@@ -4,7 +4,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
 import { storeRecord } from '../core/kinds/storing'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import { F } from '../core/settings/features'
 import { ST } from '../core/store'
@@ -114,7 +114,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     notes: `Auto: ${rule.name}`,
     receipt: '',
   }
-  const amount = moneyRound(expTotals(company, expense).total, curDec(company))
+  const amount = inCoins(company, expTotals(company, expense).total)
   const payment = {
     ...{ id: `pm${id}`, expId: id, date, amount, method: 'Auto', accountId: content.accountId, note: 'Scheduled' },
   }

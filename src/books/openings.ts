@@ -1,4 +1,4 @@
-import { openingCost } from '../core/stock/items'
+import { openingValue } from '../core/stock/items'
 import { num } from '../core/values/values'
 import { debit, type JournalSource, OPENING } from './entries'
 
@@ -14,7 +14,7 @@ export const openings: JournalSource = (company, post) => {
     })
   const { accounts, items, customers, suppliers, employees, ledgers } = company
   for (const { id, name, opening } of accounts) open(`A:${id}`, name, num(opening))
-  for (const item of items) if (item.track) open('STOCK', item.name, num(item.openQty) * openingCost(item), 'stock')
+  for (const item of items) open('STOCK', item.name, openingValue(item), 'stock')
   for (const { id, name, openBal } of customers) open(`C:${id}`, name, num(openBal))
   for (const { id, name, openBal } of suppliers) open(`S:${id}`, name, -num(openBal))
   for (const { id, name, openBal } of employees) open(`E:${id}`, name, -num(openBal))

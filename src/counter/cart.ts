@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { rateOn } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { plainLetters, seeker } from '../core/records/find'
@@ -120,5 +120,5 @@ export function contentOf(company: Company, sale: PosSale): Partial<DocContent> 
 /** Its total in whole coins is what the customer pays. */
 export function posTotals(company: Company, sale: PosSale) {
   const totals = docTotals(company, contentOf(company, sale))
-  return { ...totals, total: moneyRound(totals.total, curDec(company)) }
+  return { ...totals, total: inCoins(company, totals.total) }
 }

@@ -26,7 +26,7 @@ import * as points from './points'
 import { loyBal, loyEarned } from './points'
 import { completeSale, type Tender } from './selling'
 import { closeShift, openShift, posShift } from './shifts'
-import { payWithCards } from './spending'
+import { payWithCards, prepaid } from './spending'
 
 runEach([giftCards.install, points.install])
 
@@ -167,6 +167,32 @@ test('a gift card and points pay first, and only the rest goes into the drawer',
   expect(() => sell({ tea: 1 }, { method: 'Card', code: 'gift1', gift: 0.01 })).toThrow(
     'Only 0.00 left on this gift card',
   )
+})
+
+test('what a gift card and points pay is the same in fils at the counter and on an invoice', () => {
+  const loyalty = { on: true, min: 1, value: 0.0333 }
+  begin({ currency: 'KWD', decimals: 3, country: 'KW', loyalty })
+  const card = giftCard({ amount: 10 })
+  sell({ tea: 10 }, { method: 'Card' }, { cust: 'amal' })
+  // 1.235 and 7 × 0.0333.
+  const given = { code: 'GIFT1', gift: '1.2345', points: 7 }
+  expect(prepaid(company, given)).toEqual({ gift: 1.235, points: 7, worth: 1.468 })
+  const { doc } = sell({ tea: 1 }, { ...given, method: 'Card' }, { cust: 'amal' })
+  const amounts = (id: string) => allBy(company.payments, 'docId', id).map(({ amount }) => amount)
+  expect(amounts(doc.id)).toEqual([18.532, 1.235, 0.233])
+  const content = { partyId: 'amal', partyName: 'Amal', lines: [{ desc: 'Third', qty: 1 / 3, price: 10, tax: 0 }] }
+  const invoice = storeDocument(company, makeDocument(company, 'INV', content))
+  // Nothing below zero makes room for more.
+  expect(() => payWithCards(company, invoice.id, { ...given, gift: 4, points: -100 })).toThrow(
+    'More than is due (3.333)',
+  )
+  payWithCards(company, invoice.id, { ...given, gift: 3.1 })
+  expect([amounts(invoice.id), docStatus(company, invoice), gcBal(company, card)]).toEqual([
+    [3.1, 0.233],
+    'paid',
+    5.665,
+  ])
+  expect([ledgerBal(company, 'GIFT_LIAB'), ledgerBal(company, 'LOYAL_EXP')]).toEqual([-5.665, 0.466])
 })
 
 test('a gift card never pays more than it holds, whatever is corrected or comes back', () => {

@@ -4,7 +4,7 @@ import { demandOpen, locked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection, stays } from '../core/kinds/collections'
-import { curDec, isOwed, moneyRound, plain } from '../core/money/money'
+import { inCoins, isOwed, plain } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records/records'
 import { bumpNumber, nextNumber } from '../core/trade/numbering'
 import { type Payment, payCash, payChecks, payOk } from '../core/trade/payments'
@@ -66,14 +66,14 @@ export function gcUsed(company: Company, { id }: GiftCard, upto?: string): numbe
   const paid = allBy(company.payments, 'giftId', id).filter(
     payment => payOk(payment) && (!upto || payment.date <= upto),
   )
-  return moneyRound(
+  return inCoins(
+    company,
     paid.reduce((sum, payment) => sum + payCash(company, payment), 0),
-    curDec(company),
   )
 }
 
 export const gcBal = (company: Company, card: GiftCard, upto?: string): number =>
-  isCancelled(company, card) ? 0 : moneyRound(num(card.amount) - gcUsed(company, card, upto), curDec(company))
+  isCancelled(company, card) ? 0 : inCoins(company, num(card.amount) - gcUsed(company, card, upto))
 
 /** Without letters and digits that are taken for one another. */
 const LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
@@ -103,7 +103,7 @@ export function gcSell(company: Company, sale: GiftSale): GiftCard {
   const { accountId, expires, custId = '', date = today() } = sale
   const buyer = sale.buyer.trim()
   if (locked(company, date)) throw new Refusal('This date is in a closed period')
-  const amount = moneyRound(num(sale.amount), curDec(company))
+  const amount = inCoins(company, num(sale.amount))
   if (amount <= 0) throw new Refusal('Give the gift card value')
   if (amount > MOST) throw new Refusal('The value is too large')
   if (!byId(company.accounts, accountId)) throw new Refusal('Choose where the money was received')
@@ -153,7 +153,7 @@ export function gcPay(
   amount: number,
   date = today(),
 ): Payment | undefined {
-  const paid = moneyRound(amount, curDec(company))
+  const paid = inCoins(company, amount)
   if (paid <= 0) return
   demandOpen(company, date)
   const { id: giftId, code: note } = gcCheck(company, code, paid, date)

@@ -1,4 +1,4 @@
-import { curDec, moneyRound, plain } from '../core/money/money'
+import { inCoins, plain } from '../core/money/money'
 import { action, onClick } from '../core/ui/actions'
 import { reason } from '../core/ui/attempt'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
@@ -9,30 +9,27 @@ import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newSale, posTotals } from './cart'
 import { gcBal, gcCheck } from './giftcards'
-import { loyalty, loyBal, worthOf } from './points'
+import { loyalty, loyBal } from './points'
 import { posReceipt } from './receipt.view'
 import { completeSale, type PosMethod, type Tender } from './selling'
+import { prepaid } from './spending'
 import { till } from './till.view'
 
-const coins = (amount: number) => moneyRound(amount, curDec(CO()))
+const coins = (amount: number) => inCoins(CO(), amount)
 const total = () => posTotals(CO(), till()).total
 
-/** What a gift card and points would pay, and what the cashier should know of them. */
-function prepaid({ code, gift, points }: Tender) {
-  const notes: Html[] = []
-  let worth = 0
-  if (code.trim())
-    try {
-      notes.push(html`Gift card balance ${plain(CO(), gcBal(CO(), gcCheck(CO(), code)))}`)
-      worth += num(gift)
-    } catch (error) {
-      notes.push(html`<span class="bad">${reason(error)}</span>`)
-    }
-  worth += worthOf(CO(), Math.floor(num(points)))
-  return { worth, notes }
+/** What a gift card and points would pay, and what the cashier should know of the card. */
+function cards(tender: Tender): { worth: number; note?: Html } {
+  if (!tender.code.trim()) return prepaid(CO(), tender)
+  try {
+    const note = html`Gift card balance ${plain(CO(), gcBal(CO(), gcCheck(CO(), tender.code)))}`
+    return { ...prepaid(CO(), tender), note }
+  } catch (error) {
+    return { ...prepaid(CO(), { ...tender, code: '' }), note: html`<span class="bad">${reason(error)}</span>` }
+  }
 }
 
-const restOf = (tender: Tender) => coins(Math.max(0, total() - prepaid(tender).worth))
+const restOf = (tender: Tender) => coins(Math.max(0, total() - cards(tender).worth))
 
 /** What is left after card and points is to be paid now. */
 function fitRest(tender: Tender) {
@@ -90,11 +87,11 @@ const posGiven = action('posGiven', { edit: 'pos' }, (amount: number) => {
 })
 
 function drawPrepaid(tender: Tender): Html {
-  const { worth, notes } = prepaid(tender)
+  const { worth, note } = cards(tender)
   const left = worth > 0 && html`Left to pay by cash / card: <b>${plain(CO(), restOf(tender))}</b>`
   return html`
     ${tenderForm.draw('prepaid')}
-    <p class="muted" role="status">${[...notes, left || ''].filter(Boolean).map((note, at) => html`${at > 0 && ' · '}${note}`)}</p>`
+    <p class="muted" role="status">${note}${note && left && ' · '}${left}</p>`
 }
 
 function drawBody(): Html {

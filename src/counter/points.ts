@@ -3,7 +3,7 @@ import { demand, Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { allBy, put, whole } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
@@ -90,8 +90,7 @@ export const loyUsed = ({ payments }: Company, customerId: string, asOf?: string
 export const loyBal = (company: Company, customerId: string): number =>
   Math.max(0, loyEarned(company, customerId) - loyUsed(company, customerId))
 
-export const worthOf = (company: Company, points: number) =>
-  moneyRound(points * num(loyalty(company).value), curDec(company))
+export const worthOf = (company: Company, points: number) => inCoins(company, points * num(loyalty(company).value))
 
 /** The customers with most points. */
 export const mostPoints = derived((company: Company) =>

@@ -1,7 +1,7 @@
 import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { curDec, isOwed, money, moneyRound, plain } from '../core/money/money'
+import { inCoins, isOwed, money, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import { findByCode } from '../core/stock/codes'
 import type { Doc } from '../core/trade/documents'
@@ -12,9 +12,9 @@ import { demandDiscount } from '../documents/prices'
 import { storeDocument } from '../documents/storing'
 import { contentOf, type PosSale, posTotals, posType } from './cart'
 import { gcCheck, gcPay } from './giftcards'
-import { demandPoints, loyPay, worthOf } from './points'
+import { demandPoints, loyPay } from './points'
 import { posShift } from './shifts'
-import type { Spending } from './spending'
+import { prepaid, type Spending } from './spending'
 
 export type PosMethod = 'Cash' | 'Card' | 'Split'
 
@@ -30,16 +30,6 @@ export interface Tender extends Spending {
   approval: string
 }
 
-/** What a gift card and points pay. Refuses what they can't. */
-function prepaid(company: Company, { cust }: PosSale, tender: Tender) {
-  const gift = tender.code.trim() ? moneyRound(num(tender.gift), curDec(company)) : 0
-  const points = Math.floor(num(tender.points))
-  if (gift < 0 || points < 0) throw new Refusal('Nothing can be put back on a gift card here')
-  if (tender.code.trim()) gcCheck(company, tender.code, gift)
-  if (points) demandPoints(company, cust, points)
-  return { gift, points, worth: moneyRound(gift + (points && worthOf(company, points)), curDec(company)) }
-}
-
 /** How the rest is paid. */
 function partsOf(company: Company, rest: number, tender: Tender) {
   const { method, given } = tender
@@ -49,12 +39,9 @@ function partsOf(company: Company, rest: number, tender: Tender) {
     if (scanned)
       throw new Refusal(`This is the code of ${scanned.item.name}, not an amount. Cancel to add it to the sale.`)
     if (isOwed(company, rest - num(given))) throw new Refusal('Cash given is less than the total')
-    return { cash: rest, card: 0, change: Math.max(0, moneyRound(num(given) - rest, curDec(company))) }
+    return { cash: rest, card: 0, change: Math.max(0, inCoins(company, num(given) - rest)) }
   }
-  const [cash, card] = [tender.cash, tender.card].map(part => moneyRound(num(part), curDec(company))) as [
-    number,
-    number,
-  ]
+  const [cash, card] = [tender.cash, tender.card].map(part => inCoins(company, num(part))) as [number, number]
   if (cash < 0 || card < 0 || isOwed(company, Math.abs(cash + card - rest)))
     throw new Refusal(`Cash + card must equal ${money(company, rest)}`)
   return { cash, card, change: 0 }
@@ -75,9 +62,11 @@ export function completeSale(company: Company, sale: PosSale, tender: Tender): {
   if (!content.lines.length) throw new Refusal('Tap an item or scan a barcode')
   if (num(sale.disc)) demandDiscount(content, num(sale.disc))
   const { total } = posTotals(company, sale)
-  const { gift, points, worth } = prepaid(company, sale, tender)
+  const { gift, points, worth } = prepaid(company, tender)
+  if (tender.code.trim()) gcCheck(company, tender.code, gift)
+  if (points) demandPoints(company, sale.cust, points)
   if (isOwed(company, worth - total)) throw new Refusal('Gift card and points are more than the total')
-  const rest = Math.max(0, moneyRound(total - worth, curDec(company)))
+  const rest = Math.max(0, inCoins(company, total - worth))
   const { cash, card, change } = partsOf(company, rest, tender)
   const doc = whole(company, () => {
     const { id, number, date } = storeDocument(company, { ...makeDocument(company, type, content), pos: true })

@@ -2,7 +2,7 @@ import { currentUser, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
-import { curDec, moneyRound, plain } from '../core/money/money'
+import { inCoins, plain } from '../core/money/money'
 import { put, whole } from '../core/records/records'
 import { gid, num } from '../core/values/values'
 
@@ -51,7 +51,7 @@ export const posShift = ({ posShifts }: Company) => posShifts.find(({ closed }) 
 export function openShift(company: Company, cash: unknown): PosShift {
   if (posShift(company)) throw new Refusal('A shift is open already')
   if (num(cash) < 0) throw new Refusal('The drawer cannot hold less than nothing')
-  const openCash = moneyRound(num(cash), curDec(company))
+  const openCash = inCoins(company, num(cash))
   const user = currentUser()?.name ?? ''
   const shift = { id: `sh${gid()}`, open: new Date().toISOString(), openCash, user, sales: [] }
   put(company, 'posShifts', shift)
@@ -61,20 +61,20 @@ export function openShift(company: Company, cash: unknown): PosShift {
 /** What a shift took in, and the cash that should be in the drawer. */
 export function shiftSums(company: Company, { sales, openCash }: PosShift) {
   const sumOf = (part: 'cash' | 'card') =>
-    moneyRound(
+    inCoins(
+      company,
       sales.reduce((sum, sale) => sum + num(sale[part]), 0),
-      curDec(company),
     )
   const [cash, card] = [sumOf('cash'), sumOf('card')]
-  return { cash, card, expected: moneyRound(num(openCash) + cash, curDec(company)) }
+  return { cash, card, expected: inCoins(company, num(openCash) + cash) }
 }
 
 /** Ends the open shift. Answers by how much the drawer differs from what it should hold. */
 export function closeShift(company: Company, cash: unknown): number {
   const shift = posShift(company)
   if (!shift) throw new Refusal('No shift is open')
-  const counted = moneyRound(num(cash), curDec(company))
-  const diff = moneyRound(counted - shiftSums(company, shift).expected, curDec(company))
+  const counted = inCoins(company, num(cash))
+  const diff = inCoins(company, counted - shiftSums(company, shift).expected)
   whole(company, () => {
     put(company, 'posShifts', { ...shift, closed: new Date().toISOString(), counted, diff })
     audit(company, 'POS shift closed', `diff ${plain(company, diff)}`)

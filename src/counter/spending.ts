@@ -1,7 +1,7 @@
 import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { curDec, isForeign, isOwed, moneyRound, plain } from '../core/money/money'
+import { inCoins, isForeign, isOwed, plain } from '../core/money/money'
 import { byId, whole } from '../core/records/records'
 import { isPayable, isSale } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -22,17 +22,23 @@ export interface Spending {
 /** Gift cards and points are worth something in the company's own currency only. */
 export const takesCards = (company: Company, doc: Doc) => isSale(doc) && isPayable(doc) && !isForeign(company, doc.cur)
 
+/** What a gift card and points pay together, in whole coins. Without its code, a card pays nothing. */
+export function prepaid(company: Company, { code, ...given }: Spending) {
+  const gift = code.trim() ? Math.max(0, inCoins(company, num(given.gift))) : 0
+  const points = Math.max(0, Math.floor(num(given.points)))
+  return { gift, points, worth: inCoins(company, gift + worthOf(company, points)) }
+}
+
 /** Pays an invoice with a gift card, with points, or with both. Where one fails, neither pays. */
-export function payWithCards(company: Company, id: string, { code, gift, points }: Spending) {
+export function payWithCards(company: Company, id: string, given: Spending) {
   const doc = byId(company.docs, id)
   if (!doc || !takesCards(company, doc)) throw new Refusal('Gift cards and points pay no such document')
   demandPosted(doc)
-  const amount = code.trim() ? moneyRound(num(gift), curDec(company)) : 0
-  const worth = amount + worthOf(company, Math.floor(num(points)))
+  const { gift, points, worth } = prepaid(company, given)
   const due = docBalance(company, doc)
   if (isOwed(company, worth - due)) throw new Refusal(`More than is due (${plain(company, due)})`)
   whole(company, () => {
-    const paid = [gcPay(company, id, code, amount), loyPay(company, id, doc.partyId, num(points))]
+    const paid = [gcPay(company, id, given.code, gift), loyPay(company, id, doc.partyId, points)]
     if (!paid.some(Boolean)) throw new Refusal('Enter a gift card with an amount, or points')
     audit(company, 'Paid with gift card / points', doc.number)
   })

@@ -1,4 +1,4 @@
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { docBalance } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
@@ -36,7 +36,7 @@ const spendingForm = form<SpendingDraft>('spend', fields)
 
 const gcPayModal = action('gcPayModal', PAYING, (id: string) => {
   const { number, partyId = '' } = getD(id)
-  const due = () => moneyRound(docBalance(CO(), getD(id)), curDec(CO()))
+  const due = () => inCoins(CO(), docBalance(CO(), getD(id)))
   spendingForm.start({ code: '', gift: due(), points: '', partyId })
   openModal(
     `Pay with gift card or points · ${number}`,

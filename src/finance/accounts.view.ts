@@ -2,7 +2,7 @@ import { accBalance, amountIn, entriesOf } from '../books/balances'
 import { payEntry } from '../books/money'
 import { docEntries } from '../books/trade'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -32,7 +32,7 @@ export function drawMark({ type }: CashAccount): Html {
 }
 
 /** In whole coins: what is less isn't below zero. */
-export const shownBalance = ({ id }: CashAccount) => moneyRound(accBalance(CO(), id), curDec(CO()))
+export const shownBalance = ({ id }: CashAccount) => inCoins(CO(), accBalance(CO(), id))
 
 /** What is in all accounts together. */
 export function cashFigure() {

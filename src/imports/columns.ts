@@ -1,6 +1,6 @@
 import type { Access } from '../core/access/access'
 import type { Collections, Company } from '../core/company'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { defaultTaxRate } from '../core/money/region'
 import type { Cell } from '../core/output/sheets'
 import { avgCost } from '../core/stock/costing'
@@ -67,9 +67,7 @@ const ONLY_CUSTOMERS: readonly string[] = ['disc', 'ship']
 
 const partySheet = (side: Side, example: Cell[]): SheetKind<Party> => ({
   columns: PARTY_COLUMNS.filter(({ key }) => side === 'c' || !ONLY_CUSTOMERS.includes(key)),
-  figures: [
-    { name: 'Balance', value: (company, { id }) => moneyRound(partyBalance(company, side, id), curDec(company)) },
-  ],
+  figures: [{ name: 'Balance', value: (company, { id }) => inCoins(company, partyBalance(company, side, id)) }],
   example,
   blank: company => ({ ...newParty(company, side), code: '' }),
 })
@@ -127,11 +125,11 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
     ],
     figures: [
       { name: 'InStock', value: (company, { id, track }) => (track ? stockQty(company, id) : null) },
-      { name: 'AvgCost', value: (company, { id }) => moneyRound(avgCost(company, id), curDec(company)), access: COST },
+      { name: 'AvgCost', value: (company, { id }) => inCoins(company, avgCost(company, id)), access: COST },
       {
         name: 'StockValue',
         value: (company, { id, track }) =>
-          track ? moneyRound(stockQty(company, id) * avgCost(company, id), curDec(company)) : null,
+          track ? inCoins(company, stockQty(company, id) * avgCost(company, id)) : null,
         access: COST,
       },
     ],

@@ -1,11 +1,11 @@
 import { can } from '../core/access/access'
 import type { Company } from '../core/company'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import type { Cell, LongSheet } from '../core/output/sheets'
 import { byId } from '../core/records/records'
 import { stockMoves } from '../core/stock/stock'
 import { isSale, typeName } from '../core/trade/doctypes'
-import { type Doc, docTotals, lineCalc } from '../core/trade/documents'
+import { docTotals, lineCalc } from '../core/trade/documents'
 import { docStatus, paidFor, payDir } from '../core/trade/payments'
 import { num } from '../core/values/values'
 import { isLocked } from '../documents/files/password'
@@ -15,9 +15,6 @@ type Rows = (company: Company) => Generator<Cell[]>
 
 const docsSeen = ({ docs }: Company) =>
   docs.filter(doc => can(isSale(doc) ? 'sales' : 'purch', 'view') && !isLocked(doc))
-
-/** An amount of a document with the coins of its currency. */
-const inCoins = (company: Company, { cur }: Doc, amount: number) => moneyRound(amount, curDec(company, cur))
 
 function* documents(company: Company): Generator<Cell[]> {
   yield [
@@ -29,7 +26,7 @@ function* documents(company: Company): Generator<Cell[]> {
     yield [
       ...[number, typeName(company, type), date, due, partyName, partyTax, partyAddr, partyEmail, ref],
       ...[docStatus(company, doc), cur, num(doc.rate) || 1],
-      ...[docTotals(company, doc).total, paidFor(company, doc)].map(amount => inCoins(company, doc, amount)),
+      ...[docTotals(company, doc).total, paidFor(company, doc)].map(amount => inCoins(company, amount, cur)),
       ...[notes, terms, priv],
     ]
   }
@@ -47,7 +44,7 @@ function* lines(company: Company): Generator<Cell[]> {
       yield [
         ...[doc.number, typeName(company, doc.type), doc.date, doc.partyName, doc.cur, at + 1],
         ...[byId(company.items, itemId)?.code, desc, spec, unit, mode, num(qty), l, w, h, weight],
-        ...[num(price), num(disc), num(tax), inCoins(company, doc, net), inCoins(company, doc, taxed)],
+        ...[num(price), num(disc), num(tax), inCoins(company, net, doc.cur), inCoins(company, taxed, doc.cur)],
       ]
     }
 }

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins, moneyRound } from '../core/money/money'
 import { derivedFrom } from '../core/records/derived'
 import { allBy } from '../core/records/records'
 import type { Employee } from '../core/staff'
@@ -117,7 +117,7 @@ export interface GratuityEstimate {
 /** What somebody gets at the end of his service, when the company ends it. */
 export function gratuity(company: Company, employee: Employee, upto?: string): GratuityEstimate {
   const end = upto || employee.leaveDate || today()
-  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const round = (amount: number) => inCoins(company, amount)
   const rule = gratRule(company)
   const daily = gratDaily(company, employee)
   const absent = gratAbsent(company, employee, end)

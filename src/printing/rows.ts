@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, money, moneyRound } from '../core/money/money'
+import { inCoins, money } from '../core/money/money'
 import { F } from '../core/settings/features'
 import { type Doc, type DocLine, filledLines, lineAmount, lineBase } from '../core/trade/documents'
 import { type Figure, num } from '../core/values/values'
@@ -35,7 +35,7 @@ export function rowsOf(company: Company, doc: Doc): Row[] {
     const group = groupMark(line)
     if (!group) {
       // As it is printed, so that whoever adds up the column gets the same.
-      sum += moneyRound(lineAmount(doc, line), curDec(company, doc.cur))
+      sum += inCoins(company, lineAmount(doc, line), doc.cur)
       return { line }
     }
     const amount = sum

@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, isForeign, money, moneyRound, qfmt } from '../core/money/money'
+import { inCoins, isForeign, money, qfmt } from '../core/money/money'
 import { TAX_CATS, type TaxCat } from '../core/money/packs'
 import { words } from '../core/money/words'
 import { byId } from '../core/records/records'
@@ -83,7 +83,7 @@ const taxName = (company: Company) => company.settings.taxLabel || (L(company, '
 /** An amount as a row; in the company's currency where none is given. */
 function rowOf(company: Company, key: string, label: string | undefined, amount: number, cur?: string): Total {
   return {
-    ...{ key, label: label ?? '', value: money(company, moneyRound(amount, curDec(company, cur)), cur) },
+    ...{ key, label: label ?? '', value: money(company, inCoins(company, amount, cur), cur) },
     ...{ amount, cur: cur || company.settings.currency },
   }
 }
@@ -91,7 +91,7 @@ function rowOf(company: Company, key: string, label: string | undefined, amount:
 /** From the lines to the total. */
 function steps(company: Company, doc: Doc, sums: DocumentTotals): Total[] {
   const { sub, disc, tax, rc, extra } = sums
-  const round = moneyRound(sums.round, curDec(company, doc.cur))
+  const round = inCoins(company, sums.round, doc.cur)
   const shows = (key: string) => docOpt(company, doc.type, key)
   const name = taxName(company)
   const shipping = num(doc.shipping)

@@ -3,7 +3,7 @@ import { demand, Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { curDec, moneyRound, plain } from '../core/money/money'
+import { inCoins, plain } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import type { LandedCost, LandedCostShare } from '../core/stock/landed'
@@ -37,7 +37,7 @@ function shares(company: Company, bill: Doc, amount: number, basis: LandedCost['
   }))
   const all = lines.reduce((sum, { weight }) => sum + weight, 0)
   if (all <= 0) return []
-  const round = (value: number) => moneyRound(value, curDec(company))
+  const round = (value: number) => inCoins(company, value)
   let left = amount
   return lines.map(({ weight, ...line }, at) => {
     const amt = at === lines.length - 1 ? left : round((amount * weight) / all)
@@ -56,7 +56,7 @@ export function landSave(company: Company, { billId, amount, basis, ledger, note
   const bill = byId(company.docs, billId)
   if (bill?.type !== 'PB' || !live(bill)) throw new Refusal('Choose a purchase bill')
   demandOpen(company, bill.date)
-  const added = moneyRound(num(amount), curDec(company))
+  const added = inCoins(company, num(amount))
   if (added <= 0) throw new Refusal('Give the amount to add to the stock cost')
   if (!allLedgers(company).some(({ id, group }) => id === ledger && CHARGES.includes(group)))
     throw new Refusal('Choose the expense ledger where the freight / duty was booked')

@@ -1,7 +1,7 @@
 import { demand } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { curDec, halfCoin, moneyRound, plain, qfmt } from '../core/money/money'
+import { halfCoin, inCoins, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { byId, choose, whole } from '../core/records/records'
 import type { Settings } from '../core/settings/settings'
@@ -88,7 +88,7 @@ function matchOrder(company: Company, order: Doc): MatchRow[] {
         `bill price ${plain(company, bUnit)} above order price ${plain(company, poUnit)}`,
     ].filter(issue => issue !== false)
     const st = iss.length ? 'Problem' : !bil && !rec ? 'Open' : bil >= ord && rec >= ord ? 'Matched' : 'Part'
-    const ppv = moneyRound(bil && (bUnit - poUnit) * bil, curDec(company))
+    const ppv = inCoins(company, bil && (bUnit - poUnit) * bil)
     return { id: `${order.id} ${at}`, order, line, ord, rec, bil, poUnit, bUnit, iss, st, ppv }
   })
 }

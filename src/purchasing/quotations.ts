@@ -2,7 +2,7 @@ import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins, moneyRound } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { addDays, fdate, today } from '../core/values/dates'
@@ -134,7 +134,7 @@ export function rfqQuote(company: Company, id: string, entry: QuoteEntry): Suppl
 /** What a quote comes to, and how many lines it leaves out. */
 export function rfqTotal(company: Company, { lines }: QuoteRequest, { prices }: SupplierQuote) {
   const total = lines.reduce((sum, { qty }, at) => sum + num(qty) * (prices[at] ?? 0), 0)
-  return { total: moneyRound(total, curDec(company)), missing: lines.filter((_, at) => !prices[at]).length }
+  return { total: inCoins(company, total), missing: lines.filter((_, at) => !prices[at]).length }
 }
 
 /** The supplier with the lowest quote that leaves nothing out; of several, the first one. */

@@ -2,7 +2,7 @@ import { currentUser, demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
-import { curDec, moneyRound, plain } from '../core/money/money'
+import { inCoins, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { addDays, today } from '../core/values/dates'
@@ -82,9 +82,9 @@ export function reqSave(company: Company, draft: PurchaseRequisition): PurchaseR
   if (stored) demandPending(stored)
   const lines = cleanLines(company, draft.lines)
   if (!lines.length) throw new Refusal('Add at least one line with a quantity')
-  const total = moneyRound(
+  const total = inCoins(
+    company,
     lines.reduce((sum, { qty, price }) => sum + num(qty) * num(price), 0),
-    curDec(company),
   )
   return whole(company, () => {
     const req = {

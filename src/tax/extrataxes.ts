@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { curDec, moneyRound } from '../core/money/money'
+import { inCoins } from '../core/money/money'
 import { type DocContent, type DocumentTotals, type ExtraCharge, extraTaxes, usualTax } from '../core/trade/documents'
 import { type Figure, num } from '../core/values/values'
 
@@ -49,5 +49,5 @@ function charge(company: Company, doc: DocContent, totals: DocumentTotals, n: 2 
   // One extra tax isn't charged on another.
   const amount = ((totals.net + (base === 'total' ? usualTax(totals) : 0)) * rate) / 100
   const name = doc[`tax${n}n`] || settings[`tax${n}n`] || `Tax ${n}`
-  return { key: `T${n}`, name, rate, amount: moneyRound(amount, curDec(company, doc.cur)) }
+  return { key: `T${n}`, name, rate, amount: inCoins(company, amount, doc.cur) }
 }

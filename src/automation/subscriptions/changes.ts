@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { byId, put } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { addDays, daysIn, fdate, today } from '../../core/values/dates'
@@ -116,7 +116,7 @@ function settleDifference(
   const more = ((now - was) * left) / total
   // A coupon, or a cancelled invoice, leaves less to give back.
   const less = Math.min(-more, paidPart(company, sub, left) * (1 - now / was))
-  const price = moneyRound(more > 0 ? more : less, curDec(company))
+  const price = inCoins(company, more > 0 ? more : less)
   if (price <= 0) return
   const line = { desc: `${named} (for ${left} of ${total} days)`, price }
   const lines = [subLine(company, plan, line, date, billedTo)]
@@ -149,7 +149,7 @@ function creditRest(company: Company, sub: Subscription, date: string): Doc | un
   const [total, left] = [daysIn(subPeriodStart(sub), billedTo), daysIn(date, billedTo) - 1]
   const listed = (subPrice(company, sub) * subQty(sub) * left) / total
   // Never more than was invoiced for these days: a coupon or a cancelled invoice leaves less to give back.
-  const price = moneyRound(Math.min(listed, paidPart(company, sub, left)), curDec(company))
+  const price = inCoins(company, Math.min(listed, paidPart(company, sub, left)))
   if (price <= 0) return
   const line = { desc: `Unused days refunded (${left} of ${total})`, price }
   const lines = [subLine(company, planOf(company, sub), line, addDays(date, 1), billedTo)]

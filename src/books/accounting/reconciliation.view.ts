@@ -1,5 +1,5 @@
 import { Refusal, refusal } from '../../core/access/access'
-import { curDec, moneyRound, qfmt } from '../../core/money/money'
+import { inCoins, qfmt } from '../../core/money/money'
 import { readSheets } from '../../core/output/sheets'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
@@ -95,7 +95,7 @@ function drawBalances(): Html | false {
   const now = shown()
   if (!now) return false
   const { books, cleared } = reconciled(CO(), now.acc, now.to)
-  const difference = moneyRound((now.stmt ?? cleared) - cleared, curDec(CO()))
+  const difference = inCoins(CO(), (now.stmt ?? cleared) - cleared)
   return html`
     <div class="listline" id="recon-balances">
       <span>Balance in books <b>${money(books)}</b></span>

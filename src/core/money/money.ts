@@ -48,9 +48,12 @@ export function moneyRound(x: unknown, decimals = 2): number {
   return (Math.sign(exact) * Math.round(Math.abs(exact) * unit)) / unit || 0
 }
 
+/** An amount in whole coins of a currency, the company's own when none is given. */
+export const inCoins = (company: Company, amount: number, cur?: string) => moneyRound(amount, curDec(company, cur))
+
 /** An amount without what binary fractions leave of whole coins. A real part of a coin stays. */
 export function exactly(company: Company, amount: number, cur?: string): number {
-  const coins = moneyRound(amount, curDec(company, cur))
+  const coins = inCoins(company, amount, cur)
   return Math.abs(coins - amount) < 1e-6 ? coins : amount
 }
 

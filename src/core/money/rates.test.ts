@@ -20,8 +20,11 @@ test('a rate holds from its day on, until another or a correction follows', () =
   expect([on('2025-12-31'), on('2026-02-01')?.rate]).toEqual([undefined, 3.68])
   fxAdd(company, { cur: 'USD', date: '2026-02-01', rate: 3.69, note: 'Slip' })
   expect([on('2026-02-01')?.rate, on('')?.rate]).toEqual([3.69, 3.69])
-  const [, , { action, detail } = {}] = company.audit
-  expect([action, detail]).toEqual(['Exchange rate corrected', 'USD 2026-02-01 = 3.69 (was 3.68)'])
+  fxAdd(company, { cur: 'USD', date: '2026-02-01', rate: 3.7 })
+  expect(company.audit.slice(2).map(({ action, detail }) => [action, detail])).toEqual([
+    ['Exchange rate corrected', 'USD 2026-02-01 = 3.69 (was 3.68)'],
+    ['Exchange rate corrected', 'USD 2026-02-01 = 3.7 (was 3.69)'],
+  ])
   expect(fxRateOn(company, 'AED')).toEqual({ rate: 1, date: today(), src: 'base' })
 
   // Rates in dirhams say nothing to books in riyals.

@@ -79,7 +79,8 @@ export const storeRates = (company: Company, entries: readonly ExchangeRate[]) =
 /** Enters what a currency is worth from a day on, or corrects it. */
 export function fxAdd(company: Company, given: NewRate): ExchangeRate {
   const entry = readRate(company, given)
-  const before = fxRates(company).find(({ cur, date }) => cur === entry.cur && date === entry.date)
+  const known = fxRateOn(company, entry.cur, entry.date)
+  const before = known?.date === entry.date && known
   storeRates(company, [entry])
   const was = before ? ` (was ${before.rate})` : ''
   audit(

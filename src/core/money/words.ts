@@ -1,6 +1,6 @@
 import type { Company } from '../company'
 import { num } from '../values/values'
-import { coinDec, curDec, moneyRound } from './money'
+import { coinDec, inCoins } from './money'
 
 /** Unit and subunit of a currency, as they are written out. */
 export const UNIT_NAMES: Record<string, readonly [unit: string, subunit: string]> = {
@@ -39,16 +39,16 @@ function inWords(n: number): string {
 const rest = (n: number, joint: string) => (n ? joint + inWords(n) : '')
 
 /** An amount as it is shown, in whole units and coins. */
-function inCoins(company: Company, amount: unknown, currency: string): [units: number, coins: number] {
+function unitsAndCoins(company: Company, amount: unknown, currency: string): [units: number, coins: number] {
   const unit = 10 ** coinDec(currency)
-  const coins = Math.round(Math.abs(moneyRound(num(amount), curDec(company, currency))) * unit)
+  const coins = Math.round(Math.abs(inCoins(company, num(amount), currency)) * unit)
   return [Math.floor(coins / unit), coins % unit]
 }
 
 /** An amount in English words; whether it is above or below zero isn't said. */
 export function words(company: Company, amount: unknown, cur?: string): string {
   const currency = cur || company.settings.currency
-  const [units, coins] = inCoins(company, amount, currency)
+  const [units, coins] = unitsAndCoins(company, amount, currency)
   const coin = UNIT_NAMES[currency]?.[1].toLowerCase() ?? 'cents'
   const text = inWords(units) + (coins ? ` and ${inWords(coins)} ${coin}` : '')
   return `${text.charAt(0).toUpperCase()}${text.slice(1)} only`
@@ -57,7 +57,7 @@ export function words(company: Company, amount: unknown, cur?: string): string {
 /** The same as tax invoices write it: "One Thousand Two Hundred Fifty Dirham and Fifty Fils Only". */
 export function ebWords(company: Company, amount: unknown, cur?: string): string {
   const currency = cur || company.settings.currency
-  const [units, coins] = inCoins(company, amount, currency)
+  const [units, coins] = unitsAndCoins(company, amount, currency)
   const [unit, coin] = UNIT_NAMES[currency] ?? [currency, 'Cents']
   return `${inCapitals(units)} ${unit}${coins ? ` and ${inCapitals(coins)} ${coin}` : ''} Only`
 }

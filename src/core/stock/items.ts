@@ -84,6 +84,9 @@ export const oldCostsOf = ({ oldCosts }: Item): readonly OldCost[] => oldCosts ?
 /** What one unit of the opening stock cost: that is in the books from the start. */
 export const openingCost = (item: Item) => num((oldCostsOf(item)[0] ?? item).cost)
 
+/** What the opening stock is worth in the books. */
+export const openingValue = (item: Item) => (item.track ? num(item.openQty) * openingCost(item) : 0)
+
 export interface ItemPart {
   itemId: string
   qty: Figure

@@ -1,6 +1,6 @@
 import type { Company } from '../company'
 import { collection } from '../kinds/collections'
-import { curDec, isOwed, moneyRound } from '../money/money'
+import { inCoins, isOwed } from '../money/money'
 import { derived } from '../records/derived'
 import { allBy } from '../records/records'
 import { type Figure, num } from '../values/values'
@@ -63,8 +63,8 @@ export function expTotals(company: Company, { lines }: Expense): ExpenseTotals {
     tax += (amount * num(line.tax)) / 100
   }
   if (company.settings.taxRound !== 'none') {
-    net = moneyRound(net, curDec(company))
-    tax = moneyRound(tax, curDec(company))
+    net = inCoins(company, net)
+    tax = inCoins(company, tax)
   }
   return { net, tax, total: net + tax }
 }

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
 import { type Doc, docTotals, live } from '../../core/trade/documents'
@@ -24,7 +24,7 @@ export const dupNumbers = derived((company): readonly { a: Doc; b: Doc }[] => {
 export function checkDuplicate(company: Company, doc: Doc): string | undefined {
   if (!TYPES.includes(doc.type) || !doc.partyName || !live(doc)) return
   const ref = doc.ref?.trim()
-  const rounded = (amount: number) => moneyRound(amount, curDec(company, doc.cur))
+  const rounded = (amount: number) => inCoins(company, amount, doc.cur)
   const total = rounded(docTotals(company, doc).total)
   const hasRef = (other: Doc) => Boolean(ref) && other.ref?.trim() === ref
   const isAlike = (other: Doc) =>

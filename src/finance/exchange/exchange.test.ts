@@ -3,7 +3,7 @@ import { balances } from '../../books/balances'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
 import { binRecord, restoreRecord } from '../../core/kinds/recordbin'
-import { coinDec, curDec, moneyRound } from '../../core/money/money'
+import { coinDec, inCoins, moneyRound } from '../../core/money/money'
 import { fxAdd, fxRateOn } from '../../core/money/rates'
 import { allBy, byId, choose } from '../../core/records/records'
 import { chance } from '../../core/sample/chance'
@@ -132,10 +132,10 @@ test.each(['AED', 'KWD', 'JPY'] as const)('a year in four currencies is explaine
       const doc = open.length ? one(open) : undefined
       const way = luck()
       const cur = one(curs)
-      const price = moneyRound((10 + luck() * 900) / WORTH[cur], curDec(company, cur))
+      const price = inCoins(company, (10 + luck() * 900) / WORTH[cur], cur)
       if (way < 0.4 || !doc) make(one(['TI', 'TI', 'PB', 'CN']), price, cur, date)
       else if (way < 0.75) {
-        const part = moneyRound(docBalance(company, doc) * one([1, 1, 0.5, 0.3]), curDec(company, doc.cur))
+        const part = inCoins(company, docBalance(company, doc) * one([1, 1, 0.5, 0.3]), doc.cur)
         const typed = one([undefined, undefined, (fxRateOn(company, doc.cur, date)?.rate ?? 1) * 1.01])
         if (part) pay(doc, doc.type === 'TI' && luck() < 0.2 ? part * 2 : part, date, typed)
       } else if (way < 0.85) {

@@ -3,7 +3,7 @@ import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
-import { curDec, money, moneyRound } from '../../core/money/money'
+import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
 import { type Expense, type ExpenseLine, expTotals } from '../../core/trade/expenses'
@@ -96,7 +96,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
 }
 
 function atOnce(company: Company, expense: Expense): Payment[] {
-  const amount = moneyRound(expTotals(company, expense).total, curDec(company))
+  const amount = inCoins(company, expTotals(company, expense).total)
   const accountId = expense.accountId || company.accounts[0]?.id
   const entry = { ...newEntry(company, amount, accountId), date: expense.date }
   return amount ? [paymentFor(entry, { expId: expense.id, amount })] : []

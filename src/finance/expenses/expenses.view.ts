@@ -1,4 +1,4 @@
-import { curDec, moneyRound, qfmt } from '../../core/money/money'
+import { inCoins, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import {
   type Expense,
@@ -104,7 +104,7 @@ const expenses = list<Expense>({
 
 const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async () => {
   const company = CO()
-  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const round = (amount: number) => inCoins(company, amount)
   const rowsOf = (expense: Expense) =>
     expense.lines.map((line, at) => {
       const { date, number, payee, category, ref, desc } = expense

@@ -1,6 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import type { Payment } from '../../core/trade/payments'
 import { fdate, today } from '../../core/values/dates'
@@ -32,7 +32,7 @@ export function allocate(
     left -= part
   }
   if (!isOwed(company, left)) return { payments, advance: 0 }
-  const advance = moneyRound(left, curDec(company))
+  const advance = inCoins(company, left)
   payments.push(advanceFor(entry, party, advance))
   return { payments, advance }
 }
@@ -41,8 +41,8 @@ export function allocate(
 function payOff(company: Company, { doc, expense, balance, rate }: OpenItem, part: number, isAll: boolean) {
   const cur = doc?.cur
   const isOther = isForeign(company, cur)
-  const inCoins = moneyRound(isAll ? balance : part / rate, curDec(company, cur))
-  const amount = isAll && isOther ? exactly(company, balance, cur) : inCoins
+  const amount =
+    isAll && isOther ? exactly(company, balance, cur) : inCoins(company, isAll ? balance : part / rate, cur)
   // What rounding takes from a foreign amount, or adds to it, is no money: exactly the part has moved.
   return {
     docId: doc?.id,

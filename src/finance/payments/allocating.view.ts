@@ -1,5 +1,5 @@
 import { Refusal } from '../../core/access/access'
-import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { inCoins, isOwed } from '../../core/money/money'
 import { partyList, type Side } from '../../core/trade/doctypes'
 import { partyBalance } from '../../core/trade/parties'
 import { payCash } from '../../core/trade/payments'
@@ -36,9 +36,9 @@ const accountNow = (isWanted: boolean) => fromAccount(CO(), allocating(), ticked
 /** What is open, for the rates of a day. */
 function dueOn({ fromAccount, date }: Pick<PayDraft, 'fromAccount' | 'date'> = payForm.draft()) {
   const items = itemsOn(CO(), accountNow(fromAccount).items, date)
-  return moneyRound(
+  return inCoins(
+    CO(),
     items.reduce((sum, { worth }) => sum + worth, 0),
-    curDec(CO()),
   )
 }
 

@@ -1,7 +1,7 @@
 import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { allBy, byId, put } from '../../core/records/records'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
@@ -68,7 +68,7 @@ export function fromAccount(
 
   const items = open.map(pay)
   const used = open.reduce((sum, { worth }, at) => sum + worth - (items[at]?.worth ?? 0), 0)
-  return { payments, items, used: moneyRound(used, curDec(company)) }
+  return { payments, items, used: inCoins(company, used) }
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { inCoins, isOwed } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { allBy } from '../../core/records/records'
 import { type Side, T } from '../../core/trade/doctypes'
@@ -22,7 +22,7 @@ export interface OpenItem {
   worth: number
 }
 
-const worthOf = (company: Company, balance: number, rate: number) => moneyRound(balance * rate, curDec(company))
+const worthOf = (company: Company, balance: number, rate: number) => inCoins(company, balance * rate)
 
 /** The same item when some of it is paid. */
 export const withBalance = (company: Company, item: OpenItem, balance: number): OpenItem => ({

@@ -1,4 +1,4 @@
-import { curDec, isForeign, isOwed, moneyRound } from '../../core/money/money'
+import { inCoins, isForeign, isOwed } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId } from '../../core/records/records'
 import { isSale } from '../../core/trade/doctypes'
@@ -139,7 +139,7 @@ export const payForm = form('py', payFields)
 export function beginPayment(amount: number, cur: string | undefined, called: Words, more: Partial<PayDraft> = {}) {
   words = called
   hasAccount = false
-  const entry = newEntry(CO(), moneyRound(amount, curDec(CO(), cur)), more.accountId)
+  const entry = newEntry(CO(), inCoins(CO(), amount, cur), more.accountId)
   const doc = foreignDoc()
   const own = doc && { rate: payRate(CO(), doc, entry.date).worth }
   payForm.start({ ...entry, ...own, receipt: false, fromAccount: called.account !== undefined, ...more })
@@ -148,8 +148,7 @@ export function beginPayment(amount: number, cur: string | undefined, called: Wo
 /** Begins a payment of one item, less what its party has on account. */
 export function payItem(item: () => OpenItem, called: Words, more?: Partial<PayDraft>) {
   const cur = item().doc?.cur
-  const left = (fromAccount: boolean) =>
-    moneyRound(itemFromAccount(CO(), item(), fromAccount).item.balance, curDec(CO(), cur))
+  const left = (fromAccount: boolean) => inCoins(CO(), itemFromAccount(CO(), item(), fromAccount).item.balance, cur)
   const due: Words['due'] = ({ fromAccount }) => left(fromAccount)
   const account = () => {
     const used = left(false) - left(true)

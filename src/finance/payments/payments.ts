@@ -7,7 +7,7 @@ import { storeEdited } from '../../core/kinds/fields'
 import { addRecords } from '../../core/kinds/newrecords'
 import { recordsOf } from '../../core/kinds/references'
 import type { CashAccount } from '../../core/money/accounts'
-import { curDec, exactly, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
 import { isNote, isPayable, partyList, typeName } from '../../core/trade/doctypes'
@@ -153,7 +153,7 @@ export function payBoth<Result>(company: Company, own: FromAccount, entry: PayEn
 
 /** What an amount is more than is open of its document. */
 export function excess(company: Company, { doc, balance }: OpenItem, amount: Figure): number {
-  const over = num(amount) - Math.max(moneyRound(balance, curDec(company, doc?.cur)), 0)
+  const over = num(amount) - Math.max(inCoins(company, balance, doc?.cur), 0)
   return isOwed(company, over, doc?.cur) ? over : 0
 }
 

@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
-import { curDec, isForeign, moneyRound, qfmt } from '../../core/money/money'
+import { inCoins, isForeign, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { addAfter } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
@@ -322,7 +322,7 @@ export function install() {
     // Money that was paid back is below zero, but nobody writes it so. Money on account may pay a part of a foreign coin.
     begin: payment => ({
       ...payment,
-      amount: moneyRound(Math.abs(num(payment.amount)), curDec(CO(), byId(CO().docs, payment.docId)?.cur)),
+      amount: inCoins(CO(), Math.abs(num(payment.amount)), byId(CO().docs, payment.docId)?.cur),
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: changePayment,

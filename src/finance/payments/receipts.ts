@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, type DocLine, rate } from '../../core/trade/documents'
@@ -21,7 +21,7 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
   // Amounts in several currencies have no sum.
   const cur = currencies.size > 1 ? own : (first.doc.cur ?? own)
   const amountOf = (payment: Payment) =>
-    currencies.size > 1 ? moneyRound(payCash(company, payment), curDec(company)) : payment.amount
+    currencies.size > 1 ? inCoins(company, payCash(company, payment)) : payment.amount
   const line = ({ payment, doc }: { payment: Payment; doc: Doc }): DocLine => ({
     desc: `Payment received for ${typeName(company, doc.type)} ${doc.number}`,
     spec: [payment.method, payment.note].filter(Boolean).join(' · '),

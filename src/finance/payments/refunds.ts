@@ -1,6 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { curDec, isForeign, isOwed, money, moneyRound } from '../../core/money/money'
+import { inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
@@ -32,7 +32,7 @@ function refundableOf(company: Company, doc: Doc): number {
 export function refundable(company: Company, { docId, partyId = '', ptype = 'c' }: RefundOf): number {
   const doc = byId(company.docs, docId)
   const amount = doc ? refundableOf(company, doc) : docId ? 0 : freeOnAccount(company, ptype, partyId)
-  return isOwed(company, amount, doc?.cur) ? moneyRound(amount, curDec(company, doc?.cur)) : 0
+  return isOwed(company, amount, doc?.cur) ? inCoins(company, amount, doc?.cur) : 0
 }
 
 /** Refuses to pay back more than there is. */

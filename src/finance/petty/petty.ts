@@ -6,7 +6,7 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
 import type { CashAccount } from '../../core/money/accounts'
-import { curDec, money, moneyRound, plain } from '../../core/money/money'
+import { curDec, inCoins, money, moneyRound, plain } from '../../core/money/money'
 import { derived, derivedFor } from '../../core/records/derived'
 import { byId, choose, put, whole } from '../../core/records/records'
 import { type Expense, expTotals } from '../../core/trade/expenses'
@@ -69,7 +69,7 @@ export function storeFund(company: Company, draft: CashAccount, source = '') {
 
 /** What brings a fund back to its float. */
 export const needed = (company: Company, { id, float }: CashAccount) =>
-  Math.max(0, moneyRound(num(float) - accBalance(company, id), curDec(company)))
+  Math.max(0, inCoins(company, num(float) - accBalance(company, id)))
 
 export interface TopUp {
   from: string
@@ -123,7 +123,7 @@ function expenseOf(company: Company, voucher: PettyVoucher): Expense {
 
 /** What a voucher comes to with its tax, in whole coins. */
 export const voucherTotal = (company: Company, voucher: PettyVoucher) =>
-  moneyRound(expTotals(company, expenseOf(company, voucher)).total, curDec(company))
+  inCoins(company, expTotals(company, expenseOf(company, voucher)).total)
 
 /** Refuses what can't be, or answers what the user should know first. */
 export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): string | undefined {
@@ -134,7 +134,7 @@ export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): strin
   if (!date) throw new Refusal('Enter the date')
   demandOpen(company, date)
   if (num(tax) < 0 || num(tax) > 100) throw new Refusal('VAT % is not right')
-  const there = moneyRound(accBalance(company, fund, date), curDec(company))
+  const there = inCoins(company, accBalance(company, fund, date))
   if (voucherTotal(company, voucher) > there)
     return `This is more than the cash in ${account.name} (${money(company, there)}). Save anyway?`
 }

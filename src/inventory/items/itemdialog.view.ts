@@ -2,7 +2,7 @@ import { refusal } from '../../core/access/access'
 import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { avgCost } from '../../core/stock/costing'
-import { type Item, type ItemPart, type ItemUnit, kitOf } from '../../core/stock/items'
+import { type Item, type ItemPart, type ItemUnit, kitOf, openingValue } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { type Field, type Form, tableOf } from '../../core/ui/forms/form'
@@ -12,7 +12,7 @@ import { CO, F, money } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { offeredRates } from '../../tax/rates.view'
 import { godowns } from '../godowns/godowns.view'
-import { itemCategories, newItem, openingValue, storeItem } from './items'
+import { finishItem, itemCategories, newItem, storeItem } from './items'
 
 const itemPhoto = action('itemPhoto', {}, async ([file]: File[]) => {
   const draft = itemDialog.draft()
@@ -178,7 +178,7 @@ const drawPhoto = ({ photo }: Item): Html => html`
     ${photo && html`<button class="btn quiet" ${onClick(itemNoPhoto)}>Remove</button>`}
   </div>`
 
-/** What is there of a stored item, and what a change does to the books: the opening stock is valued at the cost price. */
+/** What is there of a stored item, and what a change does to the books. */
 function drawStock(draft: Item): Html | false {
   const stored = byId(CO().items, draft.id)
   if (!stored) return false
@@ -186,7 +186,10 @@ function drawStock(draft: Item): Html | false {
   const [left, cost] = [track ? stockQty(CO(), id) : 0, avgCost(CO(), id)]
   const isDropped = track && !isTracked(draft)
   const before = isDropped ? left * cost : openingValue(stored)
-  const now = openingValue(draft)
+  // Closed months keep the cost price that it had, and the opening stock with them.
+  const next = { ...draft }
+  finishItem(CO(), next)
+  const now = openingValue(next)
   const maySeeCost = !refusal({ right: 'cost' })
   return html`
     ${

@@ -40,9 +40,6 @@ export const newItem = (company: Company): Item => ({
   bom: [],
 })
 
-/** What the opening stock is worth in the books. */
-export const openingValue = ({ track, openQty, cost }: Item) => (track ? num(openQty) * num(cost) : 0)
-
 /** Refuses volume prices that would be read as others: "10:19,5" sells at 19. */
 function demandTiers(tiers = '') {
   const steps = tiers.split(',').filter(step => step.trim())

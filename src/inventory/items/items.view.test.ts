@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { ledgerBal } from '../../books/balances'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
@@ -146,6 +147,14 @@ test('whoever changes the opening stock, its cost or its tracking is told what b
   expect(told()).toBe('Opening stock in the books changes from AED 2,000.00 to AED 1,800.00')
   await run('itemSet', 'track', false)
   expect(told()).toBe('Stock in the books changes from AED 2,000.00 to AED 0.00')
+
+  closeAllModals()
+  choose(CO(), { closedTo: '2026-01-31' })
+  await run('itemModal', 'bike')
+  await run('itemSet', 'cost', '450')
+  expect(told()).toBeUndefined()
+  await run('saveItem')
+  expect(ledgerBal(CO(), 'STOCK', '2026-01-31')).toBe(2000)
 })
 
 test('an item with odd values is listed, and can be mended', async () => {

@@ -1,6 +1,6 @@
 import { ledgerBal } from '../../books/balances'
 import type { Company } from '../../core/company'
-import { curDec, exactly, moneyRound } from '../../core/money/money'
+import { exactly, inCoins } from '../../core/money/money'
 import { allBy } from '../../core/records/records'
 import { type Employee, isLent, type PayRunRow } from '../../core/staff'
 import { daysBetween, monthEnd } from '../../core/values/dates'
@@ -137,7 +137,7 @@ function suggestedFine(company: Company, { fine }: Employee, { A }: AttendanceSu
 
 /** The amounts of all components: typed ones, or what each comes to by itself. */
 function components(company: Company, employee: Employee, month: string, typed: PayOverride['heads'] = {}) {
-  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const round = (amount: number) => inCoins(company, amount)
   return Object.fromEntries(
     payHeads(company).map(head => {
       const charge = () => (head.k === 'uniform' ? uniformCharge(company, employee, month) : 0)
@@ -171,13 +171,13 @@ function byLaw(company: Company, employee: Employee, month: string, earnings: Ea
     (sum, { k, type, taxable }) => sum + (type === 'earn' && taxable ? num(heads?.[k]) : 0),
     0,
   )
-  const taxed = moneyRound(num(gross) - num(absentDed) + num(otPay) + num(bonus) + own, curDec(company))
+  const taxed = inCoins(company, num(gross) - num(absentDed) + num(otPay) + num(bonus) + own)
   return { taxed, ...statutorySums(statutory(company, employee, month, taxed)) }
 }
 
 /** Works out the salary of one employee for one month. `typed` is what somebody decided otherwise. */
 export function calcPay(company: Company, person: Employee, month: string, typed: PayOverride = {}): PayRunRow {
-  const round = (amount: number | undefined) => moneyRound(num(amount), curDec(company))
+  const round = (amount: number | undefined) => inCoins(company, num(amount))
   const employee = salaryAt(person, month)
   const { payroll } = company.settings
   const att = attPeriod(company, employee, month)

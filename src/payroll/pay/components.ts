@@ -1,7 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { choose, whole } from '../../core/records/records'
 import type { Employee, Salary } from '../../core/staff'
@@ -79,7 +79,7 @@ export function headDefault(company: Company, head: PayHead, employee: Employee,
     pct_basic: (num(employee.basic) * num(val)) / 100,
     pct_gross: (fixedPay(employee) * num(val)) / 100,
   }
-  return moneyRound(amounts[method], curDec(company))
+  return inCoins(company, amounts[method])
 }
 
 /** A key for a name that no other component has. */

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import type { PayRun, PayRunRow } from '../../core/staff'
 import { num } from '../../core/values/values'
 import { type PayHead, payHeads } from './components'
@@ -81,7 +81,7 @@ type Amounts = Pick<
 /** Adds a salary up. Whatever the signs are, what is earned less what is taken off is what is paid. */
 export function addUp(company: Company, amounts: Amounts) {
   const { gross, absentDed, otPay, bonus, fine, ded, heads = {}, advThis, advRec, advPay, statEmp } = amounts
-  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const round = (amount: number) => inCoins(company, amount)
   const own = Object.entries(heads).map(([key, amount]) => [`h:${key}`, amount] as const)
   const sumOf = (sign: Sign, parts: readonly (readonly [string, number | undefined])[]) =>
     parts.reduce((sum, [key, amount]) => sum + (msSgn(company, key) === sign ? num(amount) : 0), 0)

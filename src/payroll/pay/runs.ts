@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { demandOpen, demandUnlocked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
@@ -173,7 +173,7 @@ const paidOf = derivedFor(({ empTx }, payrunId: string): ReadonlyMap<string, num
 
 /** What is left to be paid of somebody's salary. */
 export const leftToPay = (company: Company, { id }: PayRun, { empId, net }: PayRunRow): number =>
-  Math.max(0, moneyRound(num(net) - num(paidOf(company, id).get(empId)), curDec(company)))
+  Math.max(0, inCoins(company, num(net) - num(paidOf(company, id).get(empId))))
 
 /** How far a month of salaries is. It is paid when nobody has anything left to get, whatever others got too much. */
 export const runState = (company: Company, run: PayRun): keyof typeof RUN_ST =>
@@ -206,7 +206,7 @@ export function payRun(
   if (!run || run.status === 'draft') throw new Refusal('Approve the pay run first')
   demandOpen(company, date)
   const entries = [...amounts].flatMap(([empId, amount]): StaffTransaction[] => {
-    const paid = moneyRound(num(amount), curDec(company))
+    const paid = inCoins(company, num(amount))
     const note = `Salary ${month}`
     return paid > 0
       ? [{ id: `et${gid()}`, empId, date, type: 'salary', amount: paid, accountId, note, payrunId: run.id }]

@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { ibanOk } from '../../core/money/iban'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
 import { monthEnd, p2, ymd } from '../../core/values/dates'
@@ -20,7 +20,7 @@ const digits = (text: string | undefined, count: number) => new RegExp(`^\\d{${c
 
 /** What is paid for the month itself, and what comes on top of it. */
 function partsOf(company: Company, { net, gross, absentDed }: PayRun['rows'][number]) {
-  const round = (amount: number) => Math.max(0, moneyRound(amount, curDec(company)))
+  const round = (amount: number) => Math.max(0, inCoins(company, amount))
   const fixed = round(Math.min(num(net), num(gross) - num(absentDed)))
   return { fixed, variable: round(num(net) - fixed) }
 }

@@ -1,4 +1,4 @@
-import { curDec, isOwed, moneyRound } from '../../core/money/money'
+import { inCoins, isOwed } from '../../core/money/money'
 import { allBy, byId } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -19,7 +19,7 @@ const accrued = ({ id }: Employee) =>
     .reduce((sum, { amount }) => sum + num(amount), 0)
 
 /** What wasn't posted yet. */
-const missing = (employee: Employee) => moneyRound(gratuity(CO(), employee).amount - accrued(employee), curDec(CO()))
+const missing = (employee: Employee) => inCoins(CO(), gratuity(CO(), employee).amount - accrued(employee))
 
 const postGrat = action('postGrat', { edit: 'payroll' }, (id: string) => {
   const employee = byId(CO().employees, id)

@@ -1,7 +1,7 @@
 import type { Cell, WriteSheet } from 'hucre'
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins, moneyRound } from '../../core/money/money'
 import type { OldSheet } from '../../core/output/sheets'
 import type { Employee } from '../../core/staff'
 import { groupBy, num } from '../../core/values/values'
@@ -61,7 +61,7 @@ export function exchangeHouseFile(company: Company, month: string, rows: readonl
   const { person = '', mobile = '', tel = '', email1 = '', email2 = '' } = payroll.lulu ?? {}
   const salaries = rows.map(({ e, r }, at) => [
     ...[null, at + 1, e.name, num(e.wpNo) || null, num(e.molId) || null, e.routing, e.iban || e.cardNo || ''],
-    ...[num(r.att?.A) + num(r.att?.U) || null, null, null, moneyRound(num(r.net), curDec(company))],
+    ...[num(r.att?.A) + num(r.att?.U) || null, null, null, inCoins(company, num(r.net))],
   ])
   const total = 7 + rows.length
   const span = (startRow: number, startCol: number, endRow: number, endCol: number) => ({

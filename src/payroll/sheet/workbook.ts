@@ -1,6 +1,6 @@
 import type { Cell, CellStyle, WriteSheet } from 'hucre'
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { curDec, inCoins, moneyRound } from '../../core/money/money'
 import type { LongSheet, Sheet } from '../../core/output/sheets'
 import type { PayRun } from '../../core/staff'
 import { monthEnd } from '../../core/values/dates'
@@ -138,7 +138,7 @@ function formulasOf(book: Book, row: SheetRow, line: number): Map<string, string
 
   const { r, e } = row
   const employee = salaryAt(e, month)
-  const round = (amount: number) => moneyRound(amount, curDec(company))
+  const round = (amount: number) => inCoins(company, amount)
   if (employee.payType === 'hourly' && num(employee.hourlyRate) > 0 && !empOtPaid(company, employee))
     put('gross', `ROUND(${cell('hrs')}*${cell('rate')},${curDec(company)})`, round(figure('hrs') * figure('rate')))
   const { fineMode } = company.settings.payroll
@@ -233,7 +233,7 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
     const place = at(column.key)
     const sum = blank ? 0 : columnSum(column, rows)
     const formula = rows.length ? `SUM(${letters(place)}4:${letters(place)}${bottom})` : '0'
-    put(total, place, moneyRound(sum, curDec(company)), column.kind === 'money' ? money.sum : SUM, formula)
+    put(total, place, inCoins(company, sum), column.kind === 'money' ? money.sum : SUM, formula)
   }
 
   const span = (line: number, startCol: number, endCol: number) => ({

@@ -3,7 +3,7 @@ import { journal } from '../../books/journal'
 import { GROUPS, inProfit, ledgerInfo } from '../../books/ledgers'
 import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
-import { curDec, halfCoin, money, moneyRound } from '../../core/money/money'
+import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
 import { F } from '../../core/settings/features'
 import { daysBetween, fdate } from '../../core/values/dates'
 import { COST_CENTRE, type ReportFilter } from '../filter'
@@ -101,7 +101,7 @@ function ratios(company: Company, { from, to }: ReportFilter): Report {
     ['Receivable days (how long customers take to pay)', part(tot('debtors'), sales, days), 'days'],
     ['Payable days', part(tot('creditors'), costOfSales, days), 'days'],
     ['Stock days', part(tot('stock'), costOfSales, days), 'days'],
-    ['Working capital', moneyRound(assets - liabilities, curDec(company)), company.settings.currency],
+    ['Working capital', inCoins(company, assets - liabilities), company.settings.currency],
     ['Return on equity %', part(profit.net, tot('capital') + tot('reserves') + pl, 100), 'per cent'],
   ]
   return {

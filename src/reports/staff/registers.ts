@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { isLent } from '../../core/staff'
 import { monthsBetween, monthText, today } from '../../core/values/dates'
@@ -102,7 +102,7 @@ function absences(company: Company, filter: ReportFilter): Report {
       if (!A && !H && !U) return []
       const daily = num(employee.fine) || num(company.settings.payroll.fine)
       const { id, code, name } = employee
-      const suggested = moneyRound(A * daily, curDec(company))
+      const suggested = inCoins(company, A * daily)
       return [{ cells: [monthText(month), code, name, A, H, U, suggested, fines.get(id) ?? 0] }]
     })
   })

@@ -1,7 +1,7 @@
 import { demand, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
-import { curDec, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import { bearsNoTax, TAX_CATS } from '../../core/money/packs'
 import { allBy, byId, whole } from '../../core/records/records'
 import { type Doc, type DocLine, docTotals, live } from '../../core/trade/documents'
@@ -75,7 +75,7 @@ export function einvImportXML(company: Company, text: string, source: 'asp' | 'f
       cur: cur || company.settings.currency,
       lines: reading.lines.length ? [...reading.lines, ...reading.charges].map(lineOf) : [sumLine(reading)],
     })
-    const left = moneyRound(total + round - docTotals(company, doc).total, curDec(company, doc.cur))
+    const left = inCoins(company, total + round - docTotals(company, doc).total, doc.cur)
     if (total && left) doc.lines.push({ desc: 'Rounding', qty: 1, price: left, tax: 0, taxCat: 'Z' })
     return storeDocument(company, { ...doc, einvIn })
   })

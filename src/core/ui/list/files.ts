@@ -1,5 +1,5 @@
 import { Refusal } from '../../access/access'
-import { curDec, moneyRound, qfmt } from '../../money/money'
+import { inCoins, qfmt } from '../../money/money'
 import { type Cell, xlsxBlob } from '../../output/sheets'
 import { inSteps } from '../../saving/steps'
 import { today } from '../../values/dates'
@@ -14,7 +14,7 @@ import { widthOf } from './letters'
 
 /** A figure is a number in the sheet, a date is a date, and a code stays text with its zeros. */
 export function sheetCell(kind: string | undefined, value: string | number | undefined): Cell {
-  if (kind === 'money') return typeof value === 'number' ? moneyRound(value, curDec(CO())) : value
+  if (kind === 'money') return typeof value === 'number' ? inCoins(CO(), value) : value
   if (kind !== 'date' || !value) return value
   // Sheets know no time zones: midnight at Greenwich is the day that was meant.
   const day = new Date(`${value}T00:00Z`)

@@ -1,6 +1,6 @@
 import { refusal } from '../../../core/access/access'
 import type { Company } from '../../../core/company'
-import { curDec, halfCoin, moneyRound } from '../../../core/money/money'
+import { halfCoin, inCoins } from '../../../core/money/money'
 import type { ReadSheet } from '../../../core/output/sheets'
 import type { Employee, PayRunRow } from '../../../core/staff'
 import { addMonths, monthText, nameOfMonth } from '../../../core/values/dates'
@@ -95,7 +95,7 @@ function payIn(
   if (Math.abs(more) <= halfCoin(company)) return say({})
   // What was typed for one month, or is paid for a part of it, says nothing about the others.
   const isUsual = !row.ed?.gross && Math.abs(num(row.gross) - num(row.fixed)) <= halfCoin(company)
-  return isUsual ? say({ basic: moneyRound(num(basic) + more, curDec(company)) }) : say({}, { gross: amount })
+  return isUsual ? say({ basic: inCoins(company, num(basic) + more) }) : say({}, { gross: amount })
 }
 
 /** What a filled salary sheet would change; nothing where a file has none. `formulas` are those of the same sheets. */
