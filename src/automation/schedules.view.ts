@@ -1,5 +1,6 @@
 import { Refusal } from '../core/access/access'
-import { byId, put } from '../core/records/records'
+import { stored } from '../core/kinds/references'
+import { put } from '../core/records/records'
 import { isSale, typeName } from '../core/trade/doctypes'
 import type { RecurringRule } from '../core/trade/documents'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
@@ -98,11 +99,7 @@ export const recurExpModal = action('recurExpModal', EDIT, () => {
 
 const saveRecurEdit = action('saveRecurEdit', REVISE, saveEntry('Schedule updated'))
 
-function rule(id: string): RecurringRule {
-  const found = byId(CO().recurring, id)
-  if (!found) throw new Refusal('This schedule is no longer there')
-  return found
-}
+const rule = (id: string) => stored(CO(), 'recurring', id)
 
 const editRecurDoc = action('editRecurDoc', REVISE, async (id: string) => {
   const found = rule(id)

@@ -1,5 +1,5 @@
 import type { Access } from '../core/access/access'
-import { Refusal } from '../core/access/access'
+import { stored } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { hasPrices, isSale, typeName } from '../core/trade/doctypes'
 import { type DocTemplate, docTotals } from '../core/trade/documents'
@@ -18,11 +18,7 @@ import { makeDocument } from '../documents/making'
 import { showPaper } from '../documents/output/preview.view'
 import { applyTemplate, fromTemplate, saveTemplate, templateName, templatesFor } from './templates'
 
-function template(id: string): DocTemplate {
-  const found = byId(CO().templates, id)
-  if (!found) throw new Refusal('This template is no longer there')
-  return found
-}
+const template = (id: string) => stored(CO(), 'templates', id)
 
 /** What a template makes decides who may use it. */
 const using = (id = ''): Access => {

@@ -97,7 +97,7 @@ const cash = { name: 'Cash', group: 'bank', balance: 12.5 }
 const summary: AiSnapshot = {
   company: 'Crescent',
   currency: 'AED',
-  at: '2025-03-31T09:00:00.000Z',
+  at: '2025-03-30T21:00:00.000Z',
   totals: { sales_this_month: 5050.2, receivables: 5250.22, payables: 900, stock_value: 20, cash_and_bank: 12.5 },
   customers: [party('Zubair', -20), party('Paid up', 0.009), party('Al Noor Trading', 0.22), party('Big', 5250)],
   suppliers: [party('Gulf Steel', 900)],
@@ -109,7 +109,8 @@ const summary: AiSnapshot = {
 test('an assistant gets its answers from the figures of the summary', async () => {
   const QL_SNAPSHOT = join(folder, 'summary.json')
   write(QL_SNAPSHOT, summary)
-  const { client, ask } = await assistant({ QL_SNAPSHOT })
+  // There it is the 31st by then.
+  const { client, ask } = await assistant({ QL_SNAPSHOT, TZ: 'Asia/Dubai' })
   const [ti1, ti2, cn1, ti3, ti4, pb1] = docs
   const [zubair, , noor, big] = summary.customers
   const byCustomer = [

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { daysBetween } from '../core/values/dates'
+import { daysBetween, ymd } from '../core/values/dates'
 import { inOrder, num, r2 } from '../core/values/values'
 import type { AiSnapshot, SummaryDoc } from './summary'
 
@@ -55,7 +55,7 @@ export const TOOLS: Tool[] = [
     description: 'Customer invoices past their due date with the amount still open, oldest first.',
     inputSchema: schema({ limit: number }),
     answer({ at, docs }, inputs) {
-      const date = at.slice(0, 10)
+      const date = ymd(new Date(at))
       return docs
         .filter(doc => doc.sale && doc.due && doc.due < date && isOpen(doc))
         .sort((a, b) => inOrder(a.due, b.due))

@@ -2,6 +2,7 @@ import { demand, Refusal, refusal } from '../core/access/access'
 import { demandUnlocked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
+import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { EMP_PAY_FIELDS, type Employee } from '../core/staff'
 import { monthEnd, today } from '../core/values/dates'
@@ -26,11 +27,7 @@ export function empsForMonth({ employees }: Company, month: string): readonly Em
 }
 
 /** An employee who may have been deleted meanwhile. */
-export function employeeOf({ employees }: Company, id: string): Employee {
-  const employee = byId(employees, id)
-  if (!employee) throw new Refusal('This employee is no longer there')
-  return employee
-}
+export const employeeOf = (company: Company, id: string) => stored(company, 'employees', id)
 
 /** Who may see what people earn. */
 export const canPay = () => !refusal({ view: 'payroll' })

@@ -1,7 +1,7 @@
-import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
+import { stored } from '../core/kinds/references'
 import { byId, put, whole } from '../core/records/records'
 import { addDays, fdate, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
@@ -80,8 +80,7 @@ export const isLate = ({ status, due }: PrivacyRequest) => status === 'open' && 
 
 /** Notes what was done about a request. */
 export function noteOn(company: Company, id: string, ev: string, changes: Partial<PrivacyRequest> = {}) {
-  const request = byId(company.dsr, id)
-  if (!request) throw new Refusal('This request is no longer there')
+  const request = stored(company, 'dsr', id)
   put(company, 'dsr', { ...request, ...changes, hist: [...request.hist, { date: today(), ev }] })
 }
 

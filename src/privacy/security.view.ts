@@ -3,7 +3,7 @@ import { byId } from '../core/records/records'
 import { action, onClick } from '../core/ui/actions'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
-import { CO, fdate } from '../core/ui/state'
+import { CO, fdate, ftime } from '../core/ui/state'
 import { ymd } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { num } from '../core/values/values'
@@ -80,18 +80,13 @@ export const incidents = list<SecurityIncident>({
 
 const secAck = action('secAck', { edit: 'set' }, () => acknowledge(CO()))
 
-const timeText = (t: string) => {
-  const time = new Date(t)
-  return `${ymd(time)} ${time.toTimeString().slice(0, 5)}`
-}
-
 function drawAlerts() {
   const alerts = secAlerts(CO(), 30)
   if (!alerts.length) return html`<p class="listline"><span class="good">No security alerts.</span></p>`
   return html`
     <div class="note warn stack">
       <b>${alerts.length} security alert${alerts.length > 1 && 's'}</b>
-      ${alerts.map(({ t, kind, why }) => html`<span>${fdate(t.slice(0, 10))} · <b>${kind}</b> – ${why}</span>`)}
+      ${alerts.map(({ t, kind, why }) => html`<span>${fdate(ymd(new Date(t)))} · <b>${kind}</b> – ${why}</span>`)}
       <span class="row">
         <button class="btn" ${onClick(secAck)}>Mark as reviewed</button>
         <button class="btn" ${onClick(incidentDialog.open)}>Record an incident</button>
@@ -108,7 +103,7 @@ export const events = list<AuditEntry>({
   view: 'set',
   rows: () => secEvents(CO()).slice(0, MOST),
   columns: [
-    { key: 't', label: 'When', kind: 'code', value: ({ t }) => timeText(t) },
+    { key: 't', label: 'When', kind: 'code', value: ({ t }) => t, text: ({ t }) => ftime(t) },
     { key: 'user', label: 'User', value: ({ user }) => user },
     { key: 'action', label: 'Event', value: ({ action }) => action },
     { key: 'detail', label: 'Detail', value: ({ detail }) => detail, room: 2 },

@@ -1,6 +1,6 @@
 import { Refusal } from '../core/access/access'
+import { stored } from '../core/kinds/references'
 import { derived } from '../core/records/derived'
-import { byId } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { mainButton, openModal } from '../core/ui/dialogs'
@@ -17,12 +17,6 @@ import { stockTabs } from '../inventory/stock.view'
 import { type BlanketLineStatus, blanketOpen, blanketOrders, callOff } from './blanket'
 import { BUYING } from './buying'
 import { amount } from './receipts.view'
-
-function stored(id: string): Doc {
-  const doc = byId(CO().docs, id)
-  if (!doc) throw new Refusal('This blanket order is no longer there')
-  return doc
-}
 
 interface CallLine {
   at: number
@@ -54,13 +48,13 @@ const calling = form<{ lines: CallLine[] }>('call', [
 
 const make = action('blanketMake', BUYING, async (id: string) => {
   const wanted = Object.fromEntries(calling.read().lines.map(({ at, qty }) => [at, qty]))
-  const order = callOff(CO(), stored(id), wanted)
+  const order = callOff(CO(), stored(CO(), 'docs', id), wanted)
   await openDraft(() => order)
 })
 
 const blanketCall = action('blanketCall', BUYING, (row: string) => {
   const id = row.split(' ')[0] ?? ''
-  const blanket = stored(id)
+  const blanket = stored(CO(), 'docs', id)
   const lines = blanketOpen(CO(), blanket).flatMap(({ at, left, line: { desc = '', unit = '' } }) =>
     left > 0 ? { at, desc, unit, left, qty: left } : [],
   )

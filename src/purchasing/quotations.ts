@@ -2,6 +2,7 @@ import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
+import { stored } from '../core/kinds/references'
 import { inCoins, moneyRound } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
@@ -9,7 +10,7 @@ import { addDays, fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
 import { opsDoc } from '../documents/once'
 import { BUYING, cleanLines, pNo, toOrder, type WantedLine } from './buying'
-import { demandApproved, markOrdered, storedReq } from './requisitions'
+import { demandApproved, markOrdered } from './requisitions'
 
 /** A list of goods for which several suppliers tell their prices. */
 export interface QuoteRequest {
@@ -66,14 +67,8 @@ collection('rfqs', {
   lacking: { lines: [], quotes: [] },
 })
 
-export function storedRfq(company: Company, id: string): QuoteRequest {
-  const rfq = byId(company.rfqs, id)
-  if (!rfq) throw new Refusal('This request is no longer there')
-  return rfq
-}
-
 function openRfq(company: Company, id: string): QuoteRequest {
-  const rfq = storedRfq(company, id)
+  const rfq = stored(company, 'rfqs', id)
   if (rfq.status !== 'open') throw new Refusal(`This request is already ${rfq.status}`)
   return rfq
 }
@@ -101,7 +96,7 @@ export function rfqSave(
 
 /** Asks for prices of what a requisition names. It stays approved until one of them is ordered. */
 export function rfqFromReq(company: Company, id: string): QuoteRequest {
-  const req = storedReq(company, id)
+  const req = stored(company, 'purchReqs', id)
   demandApproved(req)
   return rfqSave(company, { title: `For ${req.number}`, reqId: id, lines: req.lines }, ` ← ${req.number}`)
 }

@@ -1,4 +1,5 @@
 import { refusal } from '../core/access/access'
+import { stored } from '../core/kinds/references'
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -20,7 +21,6 @@ import {
   rfqSave,
   rfqTotal,
   type SupplierQuote,
-  storedRfq,
 } from './quotations'
 import { tellOrder } from './requisitions.view'
 import { wantedTable } from './wanted.view'
@@ -90,13 +90,13 @@ const linesOf = ({ lines }: QuoteRequest, quote?: SupplierQuote): QuoteLine[] =>
 
 /** Whoever quoted before changes what he said then. */
 function fillIn(draft: QuoteDraft) {
-  const rfq = storedRfq(CO(), draft.id)
+  const rfq = stored(CO(), 'rfqs', draft.id)
   const quote = rfq.quotes.find(({ supplierId }) => supplierId === draft.supplierId)
   if (quote) Object.assign(draft, { ...quote, leadDays: quote.leadDays || '', lines: linesOf(rfq, quote) })
 }
 
 function begin(id: string) {
-  const lines = linesOf(storedRfq(CO(), id))
+  const lines = linesOf(stored(CO(), 'rfqs', id))
   quoting.start({ id, supplierId: '', leadDays: '', validTill: '', note: '', lines, why: '' })
 }
 
@@ -183,9 +183,9 @@ function drawRfq(rfq: QuoteRequest): Html {
 }
 
 export const rfqOpen = action('rfqOpen', { view: 'purch' }, (id: string) => {
-  const { number, title } = storedRfq(CO(), id)
+  const { number, title } = stored(CO(), 'rfqs', id)
   begin(id)
-  openModal(`${number} · ${title}`, () => drawRfq(storedRfq(CO(), id)), {
+  openModal(`${number} · ${title}`, () => drawRfq(stored(CO(), 'rfqs', id)), {
     wide: true,
     nofocus: true,
     footer: () => cancelButton('Close'),

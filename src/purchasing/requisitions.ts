@@ -2,6 +2,7 @@ import { currentUser, demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
+import { stored } from '../core/kinds/references'
 import { inCoins, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
@@ -65,12 +66,6 @@ export const newReq = (): PurchaseRequisition => ({
   ...{ needBy: addDays(today(), 7), reason: '', lines: [blankWanted()], total: 0, status: 'pending' },
 })
 
-export function storedReq(company: Company, id: string): PurchaseRequisition {
-  const req = byId(company.purchReqs, id)
-  if (!req) throw new Refusal('This requisition is no longer there')
-  return req
-}
-
 function demandPending({ status }: PurchaseRequisition) {
   if (status !== 'pending') throw new Refusal(`This requisition is already ${status}`)
 }
@@ -100,7 +95,7 @@ export function reqSave(company: Company, draft: PurchaseRequisition): PurchaseR
 /** Agrees to a requisition, or says why not. */
 export function reqDecide(company: Company, id: string, yes: boolean, reason = '') {
   demand({ admin: 'Only an Admin can approve or reject a requisition' })
-  const req = storedReq(company, id)
+  const req = stored(company, 'purchReqs', id)
   demandPending(req)
   const why = reason.trim()
   if (!yes && !why) throw new Refusal('Write the reason for rejecting')
@@ -123,7 +118,7 @@ export function demandApproved({ status }: PurchaseRequisition) {
 /** Orders what was asked for. */
 export function reqToPO(company: Company, id: string, supplierId: string, date = today()): Doc {
   demand(BUYING)
-  const req = storedReq(company, id)
+  const req = stored(company, 'purchReqs', id)
   demandApproved(req)
   if (!byId(company.suppliers, supplierId)) throw new Refusal('Choose a supplier')
   return whole(company, () => {

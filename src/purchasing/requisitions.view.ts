@@ -1,4 +1,5 @@
 import { isAdmin } from '../core/access/access'
+import { stored } from '../core/kinds/references'
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { type Doc, heldAs } from '../core/trade/documents'
@@ -14,7 +15,7 @@ import { preview } from '../documents/output/preview.view'
 import { BUYING, told } from './buying'
 import { rfqFromReq } from './quotations'
 import { showRfq } from './quotations.view'
-import { newReq, type PurchaseRequisition, REQ_ST, reqDecide, reqSave, reqToPO, storedReq } from './requisitions'
+import { newReq, type PurchaseRequisition, REQ_ST, reqDecide, reqSave, reqToPO } from './requisitions'
 import { wantedTable } from './wanted.view'
 
 type Req = PurchaseRequisition
@@ -49,7 +50,7 @@ const decide = action('reqDecide', DECIDING, (id: string, yes: boolean) => {
     reqDecide(CO(), id, true)
     return toast('Approved', 'ok')
   }
-  askText(`Reject ${storedReq(CO(), id).number}`, 'Reason', 'Reject', {
+  askText(`Reject ${stored(CO(), 'purchReqs', id).number}`, 'Reason', 'Reject', {
     act(reason) {
       reqDecide(CO(), id, false, reason)
       toast('Rejected', 'ok')
@@ -68,7 +69,7 @@ const reqPO = action('reqPO', BUYING, (id: string) => {
 })
 
 const reqPOModal = action('reqPOModal', BUYING, (id: string) => {
-  const { number, lines } = storedReq(CO(), id)
+  const { number, lines } = stored(CO(), 'purchReqs', id)
   // Where one of the items is bought as a rule.
   const supplierId = lines.map(({ itemId }) => byId(CO().items, itemId)?.supplierId).find(Boolean) ?? ''
   ordering.start({ supplierId })
@@ -112,10 +113,12 @@ function drawReq(req: Req): Html {
 }
 
 const reqOpen = action('reqOpen', { view: 'purch' }, (id: string) =>
-  openModal(storedReq(CO(), id).number, () => drawReq(storedReq(CO(), id)), { footer: () => cancelButton('Close') }),
+  openModal(stored(CO(), 'purchReqs', id).number, () => drawReq(stored(CO(), 'purchReqs', id)), {
+    footer: () => cancelButton('Close'),
+  }),
 )
 
-const showOrder = action('reqOrder', { view: 'purch' }, (id: string) => preview(storedReq(CO(), id).poId))
+const showOrder = action('reqOrder', { view: 'purch' }, (id: string) => preview(stored(CO(), 'purchReqs', id).poId))
 
 const isPending = ({ status }: Req) => status === 'pending'
 const isApproved = ({ status }: Req) => status === 'approved'

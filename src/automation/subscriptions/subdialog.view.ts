@@ -1,3 +1,4 @@
+import { stored } from '../../core/kinds/references'
 import { isOwed, plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
@@ -15,11 +16,11 @@ import { preview } from '../../documents/output/preview.view'
 import { billNow } from './billing'
 import { cpApply, subCancel, subChange, subPause, subReactivate, subResume } from './changes'
 import { cpText, SUB_PER } from './plans'
-import { changeSub, cpOn, planOf, SUB_ST, type Subscription, storedSub, subPrice, subQty } from './subscriptions'
+import { changeSub, cpOn, planOf, SUB_ST, type Subscription, subPrice, subQty } from './subscriptions'
 
 const EDIT = { edit: 'sales' }
 
-const stored = (id: string) => storedSub(CO(), id)
+const subOf = (id: string) => stored(CO(), 'subs', id)
 
 interface SubEntry {
   planId: string
@@ -53,7 +54,7 @@ const begin = ({ planId, qty }: Subscription) =>
 function change<Result>(id: string, run: (sub: Subscription, given: SubEntry) => Result): Result {
   const given = entry.read()
   const result = changeSub(CO(), id, sub => run(sub, given))
-  begin(stored(id))
+  begin(subOf(id))
   return result
 }
 
@@ -64,12 +65,12 @@ const doChange = action('subChange', EDIT, (id: string) => {
 
 const applyCoupon = action('subCoupon', EDIT, (id: string) => {
   change(id, (sub, { code }) => cpApply(CO(), sub, code))
-  toast(`Coupon ${stored(id).coupon?.code} applied from the next invoice`, 'ok')
+  toast(`Coupon ${subOf(id).coupon?.code} applied from the next invoice`, 'ok')
 })
 
 const pause = action('subPause', EDIT, (id: string) => {
   change(id, (sub, { resumeOn }) => subPause(CO(), sub, resumeOn))
-  toast(`Pauses from ${fdate(stored(id).pauseAt)}`, 'ok')
+  toast(`Pauses from ${fdate(subOf(id).pauseAt)}`, 'ok')
 })
 
 const resume = action('subResume', EDIT, (id: string) => {
@@ -201,12 +202,12 @@ function drawButtons({ id, status }: Subscription): Html | false {
 }
 
 export const subOpen = action('subOpen', { view: 'sales' }, (id: string) => {
-  const sub = stored(id)
+  const sub = subOf(id)
   begin(sub)
   const name = byId(CO().customers, sub.customerId)?.name ?? '?'
-  openModal(`${name} · ${planOf(CO(), sub).name}`, () => drawSub(stored(id)), {
+  openModal(`${name} · ${planOf(CO(), sub).name}`, () => drawSub(subOf(id)), {
     wide: true,
     nofocus: true,
-    footer: () => html`${drawButtons(stored(id))}${cancelButton('Close')}`,
+    footer: () => html`${drawButtons(subOf(id))}${cancelButton('Close')}`,
   })
 })

@@ -1,6 +1,6 @@
-import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
+import { stored } from '../../core/kinds/references'
 import { moneyRound } from '../../core/money/money'
 import { byId, grouped, put, whole } from '../../core/records/records'
 import { addDays, addMonths } from '../../core/values/dates'
@@ -112,16 +112,10 @@ export function note(company: Company, sub: Subscription, date: string, ev: stri
   if (m !== undefined) sub.mh.push({ date, m: m === 'anew' ? subMonthly(company, sub) : m })
 }
 
-export function storedSub({ subs }: Company, id: string): Subscription {
-  const sub = byId(subs, id)
-  if (!sub) throw new Refusal('This subscription is no longer there')
-  return sub
-}
-
 /** Changes a copy of a subscription, and stores it together with all that the change brings. */
 export function changeSub<Result>(company: Company, id: string, change: (sub: Subscription) => Result): Result {
   return whole(company, () => {
-    const sub = structuredClone(storedSub(company, id))
+    const sub = structuredClone(stored(company, 'subs', id))
     const result = change(sub)
     put(company, 'subs', sub)
     return result

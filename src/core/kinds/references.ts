@@ -1,4 +1,5 @@
-import type { Company } from '../company'
+import { Refusal } from '../access/access'
+import type { Collections, Company } from '../company'
 import { byId } from '../records/records'
 import { inText, kindOf, kindsWith, type Name } from './collections'
 
@@ -13,6 +14,13 @@ export const recordName = ({ name, title, number, code, plate, id }: AnyRecord) 
 
 /** The kinds of records that a field with this name points at; none for a field that holds anything else. */
 export const targetsOf = (field: string) => kindsWith(({ refs }) => refs?.includes(field))
+
+/** A record that somebody may have deleted meanwhile. */
+export function stored<N extends Name>(company: Company, name: N, id: string): Collections[N] {
+  const record = byId<Collections[N]>(company[name] as readonly Collections[N][], id)
+  if (!record) throw new Refusal(`This ${inText(kindOf(name).one)} is no longer there`)
+  return record
+}
 
 export function findTarget(company: Company, field: string, id: string): AnyRecord | undefined {
   for (const name of targetsOf(field)) {

@@ -28,7 +28,7 @@ export const SET = () => CO().settings
 export const F = (key: string) => isOn(CO(), key)
 export const money = (amount: unknown, currency?: string) => moneyText(CO(), amount, currency)
 export const fdate = (date: unknown) => dateText(CO(), date)
-export const ftime = (moment: string | Date, withSeconds?: boolean) => timeText(CO(), moment, withSeconds)
+export const ftime = (moment: string | number | Date, withSeconds?: boolean) => timeText(CO(), moment, withSeconds)
 
 /** Texts that change with the company's settings are functions. */
 export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)

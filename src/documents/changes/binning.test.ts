@@ -7,7 +7,8 @@ import type { BinEntry, Doc } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { docBalance } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
-import { binDocument, cleanBin, restoreDocument } from './binning'
+import { backorders } from '../../inventory/ordering/backorders'
+import { binDocument, cleanBin, purgeDocuments, restoreDocument } from './binning'
 
 beforeEach(() => openStore(storeWith(newCompany({}))))
 
@@ -50,6 +51,26 @@ test('a number that was taken meanwhile isn’t given twice', () => {
   }
   expect(restoreDocument(company, 'a')?.number).toBe('a-R')
   expect(restoreDocument(company, 'b')?.number).toBe('a-R-R')
+})
+
+test.each([
+  ['note', 'slip'],
+  ['slip', 'note'],
+])('an order stays delivered, whatever between it and its invoice is deleted for good', (...gone) => {
+  const way = ['SO order', 'SO second order', 'DN note second', 'PS slip note', 'TI invoice slip'].map(text => {
+    const [type = '', id = '', from] = text.split(' ')
+    return { ...doc(id, type), from, lines: [{ itemId: 'pen', qty: 1 }] }
+  })
+  const company = newCompany({ docs: way, items: [{ id: 'pen', name: 'Pen', track: true }] })
+  const open = () => backorders(company).map(({ so }) => so.id)
+  for (const id of gone) binDocument(company, id)
+  expect(open()).toEqual(['order'])
+  purgeDocuments(company, ...gone)
+  expect(open()).toEqual(['order'])
+  // What was delivered for another order that was filled from this one was never delivered for this one.
+  binDocument(company, 'second')
+  purgeDocuments(company, 'second')
+  expect([open(), company.bin]).toEqual([['order'], []])
 })
 
 test('what was deleted long enough ago leaves the bin for good, and the books stay as they were', () => {

@@ -3,8 +3,9 @@ import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
+import { orderOf } from '../../core/stock/orders'
 import { typeName } from '../../core/trade/doctypes'
-import type { Doc } from '../../core/trade/documents'
+import type { BinEntry, Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
 import { type Payment, payChecks } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
@@ -74,6 +75,25 @@ export function restoreDocument(company: Company, id: string): Doc | undefined {
   })
 }
 
+/**
+ * Removes deleted documents for good. What was made from them now follows from what they were made from: an order whose
+ * goods left with an invoice stays delivered.
+ */
+export function purgeDocuments(company: Company, ...ids: string[]) {
+  whole(company, () => {
+    for (const id of ids) {
+      const gone = byId(company.bin, id)
+      // An order that was filled from another one has deliveries of its own.
+      if (!gone?.from || orderOf(company, gone, gone.type)) continue
+      for (const list of ['docs', 'bin'] as const) {
+        const next = allBy<Doc>(company[list], 'from', id).map(doc => ({ ...doc, from: gone.from }))
+        if (next.length) put(company, list, ...(next as BinEntry[]))
+      }
+    }
+    remove(company, 'bin', ...ids)
+  })
+}
+
 /** Removes for good what was deleted too long ago, as the company wishes. */
 export function cleanBin(company: Company) {
   const { binDays } = company.settings
@@ -82,7 +102,7 @@ export function cleanBin(company: Company) {
   const old = company.bin.filter(({ deletedAt }) => deletedAt && deletedAt < limit)
   if (!old.length) return
   whole(company, () => {
-    remove(company, 'bin', ...old.map(({ id }) => id))
+    purgeDocuments(company, ...old.map(({ id }) => id))
     audit(company, 'bin', `Recycle bin auto-clean: ${old.length} document(s) older than ${binDays} days removed`)
   })
 }

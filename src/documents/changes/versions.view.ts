@@ -2,7 +2,7 @@ import { byId } from '../../core/records/records'
 import { docTotals } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, openModal, toast } from '../../core/ui/dialogs'
-import { CO, money } from '../../core/ui/state'
+import { CO, ftime, money } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { editing, getD, getFor, viewing } from '../access.view'
 import { preview, previewButtons } from '../output/preview.view'
@@ -31,12 +31,11 @@ function drawVersions(id: string): Html {
   const { versions = [] } = getD(id)
   if (!versions.length) return html`<p>No earlier versions – every save after an edit keeps the old copy here.</p>`
   const rows = versions.map(({ at, by, snap }, place) => {
-    const time = new Date(at).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })
     const { total } = docTotals(CO(), snap)
     return html`
       <li>
         <span>
-          <b>${time}</b>${by && html` · <bdi>${by}</bdi>`}
+          <b>${ftime(at)}</b>${by && html` · <bdi>${by}</bdi>`}
           <span class="muted"> · total ${money(total, snap.cur)} · ${snap.lines.length} lines</span>
         </span>
         <div class="row">

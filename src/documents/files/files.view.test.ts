@@ -1,8 +1,10 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newCompany } from '../../core/company'
 import type { DesktopBridge } from '../../core/host'
+import { put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { htmlToPDF, pdfBlob } from '../../core/ui/output/pdf'
 import { saveFile } from '../../core/ui/output/save'
@@ -71,6 +73,15 @@ test('files are added to a document until it has five, in the order that its wri
   expect(CO().docs[0]?.intl).toBeUndefined()
   // Earlier versions don't hold the same files once more.
   expect(JSON.stringify(CO().docs[0]?.versions ?? [])).not.toContain('JVBER')
+})
+
+test('a document tells when it was changed on the clock of its user', async () => {
+  vi.stubEnv('TZ', 'Asia/Dubai')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  put(CO(), 'docs', { ...(CO().docs[0] as Doc), modified: '2026-05-09T21:00:00.000Z', modifiedBy: 'Sana' })
+  await run('editDoc', id)
+  await run('setFold', 'intl', id)
+  expect(document.body.textContent).toContain('Last changed 10 May 2026 01:00 by Sana')
 })
 
 test('what is shared, saved and exported has the attached pages; only what reached its folder is noted', async () => {

@@ -5,7 +5,7 @@ import { askText } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
-import { CO, S, SET } from '../../core/ui/state'
+import { CO, ftime, S, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { lockable, SET_CARDS, settingsForm } from '../../shell/settings.view'
 import { editing, getD } from '../access.view'
@@ -40,7 +40,7 @@ const drawStatus = ({ intl: { status = '' } = {} }: Doc): Html => html`
 
 /** When a document was last saved, to the minute. */
 const changedAt = ({ modified = '', modifiedBy }: Doc) =>
-  modified && `Last changed ${modified.slice(0, 16).replace('T', ' ')}${modifiedBy && ` by ${modifiedBy}`}`
+  modified && `Last changed ${ftime(modified)}${modifiedBy && ` by ${modifiedBy}`}`
 
 const drawInternal = (doc: Doc): Html => html`
   <div class="stack">

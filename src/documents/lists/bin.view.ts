@@ -1,6 +1,6 @@
 import { refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
-import { allBy, byId, remove, whole } from '../../core/records/records'
+import { allBy, byId, whole } from '../../core/records/records'
 import { storeLoaded } from '../../core/saving/loading'
 import { changeSettings } from '../../core/settings/changesettings'
 import { ST } from '../../core/store'
@@ -11,11 +11,12 @@ import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
 import { CO, money, SET } from '../../core/ui/state'
+import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { binCards, binTop } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
 import { editing, getFor, moduleOf, withoutLocked } from '../access.view'
-import { binDocument, cleanBin, demandDeletable, restoreDocument } from '../changes/binning'
+import { binDocument, cleanBin, demandDeletable, purgeDocuments, restoreDocument } from '../changes/binning'
 import { partyOf } from '../parties'
 import { numberColumn, typeColumn } from './columns.view'
 
@@ -62,7 +63,7 @@ const purgeDoc = action(
     const company = CO()
     const { number, partyName = '' } = byId(company.bin, id) ?? {}
     const question = 'Delete this document for good? This cannot be undone.'
-    if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) remove(company, 'bin', id)
+    if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) purgeDocuments(company, id)
   },
 )
 
@@ -70,7 +71,7 @@ const emptyBin = action('emptyBin', { right: 'del', edit: ['sales', 'purch'] }, 
   const company = CO()
   if (!(await askConfirm('Empty the recycle bin? Documents in it are deleted for good.', 'Empty bin'))) return
   const entries = binned().filter(({ id }) => !refusal(entryAccess(id)))
-  remove(company, 'bin', ...entries.map(({ id }) => id))
+  purgeDocuments(company, ...entries.map(({ id }) => id))
 })
 
 const PERIODS = [0, 30, 60, 90, 180]
@@ -126,8 +127,12 @@ export const binList = list<BinEntry>({
 export function install() {
   bandActs.push({ view: 'bin', act: () => binned().length > 0 && { label: 'Empty bin', on: onClick(emptyBin) } })
   binTop.push(() => drawCleaning())
-  const clean = () => Object.values(ST.cos).forEach(cleanBin)
+  let cleaned = ''
+  const clean = () => {
+    cleaned = today()
+    Object.values(ST.cos).forEach(cleanBin)
+  }
   storeLoaded.push(clean)
-  JOBS.push({ key: 'binClean', every: 3600, run: clean })
+  JOBS.push({ key: 'binClean', every: 3600, run: () => cleaned !== today() && clean() })
   binCards.unshift({ count: () => binned().length, draw: binList.draw })
 }

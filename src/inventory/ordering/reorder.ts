@@ -2,6 +2,7 @@ import type { Company } from '../../core/company'
 import { allBy, byId } from '../../core/records/records'
 import { orderQty } from '../../core/stock/costing'
 import type { Item } from '../../core/stock/items'
+import { madeFor } from '../../core/stock/orders'
 import { stockQty } from '../../core/stock/stock'
 import { type Doc, live } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
@@ -19,7 +20,7 @@ export const lowToday = (company: Company): Item[] =>
 /** The items that have to be ordered, by their usual supplier; under '' those without one. An open order has them already. */
 export function toOrder(company: Company): ReadonlyMap<string, readonly Item[]> {
   const open = allBy(company.docs, 'type', 'PO').filter(
-    order => live(order) && !allBy(company.docs, 'from', order.id).length,
+    order => live(order) && !madeFor(company, order, () => true).length,
   )
   const ordered = new Set(open.flatMap(({ lines }) => lines.map(({ itemId }) => itemId)))
   return groupBy(

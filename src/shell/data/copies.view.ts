@@ -8,7 +8,7 @@ import { toast } from '../../core/ui/dialogs'
 import { fromHost } from '../../core/ui/fromhost'
 import { icon } from '../../core/ui/icons'
 import { drawButton } from '../../core/ui/list/table'
-import { CO } from '../../core/ui/state'
+import { CO, ftime } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { MENU_ITEMS } from '../menu/menubar.view'
 import { SET_CARDS } from '../settings.view'
@@ -73,7 +73,7 @@ export function ageText(time: number): string {
 
 const drawCopy = ({ name, size, time }: BackupInfo['list'][number]) => html`
   <tr id="copy-${name}">
-    <td>${new Date(time).toLocaleString('en-GB', { dateStyle: 'medium', timeStyle: 'short' })}</td>
+    <td>${ftime(time)}</td>
     <td>${bkKind(name)}</td>
     <td class="n">${fmtNumber(CO(), size / 1024, 0)} KB</td>
     <td class="rowacts">

@@ -17,7 +17,7 @@ import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { askForGood, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { drawButton } from '../../core/ui/list/table'
-import { CO } from '../../core/ui/state'
+import { CO, ftime } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { SET_CARDS } from '../settings.view'
@@ -64,14 +64,6 @@ const delUser = action('delUser', ADMIN, async (id: string) => {
   if (await askForGood(`Delete user ${user.name}?`)) deleteUser(CO(), id)
 })
 
-function drawLast(last: string | undefined): Html {
-  if (!last) return html`never`
-  const time = new Date(last)
-  return html`
-    ${time.toLocaleDateString('en-GB', { dateStyle: 'medium' })}
-    <div class="muted small">${time.toLocaleTimeString('en-GB', { timeStyle: 'short' })}</div>`
-}
-
 function drawRow(user: User): Html {
   const { id, name, email, role, off, cos = [], maxDisc, last } = user
   const admin = role === 'Admin'
@@ -92,7 +84,7 @@ function drawRow(user: User): Html {
         ${num(maxDisc) > 0 && html`<div class="muted small">Max discount ${maxDisc}%</div>`}
       </td>
       <td class="rest" dir="auto" title="${companies}">${companies}</td>
-      <td>${drawLast(last)}</td>
+      <td>${last ? ftime(last) : 'never'}</td>
       <td class="rowacts">
         ${drawButton('Edit', 'pencil', onClick(userModal, id))}
         ${drawButton('Del', 'trash-2', onClick(delUser, id))}
