@@ -125,7 +125,7 @@ function drawPayments(ledger: string): Html {
     return html`
       <li>
         <span class="muted"><bdi>${fdate(entry.date)} · ${byId(CO().payments, entry.src?.id)?.method}</bdi></span>
-        <bdi class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</bdi>
+        <bdi dir="ltr" class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</bdi>
       </li>`
   })
   return rows.length ? html`<ul class="rows low">${rows}</ul>` : html`<p class="muted">No payments yet</p>`
