@@ -1,6 +1,7 @@
 import { action, onClick } from '../core/ui/actions'
 import { forgetTyped } from '../core/ui/forms/choose'
 import { CO, S } from '../core/ui/state'
+import { today } from '../core/values/dates'
 import type { Html } from '../core/values/html'
 import { type PeriodKey, periodOf } from '../core/values/periods'
 import { type Act, go } from '../shell/menu/menu.view'
@@ -22,6 +23,8 @@ declare module '../core/ui/state' {
     repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
+    /** The period that was chosen by its name: others may have the same days. */
+    repRange?: PeriodKey
     /** What is sought in the open report, and in the menu. */
     repQ?: string
     repFind?: string
@@ -55,12 +58,12 @@ export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
 
 /**
  * Opens a report from any other screen, about what the filter names. `hasReport` tells whether there is one to open. The
- * period stays what the user chose last, but profit begins with the year.
+ * period stays what the user chose last, but profit begins with the year, and what is owed is told as of today.
  */
 export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: Partial<ReportFilter> = {}) => {
-  reportKind(CO(), key)
+  const { asOf } = reportKind(CO(), key)
   go('rep')
-  show(key, key === 'pl' ? { ...periodOf(CO(), 'year'), ...filter } : filter)
+  show(key, { ...(key === 'pl' && periodOf(CO(), 'year')), ...(asOf && { to: today() }), ...filter })
   S.repBack = []
 })
 
@@ -113,6 +116,7 @@ export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter
 
 export const repRange = action('repRange', { view: 'rep' }, (range: PeriodKey) => {
   forgetTyped('rep-')
+  S.repRange = range
   limit(periodOf(CO(), range))
 })
 

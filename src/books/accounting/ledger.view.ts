@@ -6,8 +6,9 @@ import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
 import { CO, fdate, S } from '../../core/ui/state'
-import { today } from '../../core/values/dates'
+import { addMonths, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
+import { fyRange } from '../../core/values/periods'
 import { OPENING } from '../entries'
 import { ledgerInfo } from '../ledgers'
 import { type LedgerRow, ledgerRows } from '../statements'
@@ -30,11 +31,11 @@ const setLed = action('setLed', {}, (key: 'acc' | 'from' | 'to', value: string) 
   S.led = { ...S.led, [key]: value }
 })
 
-/** What is shown now. An emptied day is the usual one. */
+/** What is shown now. An emptied day is the usual one: a new year has little to show in its first weeks. */
 function shown() {
   const { acc, from, to } = S.led ?? {}
-  const day = today()
-  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || `${day.slice(0, 4)}-01-01`, to: to || day }
+  const year = fyRange(CO(), addMonths(today(), -1))
+  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || year.from, to: to || today() }
 }
 
 interface Row extends LedgerRow {
