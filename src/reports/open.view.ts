@@ -3,7 +3,7 @@ import { forgetTyped } from '../core/ui/forms/choose'
 import { CO, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import type { Html } from '../core/values/html'
-import { type PeriodKey, periodOf } from '../core/values/periods'
+import { lately, type PeriodKey, periodOf } from '../core/values/periods'
 import { type Act, go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
 import { hasReport, picksOf, reportKind } from './reports'
@@ -77,9 +77,9 @@ export function reportAct(label: string, ...report: Parameters<typeof onReport>)
   return on && { label, on }
 }
 
-/** Opens what a report says of one customer, item or account this year. For rows of lists that know only its id. */
+/** Opens what a report says of one customer, item or account lately. For rows of lists that know only its id. */
 export const repAbout = action('repAbout', { view: 'rep' }, (key: string, pick: ReportPick['key'], id: string) =>
-  openRep(key, { ...periodOf(CO(), 'year'), [pick]: id }),
+  openRep(key, { ...lately(CO()), [pick]: id }),
 )
 
 /** Follows a row into another report, and remembers the way back. */

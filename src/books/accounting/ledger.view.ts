@@ -6,9 +6,8 @@ import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
 import { CO, fdate, S } from '../../core/ui/state'
-import { addMonths, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import { fyRange } from '../../core/values/periods'
+import { lately } from '../../core/values/periods'
 import { OPENING } from '../entries'
 import { ledgerInfo } from '../ledgers'
 import { type LedgerRow, ledgerRows } from '../statements'
@@ -31,11 +30,11 @@ const setLed = action('setLed', {}, (key: 'acc' | 'from' | 'to', value: string) 
   S.led = { ...S.led, [key]: value }
 })
 
-/** What is shown now. An emptied day is the usual one: a new year has little to show in its first weeks. */
+/** What is shown now. An emptied day is the usual one. */
 function shown() {
   const { acc, from, to } = S.led ?? {}
-  const year = fyRange(CO(), addMonths(today(), -1))
-  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || year.from, to: to || today() }
+  const usual = lately(CO())
+  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || usual.from, to: to || usual.to }
 }
 
 interface Row extends LedgerRow {
