@@ -63,6 +63,7 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Document opened', '#docs-rows tr:nth-child(5) [title="Edit"]'],
   ['Its notes changed', '#d-notes', 'Thanks'],
   ['Document saved', '[data-onclick*="saveDoc"]'],
+  ['Its preview closed', 'dialog [data-onclick*="leaveModal"]'],
   ['Dashboard after it', '[title="Dashboard"]'],
   ['Sales after it', '[title="Sales"]'],
   ['Menu of a document', '#docs-rows tr:nth-child(5) [title="More actions"]'],

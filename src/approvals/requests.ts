@@ -7,6 +7,7 @@ import { bookDates } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived, derivedFrom } from '../core/records/derived'
 import { byId, put, whole } from '../core/records/records'
+import { recordsThat } from '../core/records/those'
 import { isNote, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
@@ -73,9 +74,11 @@ const docItem = derivedFrom(
 
 const queueItem = (request: ApprovalRequest): ApprovalItem => ({ ...request, id: `q:${request.id}`, request })
 
+const approvedDocs = recordsThat('docs', ({ approval }) => approval)
+
 /** All that ever had to be approved: documents first. */
 export const apprItems = derived((company: Company): readonly ApprovalItem[] => [
-  ...company.docs.flatMap(doc => (doc.approval && docItem(company, doc)) || []),
+  ...approvedDocs(company).flatMap(doc => docItem(company, doc) ?? []),
   ...company.apprQueue.map(queueItem),
 ])
 

@@ -7,7 +7,7 @@ import { docBalance } from '../core/trade/payments'
 import { r2 } from '../core/values/values'
 import { accBalance, balances, bankLines, ledgerBal, srcRec } from './balances'
 import { journal } from './journal'
-import { allLedgers, ledgerInfo, ledgerOpts } from './ledgers'
+import { allLedgers, ledgerInfo } from './ledgers'
 import { bsFigures, ledgerRows, plFigures } from './statements'
 
 const date = '2026-05-10'
@@ -213,11 +213,9 @@ test('ledgers are named and grouped after their records, even when these are gon
     ...['Sales | sales', 'FOO | curliab'],
   ])
   expect(info('constructor')).toBe('constructor | curliab')
-  const direct = ledgerOpts(company, ({ group }) => ['cash', 'direxp', 'capital'].includes(group))
-  expect(direct.map(({ title, ledgers }) => [title, ...ledgers.map(({ name }) => name)])).toEqual([
-    ['Cash-in-hand', 'Cash in hand'],
-    ['Capital account', 'Capital', 'Opening balance equity'],
-    ['Direct expenses', 'Cost of goods sold', 'Freight: sea'],
+  const offered = allLedgers(company).filter(({ group }) => ['cash', 'direxp', 'capital'].includes(group))
+  expect(offered.map(({ name }) => name)).toEqual([
+    ...['Cash in hand', 'Capital', 'Opening balance equity', 'Cost of goods sold', 'Freight: sea'],
   ])
   expect(allLedgers(company).filter(({ id }) => id === 'X:Salaries & wages')).toHaveLength(1)
 })

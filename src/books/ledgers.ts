@@ -165,13 +165,6 @@ export const allLedgers = derived((company: Company): readonly LedgerInfo[] => {
     .sort((a, b) => (place.get(a.group) ?? 0) - (place.get(b.group) ?? 0) || compare(a.name, b.name))
 })
 
-/** The ledgers to choose from, under the names of their groups. */
-export const ledgerOpts = (company: Company, fits: (ledger: LedgerInfo) => boolean = () => true) =>
-  GROUPS.map(({ id, n }) => ({
-    title: n,
-    ledgers: allLedgers(company).filter(ledger => ledger.group === id && fits(ledger)),
-  })).filter(({ ledgers }) => ledgers.length)
-
 /** The ledgers of means of payment that are no accounts of their own, by the id that payments name. */
 export const PAID_BY: Record<string, string> = {}
 

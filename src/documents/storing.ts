@@ -6,8 +6,7 @@ import { isForeign, isOwed, money } from '../core/money/money'
 import { runEach } from '../core/records/lists'
 import { allBy, byId, put, whole } from '../core/records/records'
 import { F } from '../core/settings/features'
-import { kitOf, uomF } from '../core/stock/items'
-import { stockQty, stockSign, TINY } from '../core/stock/stock'
+import { movesBy, stockQty, stockSign, TINY } from '../core/stock/stock'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
 import { atCounter, baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
@@ -149,13 +148,7 @@ function checkNames({ docs }: Company, { id, type, partyName, ...doc }: Doc): un
 export function takenBy(company: Company, doc: Doc): Map<string, number> {
   const taken = new Map<string, number>()
   if (stockSign(company, doc) >= 0) return taken
-  for (const line of doc.lines) {
-    const item = byId(company.items, line.itemId)
-    const qty = num(line.qty) * uomF(line)
-    for (const part of (item && kitOf(item)) ?? [{ itemId: item?.id ?? '', qty: 1 }])
-      if (byId(company.items, part.itemId)?.track)
-        taken.set(part.itemId, (taken.get(part.itemId) ?? 0) + qty * num(part.qty))
-  }
+  for (const { itemId, qty } of movesBy(company, doc)) taken.set(itemId, (taken.get(itemId) ?? 0) - qty)
   return taken
 }
 

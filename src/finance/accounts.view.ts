@@ -1,4 +1,5 @@
 import { accBalance, amountIn, entriesOf } from '../books/balances'
+import type { JournalEntry } from '../books/entries'
 import { payEntry } from '../books/money'
 import { docEntries } from '../books/trade'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
@@ -107,22 +108,27 @@ const transfers = list<MoneyTransfer>({
 const NEWEST = 4
 
 /** The last payments in the balance of an account, the newest first. */
-function drawPayments(ledger: string): Html {
+function newestPayments(ledger: string): JournalEntry[] {
+  const entries = entriesOf(CO(), ledger)
+  const found: JournalEntry[] = []
   const day = today()
-  const counted = entriesOf(CO(), ledger).filter(({ src, date }) => src?.k === 'pay' && date <= day)
-  if (!counted.length) return html`<p class="muted">No payments yet</p>`
-  const rows = counted
-    .slice(-NEWEST)
-    .reverse()
-    .map(entry => {
-      const amount = amountIn(entry, ledger)
-      return html`
-        <li>
-          <span class="muted"><bdi>${fdate(entry.date)} · ${byId(CO().payments, entry.src?.id)?.method}</bdi></span>
-          <bdi class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</bdi>
-        </li>`
-    })
-  return html`<ul class="rows low">${rows}</ul>`
+  for (let at = entries.length; at > 0 && found.length < NEWEST; ) {
+    const entry = entries[--at] as JournalEntry
+    if (entry.src?.k === 'pay' && entry.date <= day) found.push(entry)
+  }
+  return found
+}
+
+function drawPayments(ledger: string): Html {
+  const rows = newestPayments(ledger).map(entry => {
+    const amount = amountIn(entry, ledger)
+    return html`
+      <li>
+        <span class="muted"><bdi>${fdate(entry.date)} · ${byId(CO().payments, entry.src?.id)?.method}</bdi></span>
+        <bdi dir="ltr" class="n ${amount < 0 && 'bad'}">${amount > 0 && '+ '}${money(amount)}</bdi>
+      </li>`
+  })
+  return rows.length ? html`<ul class="rows low">${rows}</ul>` : html`<p class="muted">No payments yet</p>`
 }
 
 function drawAccount(account: CashAccount): Html {

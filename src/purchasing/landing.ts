@@ -1,14 +1,18 @@
+import { amountIn, entriesOf, ledgerBal } from '../books/balances'
 import { allLedgers } from '../books/ledgers'
 import { demand, Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { inCoins, plain } from '../core/money/money'
+import { stays } from '../core/kinds/collections'
+import { inCoins, isOwed, plain } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
+import { landedValue } from '../core/stock/docvalue'
 import type { LandedCost, LandedCostShare } from '../core/stock/landed'
 import { stockSign } from '../core/stock/stock'
 import { type Doc, lineCalc, live } from '../core/trade/documents'
+import type { Expense } from '../core/trade/expenses'
 import { type Figure, gid, num } from '../core/values/values'
 import { docStored } from '../documents/storing'
 import { BUYING } from './buying'
@@ -94,6 +98,17 @@ function followBill(company: Company, bill: Doc, previous?: Doc) {
   }
 }
 
+/** A charge that goods carry has to stay: without it, its ledger would be below zero. */
+function isLanded(company: Company, { id }: Expense): string | undefined {
+  const taken = new Map(company.landCosts.flatMap(cost => (landedValue(company, cost) ? [[cost.ledger, cost]] : [])))
+  for (const [ledger, { billNo }] of taken) {
+    const charge = entriesOf(company, ledger).find(({ src }) => src?.k === 'exp' && src.id === id)
+    if (charge && isOwed(company, amountIn(charge, ledger) - ledgerBal(company, ledger)))
+      return `This expense is part of what the goods on ${billNo} cost. Remove their landed cost first.`
+  }
+}
+
 export function install() {
+  stays('expenses', isLanded)
   docStored.push(followBill)
 }

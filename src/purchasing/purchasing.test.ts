@@ -15,6 +15,7 @@ import { makeDocument } from '../documents/making'
 import { opsDoc } from '../documents/once'
 import { partySnap } from '../documents/parties'
 import { doubtsAbout, storeDocument } from '../documents/storing'
+import { deleteExpense, newExpense, storeExpense } from '../finance/expenses/expenses'
 import * as blankets from './blanket'
 import { blanketOpen, callOff } from './blanket'
 import * as buying from './buying'
@@ -225,6 +226,23 @@ test('landed cost follows its goods, and stays an expense where none are left', 
   const sold = { partyName: 'Shop', lines: [{ itemId: 'it2', desc: 'Gloves', qty: 20, price: 20 }] }
   storeDocument(company, makeDocument(company, 'TI', { ...sold, date: addDays(day, -1) }))
   check(-20)
+})
+
+test('an expense stays while goods carry its amount', () => {
+  choose(company, { expCats: ['Freight'] })
+  const [freight, more] = ['f1', 'f2'].map(number => {
+    const lines = [{ desc: 'Truck', price: 80 }]
+    storeExpense(company, { ...newExpense(company), id: number, number, category: 'Freight', lines })
+    return number
+  }) as [string, string]
+  const bought = buy({ itemId: 'it1', desc: 'Helmet', qty: 2, price: 30 })
+  const { id } = land(bought.id, 80)
+  deleteExpense(company, more)
+  expect(() => deleteExpense(company, freight)).toThrow(`part of what the goods on ${bought.number} cost`)
+  expect(ledgerBal(company, 'X:Freight')).toBe(0)
+  landDel(company, id)
+  deleteExpense(company, freight)
+  expect([ledgerBal(company, 'X:Freight'), ledgerBal(company, 'STOCK')]).toEqual([0, inStock()])
 })
 
 test('a blanket order is called off piece by piece, and no copy is one', () => {

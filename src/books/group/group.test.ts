@@ -11,7 +11,7 @@ import { install as extraTaxes } from '../../tax/extrataxes'
 import { ledgerBal } from '../balances'
 import { type ConsolidationResult, consolidate, icRecon } from './consolidation'
 import { type GroupConfig, linkParty, saveGroup } from './group'
-import { install } from './mirror'
+import { install, missingBill } from './mirror'
 
 beforeAll(() => {
   extraTaxes()
@@ -92,6 +92,21 @@ test('whatever speaks against the bill, the invoice stays and the user is told',
 
   const foreign = sell(sur, 'ibri', { cur: 'USD', rate: 3.67 })
   expect([foreign.icLink, newsOf(sur, foreign)]).toEqual([undefined, 'Matching bill not made: no USD rate in ibri'])
+  const save = (doc: Doc) => {
+    const previous = byId(sur.docs, doc.id)
+    const saved = storeDocument(sur, doc)
+    return [bills(), docNews.flatMap(tell => tell(sur, saved, { previous, free: 0 })?.text ?? []).at(-1)]
+  }
+  expect(save(foreign)).toEqual([2, 'Matching bill not made: no USD rate in ibri'])
+  fxAdd(ibri, { cur: 'USD', date: DAY, rate: 3.67 })
+  expect(missingBill(sur, foreign)).toBe('Matching bill not made. Save the invoice again to make it.')
+  expect(save(foreign)).toEqual([3, `Matching bill ${ibri.docs.at(-1)?.number} made in ibri`])
+  // Even what somebody began to write before, or an earlier version, makes no other bill.
+  for (const _ of [1, 2]) expect(save(foreign)[0]).toBe(3)
+  expect([missingBill(sur, byId(sur.docs, foreign.id) as Doc), save({ ...invoice, icLink: undefined })[0]]).toEqual([
+    false,
+    3,
+  ])
 
   choose(ibri, { closedTo: '2026-03-31' })
   const late = sell(sur, 'ibri')

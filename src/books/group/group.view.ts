@@ -15,6 +15,7 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange, type Period } from '../../core/values/periods'
 import { inOrder } from '../../core/values/values'
+import { previewNotices } from '../../documents/output/preview.view'
 import { BOOK_TABS, inCard } from '../accounting/books.view'
 import { GRP, inProfit } from '../ledgers'
 import { type ConsolidationResult, type ConsolidationRow, consolidate, icRecon, LEAST } from './consolidation'
@@ -30,6 +31,7 @@ import {
   linkParty,
   saveGroup,
 } from './group'
+import { missingBill } from './mirror'
 
 type Setup = Omit<GroupConfig, 'cur'>
 
@@ -264,4 +266,5 @@ function drawGroup(tabs: Html) {
 
 export function install() {
   BOOK_TABS.push({ key: 'group', title: 'Group & consolidation', draw: drawGroup })
+  previewNotices.push(doc => missingBill(CO(), doc))
 }

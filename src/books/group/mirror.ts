@@ -12,7 +12,7 @@ import { OWN_FIELDS } from '../../documents/changes/copying'
 import { makeDocument } from '../../documents/making'
 import { docNews } from '../../documents/news'
 import { partySnap } from '../../documents/parties'
-import { docFollowed, storeDocument } from '../../documents/storing'
+import { docFinishers, docFollowed, storeDocument } from '../../documents/storing'
 import { newParty } from '../../parties/parties'
 import { companyOf, coName, GRP_CFG, icOfDoc, idOf } from './group'
 
@@ -23,6 +23,8 @@ declare module '../../core/trade/documents' {
   interface Doc {
     /** The same sale in the books of the other company. */
     icLink?: { co: string; id: string }
+    /** Something spoke against its bill. Whoever saves the invoice again makes it. */
+    icFailed?: boolean
   }
 }
 
@@ -90,25 +92,46 @@ function makeBill(company: Company, invoice: Doc, buyer: string): Doc {
   return storeDocument(other, bill)
 }
 
-/** Makes the bill of a new invoice. What was only a draft until now is new, too. */
+/** Whether an invoice gets its bill when it is saved. What was only a draft until now is new. */
+const isAwaited = (previous?: Doc) => !previous || previous.draftOnly || previous.icFailed
+
 function mirror(company: Company, invoice: Doc, previous?: Doc) {
-  const buyer = previous && !previous.draftOnly ? undefined : buyerOf(company, invoice)
-  if (!buyer || whyNoBill(company, invoice, buyer)) return
+  const buyer = isAwaited(previous) && buyerOf(company, invoice)
+  if (!buyer) return
+  put(company, 'docs', { ...invoice, icFailed: true })
+  if (whyNoBill(company, invoice, buyer)) return
   const other = companyOf(buyer)
   whole(other, () => {
     const bill = makeBill(company, invoice, buyer)
     whole(company, () => {
-      put(company, 'docs', { ...invoice, icLink: { co: buyer, id: bill.id } })
+      const { icFailed, ...billed } = invoice
+      put(company, 'docs', { ...billed, icLink: { co: buyer, id: bill.id } })
       audit(company, 'Intercompany bill made', `${invoice.number} → ${coName(buyer)} ${bill.number}`)
     })
   })
 }
 
+/** Whatever was written on meanwhile, an invoice has one bill. */
+function keepLink(_: Company, doc: Doc, previous?: Doc) {
+  if (!previous?.icLink) return
+  doc.icLink = previous.icLink
+  delete doc.icFailed
+}
+
+/** What the user has to know of an invoice that still lacks its bill. */
+export function missingBill(company: Company, doc: Doc): string | false {
+  const buyer = doc.icFailed && buyerOf(company, doc)
+  if (!buyer) return false
+  const why = whyNoBill(company, doc, buyer)
+  return `Matching bill not made${why ? `: ${why}` : ''}. Save the invoice again to make it.`
+}
+
 export function install() {
-  OWN_FIELDS.push('icLink')
+  OWN_FIELDS.push('icLink', 'icFailed')
+  docFinishers.push(keepLink)
   docFollowed.push(mirror)
   docNews.push((company, doc, { previous }) => {
-    if (previous && !previous.draftOnly) return
+    if (!isAwaited(previous)) return
     const { co, id } = doc.icLink ?? {}
     if (co) return { text: `Matching bill ${byId(companyOf(co).docs, id)?.number} made in ${coName(co)}`, kind: 'ok' }
     const buyer = buyerOf(company, doc)

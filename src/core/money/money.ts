@@ -106,13 +106,16 @@ export const qfmt = (company: Company, x: unknown) => format(company, shown(x, 3
 /** An exchange rate: none of its decimals is left out. */
 export const rfmt = (company: Company, x: number) => format(company, Number(x.toPrecision(8)), 0, 8)
 
+/** Arabic letters turn the order of what follows them: unless they stand by themselves, "." of ".د.ب" gets to the figure. */
+const apart = (symbol: string) => (/\p{Script=Arabic}/u.test(symbol) ? `\u2068${symbol}\u2069` : symbol)
+
 /** An amount with symbol and decimals of its currency, the company's own when none is given. */
 export function money(company: Company, x: unknown, cur?: string): string {
   const { currency, currencySymbol, symPos } = company.settings
   const decimals = curDec(company, cur)
   const amount = shown(x, decimals)
   const figure = format(company, Math.abs(amount), decimals)
-  const symbol = isForeign(company, cur) ? curSym(cur) : currencySymbol || curSym(currency)
+  const symbol = apart(isForeign(company, cur) ? curSym(cur) : currencySymbol || curSym(currency))
   const text = symPos === 'after' ? `${figure} ${symbol}` : `${symbol} ${figure}`
   return (amount < 0 ? '− ' : '') + text.trim()
 }

@@ -104,12 +104,23 @@ function readText(bytes: Uint8Array) {
   // Some banks send a web page and call it xls.
   if (/^\s*</.test(text)) return fromHtml(text)
   // Excel's own way to name the delimiter.
-  const [line = '', delimiter] = /^sep=(.)\r?\n/i.exec(text) ?? []
+  const [line = '', delimiter = delimiterIn(text)] = /^sep=(.)\r?\n/i.exec(text) ?? []
   const rows = parseCsv(text.slice(line.length), { delimiter })
   // It would take all that follows into one cell.
   if (String(rows.at(-1)?.at(-1)).includes('\n') && !/"\s*$/.test(text))
     throw new Refusal(`A quotation mark in row ${rows.length} isn’t closed`)
   return { name: 'Sheet1', rows }
+}
+
+/** Where semicolons or tabs part the first row, commas stand before decimals. Else the whole list tells. */
+function delimiterIn(text: string): string | undefined {
+  const [first = ''] = text
+    .trimStart()
+    .slice(0, 10_000)
+    .replace(/"[^"]*"/g, '')
+    .split('\n', 1)
+  const count = (mark: string) => first.split(mark).length
+  return [';', '\t'].find(mark => count(mark) > count(','))
 }
 
 function decode(bytes: Uint8Array): string {

@@ -1,5 +1,6 @@
 import type { Company } from '../company'
 import type { Settings } from '../settings/settings'
+import { ST } from '../store'
 
 // Values worked out from records are kept until something changes that they follow from. Nobody names the lists: a
 // company notices which of them are read while a value is made.
@@ -207,7 +208,7 @@ export function derivedFrom<Key extends string | object, Value>(
 }
 
 /** What a company held at some time. Whoever takes it down follows from none of it. */
-function snapshot(company: Company): Company {
+export function snapshot(company: Company): Company {
   const outer = reading
   reading = undefined
   const taken = { ...company }
@@ -241,5 +242,38 @@ export function derivedById<Value>(
     const value = make(company, id)
     values.set(id, value)
     return value
+  }
+}
+
+/**
+ * For values that a screen keeps of thousands of records by itself, such as what can be sought in them: `note` runs what
+ * makes them. `touched` names the records whose values may be others since it was asked last, or nothing if these may be
+ * any. `touches` goes through the `differences` of the lists that it knows. A change of others is noticed by itself.
+ */
+export function keeper<Row>(company: Company, touches: (company: Company, before: Company) => Iterable<Row>) {
+  // Some follow from other companies, too.
+  for (const other of Object.values(ST.cos)) watch(other)
+  const reads: Reads = { parts: new Set() }
+  let [at, before] = [clock, snapshot(company)]
+  const noting = <Value>(read: Reads, make: () => Value) => {
+    const outer = reading
+    reading = read
+    try {
+      return make()
+    } finally {
+      reading = outer
+    }
+  }
+  return {
+    note: <Value>(make: () => Value) => noting(reads, make),
+    touched(): Row[] | undefined {
+      if (at === clock) return []
+      const known: Reads = { parts: new Set() }
+      const rows = noting(known, () => [...touches(company, before)])
+      const isKnown = (part: Part) => part.since <= at || known.parts.has(part)
+      const found = [...reads.parts].every(isKnown) ? rows : undefined
+      ;[at, before] = [clock, snapshot(company)]
+      return found
+    },
   }
 }

@@ -14,25 +14,20 @@ function compare(a: string | number, b: string | number): number {
 const isDay = (value: string | number) =>
   typeof value === 'string' && value.length === 10 && value[4] === '-' && value[7] === '-'
 
-/**
- * A sorted copy. What has no value comes last, whichever way the others run. Downwards, equals turn round as well: what
- * was written last on a day stands above the others.
- */
-export function sortedBy<Row>(
-  rows: readonly Row[],
-  valueIn: (row: Row) => string | number | undefined,
-  down: boolean,
-): Row[] {
-  const valued: { row: Row; value: string | number }[] = []
-  const others: Row[] = []
-  for (const row of down ? rows.toReversed() : rows) {
-    const value = valueIn(row)
-    if (value === undefined) others.push(row)
-    else valued.push({ row, value })
-  }
-  valued.sort((a, b) => (down ? compare(b.value, a.value) : compare(a.value, b.value)))
-  return [...valued.map(({ row }) => row), ...others]
+type Value = string | number | undefined
+
+/** How two values stand in a sorted list. What has none comes last, whichever way the others run. */
+export function standing(a: Value, b: Value, down: boolean): number {
+  if (a === undefined || b === undefined) return Number(a === undefined) - Number(b === undefined)
+  return down ? compare(b, a) : compare(a, b)
 }
+
+/** A sorted copy. Downwards, equals turn round as well: what was written last on a day stands above the others. */
+export const sortedBy = <Row>(rows: readonly Row[], valueIn: (row: Row) => Value, down: boolean): Row[] =>
+  (down ? rows.toReversed() : rows)
+    .map(row => ({ row, value: valueIn(row) }))
+    .sort((a, b) => standing(a.value, b.value, down))
+    .map(({ row }) => row)
 
 /** Letters that people type for one another. */
 const ALIKE: Record<string, string> = { ى: 'ي', ی: 'ي', ة: 'ه', ہ: 'ه', ک: 'ك' }

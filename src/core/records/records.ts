@@ -2,6 +2,7 @@ import type { Collections, Company } from '../company'
 import type { Settings } from '../settings/settings'
 import { commit } from '../store'
 import { firstWhere, freeze, groupBy } from '../values/values'
+import { follows } from './lists'
 
 type Name = keyof Collections
 type Row = { readonly id: string }
@@ -13,13 +14,18 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
   const index = indexOf(old, idOf)
   const known = takeOver(old)
   if (records.length > MANY) known.by = new Map([[idOf, index]])
+  const found: Row[] = []
   for (const record of records.map(freeze) as Row[]) {
     const place = index.get(record.id)?.[0] ?? list.length + known.gone.length
     const at = positionOf(index, place)
-    reindex(known, place, list[at], record)
+    const before = list[at]
+    reindex(known, place, before, record)
     list[at] = record
+    found.push(record)
+    if (before) found.push(before)
   }
   indexes.set(list, known)
+  follows(old, list, found)
   change(company, { [name]: list })
 }
 
@@ -30,6 +36,11 @@ export function remove(company: Company, name: Name, ...ids: string[]) {
   if (!places.length) return
   const positions = new Set(places.map(place => positionOf(index, place)))
   const list = old.filter((_, at) => !positions.has(at))
+  follows(
+    old,
+    list,
+    [...positions].map(at => old[at]),
+  )
   const known = takeOver(old)
   if (known.gone.length + places.length < MANY) {
     for (const place of places) reindex(known, place, old[positionOf(index, place)])
@@ -88,11 +99,12 @@ export function byId<R extends Row>(list: readonly R[], id: string | undefined):
 }
 
 /** The records with a value in a field, in their order. The text "5" isn't the number 5. */
-export function allBy<R extends Row>(list: readonly R[], field: keyof R & string, value: unknown): R[] {
-  const keysOf = fields.get(field) ?? ((row: never) => [row[field]])
-  fields.set(field, keysOf)
-  return rows(list, keysOf, value)
-}
+export const allBy = <R extends Row>(list: readonly R[], field: keyof R & string, value: unknown): R[] =>
+  rows(list, keysIn(field), value)
+
+/** How many there are. */
+export const countBy = <R extends Row>(list: readonly R[], field: keyof R & string, value: unknown) =>
+  indexOf(list, keysIn(field)).get(value)?.length ?? 0
 
 /** Like `allBy`, for keys that have to be worked out: the items on a document's lines. */
 export const grouped =
@@ -124,6 +136,11 @@ export function parted<R extends Row, Part>(partsOf: (record: R) => readonly Par
 type KeysOf = (row: never) => readonly unknown[]
 const idOf = ({ id }: Row) => [id]
 const fields = new Map<string, KeysOf>()
+function keysIn(field: string): KeysOf {
+  const known = fields.get(field) ?? ((row: never) => [row[field]])
+  fields.set(field, known)
+  return known
+}
 
 /** The places of the rows with each key. */
 type Index = Map<unknown, number[]> & { of: Indexes; parts?: Map<unknown, readonly unknown[]> }

@@ -3,6 +3,7 @@ import { isOwed } from '../money/money'
 import { derived, derivedFrom } from '../records/derived'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
+import { recordsThat } from '../records/those'
 import { inOrder } from '../values/values'
 import { isPayable, isSale } from './doctypes'
 import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, partLeft, rate } from './documents'
@@ -36,18 +37,28 @@ interface Dues {
   payments: readonly Payment[]
 }
 
+const NOTHING: Pick<Company, 'docs' | 'payments'> = { docs: [], payments: [] }
+
+/** The ids of documents that a change touched, by itself or by a payment. */
+function* touchedIds({ docs, payments }: Company, before = NOTHING) {
+  for (const { docId = '' } of differences(before.payments, payments)) yield docId
+  for (const { id } of differences(before.docs, docs)) {
+    yield id
+    // What was taken off an invoice pays for it only while both count.
+    for (const { docId = '' } of allBy(payments, 'cnApp', id)) yield docId
+  }
+}
+
+/** The documents whose figures may be others after a change. */
+export function* touchedDocs(company: Company, before: Company) {
+  for (const id of touchedIds(company, before)) yield byId(company.docs, id)
+}
+
 /** After a change, it looks again only at documents that the change touches. */
 const dues = derived((company, before?: Dues): Dues => {
   const { docs, payments } = company
   const { paid, open } = before ?? { paid: new Map(), open: new Set() }
-  const touched = new Set<string>()
-  for (const { docId = '' } of differences(before?.payments ?? [], payments)) touched.add(docId)
-  for (const { id } of differences(before?.docs ?? [], docs)) {
-    touched.add(id)
-    // What was taken off an invoice pays for it only while both count.
-    for (const { docId = '' } of allBy(payments, 'cnApp', id)) touched.add(docId)
-  }
-  for (const id of touched) {
+  for (const id of new Set(touchedIds(company, before))) {
     const doc = byId(docs, id)
     const sum = doc && isPayable(doc) ? paidFor(company, doc) : 0
     if (sum) paid.set(id, sum)
@@ -80,10 +91,7 @@ export const sumOf = (company: Company, docs: readonly Doc[], amount: (company: 
 /** Whether somebody still has to pay it. */
 export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)
 
-export const openDocs = derived((company): readonly Doc[] => {
-  const { open } = dues(company)
-  return company.docs.filter(({ id }) => open.has(id))
-})
+export const openDocs = recordsThat('docs', (doc, company) => isOpen(company, doc), touchedDocs)
 
 /** Invoices that should have been paid before a day, the oldest first. */
 export const overdueSales = derivedFrom(

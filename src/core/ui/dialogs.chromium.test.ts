@@ -32,6 +32,7 @@ beforeAll(() => {
   frame.draw = () => [
     html`
     <main class="main" ${onClick(pressUnder)}>
+      <input id="search">
       <button id="more" popovertarget="menu">More</button>
       <div class="menu" id="menu" popover><button ${onClick(edit)}>Edit</button></div>
     </main>`,
@@ -51,6 +52,16 @@ test('the cursor goes into the first field, and back where it was', async () => 
   expect(focused()).toBe('ask')
   await userEvent.click(find('dialog footer .btn'))
   expect(focused()).toBe('more')
+})
+
+test('what is typed after a dialog goes on where it was', async () => {
+  await userEvent.type(find('#search'), 'drill{ArrowLeft}')
+  edit()
+  render()
+  closeAllModals()
+  render()
+  await userEvent.keyboard('x')
+  expect((find('#search') as HTMLInputElement).value).toBe('drilxl')
 })
 
 test('a press beside a dialog closes it, and nothing behind it is pressed', async () => {

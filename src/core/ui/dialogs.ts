@@ -241,7 +241,18 @@ export function closeLeftDialogs() {
   const left = dialogs.map(elementOf)
   // The browser remembers these, and would search the whole page for `dialog[open]` at every key.
   for (const element of [...document.getElementsByTagName('dialog')].reverse())
-    if (element.open && !left.includes(element)) element.close()
+    if (element.open && !left.includes(element)) {
+      element.close()
+      takeCaret()
+    }
+}
+
+/** A field gets the keys back from a dialog, but not the caret: what is typed next would go nowhere. */
+function takeCaret() {
+  const field = document.activeElement
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
+  field.blur()
+  field.focus({ preventScroll: true })
 }
 
 const FIRST_FIELD =

@@ -84,9 +84,9 @@ test('amounts are shown with the decimals and symbol of their own currency', () 
   ])
   // A screen rounds half a coin as papers and totals do.
   expect([money(company, 42926.7 * 11.95), money(company, 1.005)]).toEqual(['AED 512,974.07', 'AED 1.01'])
-  expect([money(company, 1.2345, 'KWD'), money(company, 1500.4, 'JPY')]).toEqual(['د.ك 1.235', '¥ 1,500'])
+  expect([money(company, 1.2345, 'KWD'), money(company, 1500.4, 'JPY')]).toEqual(['\u2068د.ك\u2069 1.235', '¥ 1,500'])
   expect([money(kuwaiti, 0.004), money(kuwaiti, 7, 'XYZ'), curDec(kuwaiti, 'AED')]).toEqual([
-    '0.004 د.ك',
+    '0.004 \u2068د.ك\u2069',
     '7.00 XYZ',
     2,
   ])

@@ -1,15 +1,15 @@
 import { refusal } from '../../core/access/access'
-import type { Company } from '../../core/company'
 import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
 import { ahead } from '../../core/records/ahead'
-import { derived } from '../../core/records/derived'
-import { allBy } from '../../core/records/records'
+import { allBy, countBy } from '../../core/records/records'
+import { recordsThat } from '../../core/records/those'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf } from '../../core/trade/figures'
+import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf, touchedDocs } from '../../core/trade/figures'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
+import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
@@ -44,33 +44,21 @@ type Side = 'sales' | 'purch'
 const side = (): Side => (S.view === 'purch' ? 'purch' : 'sales')
 const typesOf = (side: Side) => (side === 'sales' ? SALES_TYPES : BUY_TYPES)
 
-/**
- * The documents of both sides, and how many there are of each type. Types that only a newer version knows count as
- * sales, as everywhere: nobody would see them otherwise.
- */
-const parted = derived(({ docs }: Company) => {
-  const sides: Record<Side, Doc[]> = { sales: [], purch: [] }
-  const counts = new Map<string, number>()
-  for (const doc of docs) {
-    sides[isSale(doc) ? 'sales' : 'purch'].push(doc)
-    counts.set(doc.type, (counts.get(doc.type) ?? 0) + 1)
-  }
-  return { ...sides, counts }
-})
-export const docsOf = (side: Side): readonly Doc[] => parted(CO())[side]
+/** Types that only a newer version knows count as sales, as everywhere: nobody would see them otherwise. */
+const sides = { sales: recordsThat('docs', isSale), purch: recordsThat('docs', doc => !isSale(doc)) }
+export const docsOf = (side: Side) => sides[side](CO())
 
-const sums = new WeakMap<readonly Doc[], number>()
-
-/** What all documents of a list come to, added up once for each change. */
-function worth(found: readonly Doc[]): number {
-  const sum = sums.get(found) ?? found.reduce((sum, doc) => sum + (hasPrices(doc) ? baseTotalOf(CO(), doc) : 0), 0)
-  sums.set(found, sum)
-  return sum
+/** What all documents of a list come to. */
+const WORTH: Column<Doc> = {
+  key: 'worth',
+  label: 'Worth',
+  kind: 'money',
+  value: doc => hasPrices(doc) && baseTotalOf(CO(), doc),
 }
 
 /** The types of which there are documents. */
 function typeChoices() {
-  const counted = typesOf(side()).map(type => [type, typeName(CO(), type), parted(CO()).counts.get(type)] as const)
+  const counted = typesOf(side()).map(type => [type, typeName(CO(), type), countBy(CO().docs, 'type', type)] as const)
   return [['', 'All'] as const, ...counted.filter(([, , count]) => count)]
 }
 
@@ -86,6 +74,7 @@ export const docs = list<Doc>({
   view: ['sales', 'purch'],
   // It can also be printed from where nobody sees it.
   rows: () => (refusal({ view: side() }) ? [] : docsOf(side())),
+  touches: touchedDocs,
   order: () => ({ by: 'date', down: true }),
   hint: 'Search number, name, reference or item  ( / )',
   columns: [
@@ -165,7 +154,7 @@ export const docs = list<Doc>({
   buttons: ['view', 'print', 'edit', 'pay'],
   open: 'edit',
   color: ({ hl }) => HL.find(color => color === hl),
-  summary: found => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(worth(found))}</b>`,
+  summary: (found, _, sum) => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(sum(WORTH))}</b>`,
   empty: 'No documents match. Create one with the buttons above.',
   taken: withoutLocked,
   files: false,

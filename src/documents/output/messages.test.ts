@@ -27,7 +27,7 @@ test('a reminder says what is open and since when, and the paper gets the stamp 
   ] as const
   for (const [due, text, stamp] of cases) {
     const doc = { ...invoice, due }
-    expect(reminderFor(company, doc).body.replace('د.ك', 'KWD')).toContain(text)
+    expect(reminderFor(company, doc).body.replace('\u2068د.ك\u2069', 'KWD')).toContain(text)
     const other = newCompany({ docs: [doc] })
     stampAsReminder(other, 'd1')
     expect([byId(other.docs, 'd1')?.stamp, other.audit.at(-1)?.detail]).toEqual([stamp, `TI-1 · ${stamp}`])

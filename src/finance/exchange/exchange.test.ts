@@ -189,9 +189,9 @@ test.each(['AED', 'KWD', 'JPY'] as const)('a year in four currencies is explaine
   }
 })
 
-test('rates come out of a file as its country writes them, and what is unclear stays out', () => {
-  const file = (...lines: string[]) => {
-    const { added, skipped } = importRates(company, lines.join('\r\n'), 'cb.csv')
+test('rates come out of a file as its country writes them, and what is unclear stays out', async () => {
+  const file = async (...lines: string[]) => {
+    const { added, skipped } = await importRates(company, new File([lines.join('\r\n')], 'cb.csv'))
     const rates = company.settings.fxRates
       ?.slice(-added || 1e9)
       .map(({ cur, date, rate, src }) => [cur, date, rate, src])
@@ -199,18 +199,17 @@ test('rates come out of a file as its country writes them, and what is unclear s
   }
   const day = '2026-01-31'
   expect(
-    file('\uFEFFDate,Currency,Rate', '31/01/2026,usd,3.6725,"CB; ""online"""', '', '2026-01-31,"EUR","4,02"'),
+    await file('\uFEFFDate,Currency,Rate', '31/01/2026,usd,3.6725,"CB; ""online"""', '', '2026-01-31,"EUR","4,02"'),
   ).toEqual([0, ['USD', day, 3.6725, 'CB; "online"'], ['EUR', day, 4.02, 'import cb.csv']])
-  expect(
-    file('31.01.2026;EUR;4,02', '31.1.2026;JPY;0,0243;"Bank; Tokyo"', `${day}\tKWD\t11,95`, `${day};GBP;4.71`),
-  ).toEqual([
+  expect(await file('31.01.2026;EUR;4,02', '31.1.2026;JPY;0,0243;"Bank; Tokyo"', `${day};GBP;4.71`)).toEqual([
     0,
     ['EUR', day, 4.02, 'import cb.csv'],
     ['JPY', day, 0.0243, 'Bank; Tokyo'],
-    ['KWD', day, 11.95, 'import cb.csv'],
     ['GBP', day, 4.71, 'import cb.csv'],
   ])
-  expect(file('31/01/2026,EUR,4,02', '01/31/2026,USD,3.67', `${day};EUR;0`, `${day},AED,1`, 'no,rates')).toEqual([4])
+  expect(await file(`${day}\tKWD\t11,95`)).toEqual([0, ['KWD', day, 11.95, 'import cb.csv']])
+  expect(await file(`${day};EUR;0`)).toEqual([1])
+  expect(await file('31/01/2026,EUR,4,02', '01/31/2026,USD,3.67', `${day},AED,1`, 'no,rates')).toEqual([3])
 })
 
 test('what is open on a day leaves out what was paid and written later', () => {

@@ -44,7 +44,7 @@ const fxAddUI = action('fxAddUI', { edit: 'set' }, () => {
 const fxImport = action('fxImport', { right: 'import', edit: 'set' }, async ([file]: File[]) => {
   if (!file) return
   const company = CO()
-  const { added, skipped } = importRates(company, await file.text(), file.name)
+  const { added, skipped } = await importRates(company, file)
   const rest = skipped ? `, ${skipped} line(s) skipped` : ''
   toast(`${added} rate(s) imported${rest}`, skipped ? 'bad' : 'ok')
 })

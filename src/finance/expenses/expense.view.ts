@@ -26,6 +26,7 @@ import {
   blankExpenseLine,
   copyExpense,
   deleteExpense,
+  demandDeletable,
   expenseDue,
   expenseRedated,
   newExpense,
@@ -226,6 +227,7 @@ export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id:
   const company = CO()
   const expense = byId(company.expenses, id)
   if (!expense) return
+  demandDeletable(company, expense)
   const { number, payee, category, date } = expense
   if (await askForGood('Delete this expense and its payments?', number, payee || category, fdate(date)))
     deleteExpense(company, id)

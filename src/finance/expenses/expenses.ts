@@ -2,6 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { whyStays } from '../../core/kinds/collections'
 import { addRecords } from '../../core/kinds/newrecords'
 import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
@@ -119,14 +120,20 @@ export function payExpense(company: Company, id: string, entry: PayEntry, option
   })
 }
 
+/** Refuses to delete an expense that has to stay. */
+export function demandDeletable(company: Company, expense: Expense) {
+  demandOpen(company, expense.date, ...paymentsOf(company, expense.id).map(({ date }) => date))
+  const reason = whyStays(company, 'expenses', expense)
+  if (reason) throw new Refusal(reason)
+}
+
 export function deleteExpense(company: Company, id: string) {
   const expense = byId(company.expenses, id)
   if (!expense) return
-  const payments = paymentsOf(company, id)
-  demandOpen(company, expense.date, ...payments.map(({ date }) => date))
+  demandDeletable(company, expense)
   whole(company, () => {
     backOnAccount(company, ...allBy(company.payments, 'expId', id).filter(wasOnAccount))
-    remove(company, 'payments', ...payments.map(payment => payment.id))
+    remove(company, 'payments', ...paymentsOf(company, id).map(payment => payment.id))
     remove(company, 'expenses', id)
     audit(company, 'Expense deleted', expense.number)
   })

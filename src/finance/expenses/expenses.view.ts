@@ -1,5 +1,7 @@
 import { inCoins, qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
+import { differences } from '../../core/records/lists'
+import { byId } from '../../core/records/records'
 import {
   type Expense,
   expAmount,
@@ -48,6 +50,9 @@ const expenses = list<Expense>({
   title: 'Expenses',
   of: 'expenses',
   rows: () => CO().expenses,
+  *touches({ expenses, payments }, before) {
+    for (const { expId } of differences(before.payments, payments)) yield byId(expenses, expId)
+  },
   order: () => ({ by: 'date', down: true }),
   hint: 'Search payee, item bought, bill no.',
   columns: [

@@ -2,11 +2,12 @@ import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
 import { inCoins, isForeign, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
-import { addAfter } from '../../core/records/lists'
-import { byId } from '../../core/records/records'
+import { addAfter, differences } from '../../core/records/lists'
+import { allBy, byId } from '../../core/records/records'
+import { recordsThat } from '../../core/records/those'
 import { isNote, isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf } from '../../core/trade/figures'
+import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf, touchedDocs } from '../../core/trade/figures'
 import { wasOnAccount } from '../../core/trade/onaccount'
 import { isFromOpening, type Payment, payMoved } from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -15,6 +16,7 @@ import { drawFigures } from '../../core/ui/figures'
 import type { Field } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
+import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
@@ -42,11 +44,18 @@ import { refundable, refundOf } from './refunds'
 const openSum = (docs: readonly Doc[]) => docs.reduce((sum, doc) => sum + openAmount(CO(), doc), 0)
 const isBill = (doc: Doc) => !isSale(doc)
 
+const openFor = (key: string, label: string, isOurs: (doc: Doc) => boolean): Column<Doc> => ({
+  ...{ key, label, kind: 'money' },
+  value: doc => isOurs(doc) && openAmount(CO(), doc),
+})
+const [COLLECT, OWED] = [openFor('collect', 'To collect', isSale), openFor('owed', 'To pay', isBill)]
+
 const open = list<Doc>({
   key: 'open',
   title: 'Awaiting payment',
   view: 'pay',
   rows: () => openDocs(CO()),
+  touches: touchedDocs,
   order: () => ({ by: 'due', down: false }),
   hint: 'Search number or party',
   columns: [
@@ -95,8 +104,8 @@ const open = list<Doc>({
     { key: 'view', label: 'View', icon: 'eye', on: onClick(preview, ROW) },
     { key: 'reminder', label: 'Reminder', icon: 'bell', on: onClick(reminder, ROW), when: isSale },
   ],
-  summary(found) {
-    const [collect, owed] = [openSum(found.filter(isSale)), openSum(found.filter(isBill))]
+  summary(found, _, sum) {
+    const [collect, owed] = [sum(COLLECT), sum(OWED)]
     return html`
       <b>${qfmt(CO(), found.length)}</b> open
       ${collect > 0 && html`· <b>${money(collect)}</b> to collect`}
@@ -125,9 +134,13 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
 })
 
 /** Credit notes taken off invoices moved no money, and are taken back where they were used. */
-const moneyMoved = derived((company: Company) =>
-  company.payments.filter(payment => !payment.cnApp || isFromOpening(payment)),
-)
+const moneyMoved = recordsThat('payments', payment => !payment.cnApp || isFromOpening(payment))
+
+/** Payments say what they were for. */
+function* purposeTouched({ payments, docs, expenses }: Company, before: Company) {
+  for (const { id } of differences(before.docs, docs)) yield* allBy(payments, 'docId', id)
+  for (const { id } of differences(before.expenses, expenses)) yield* allBy(payments, 'expId', id)
+}
 
 /** What a party had with us before came into no account now. */
 const isMoney = (payment: Payment) => !isFromOpening(payment)
@@ -141,6 +154,7 @@ const all = list<Payment>({
   title: 'Payments',
   view: 'pay',
   rows: () => moneyMoved(CO()),
+  touches: purposeTouched,
   order: () => ({ by: 'date', down: true }),
   hint: 'Search document, party, method or note',
   columns: [

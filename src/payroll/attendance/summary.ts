@@ -1,10 +1,10 @@
 import type { Company } from '../../core/company'
-import { allBy } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { monthsBetween, stepMonth } from '../../core/values/dates'
 import { num, r2 } from '../../core/values/values'
 import { type AttendanceKind, attKind } from './codes'
-import { halfDay, hoursPerDay, tsRec } from './days'
+import { halfDay, hoursPerDay, isEmployedOn, tsRec } from './days'
 
 /** How many days of each kind somebody had, and his hours. Own codes also count under their own letters. */
 export interface AttendanceSummary extends Record<AttendanceKind, number> {
@@ -23,8 +23,13 @@ export interface AttendanceSummary extends Record<AttendanceKind, number> {
 
 type Day = readonly [key: string, day: TimesheetDay]
 
-const daysOf = (company: Company, empId: string, month: string): Day[] =>
-  Object.entries(tsRec(company, empId, month)?.days ?? {}).filter(([, { s }]) => s)
+/** Days that say something. Those before somebody joined or after his last one are nobody's, whatever they say. */
+function daysOf(company: Company, empId: string, month: string): Day[] {
+  const employee = byId(company.employees, empId)
+  return Object.entries(tsRec(company, empId, month)?.days ?? {}).filter(
+    ([key, { s }]) => s && (!employee || isEmployedOn(employee, `${month}-${key}`)),
+  )
+}
 
 function count(company: Company, days: readonly Day[]): AttendanceSummary {
   const sum = { P: 0, A: 0, H: 0, L: 0, S: 0, U: 0, HO: 0, W: 0, hours: 0, ot: 0, marked: days.length }

@@ -52,6 +52,16 @@ test.each<[string, Company, Partial<PayFigures> & { fine?: number; earned?: numb
   ['the days of the month itself', shop(monthly, 'A', { dayBasis: 'month' }), { dRate: 133.33, absentDed: 133.33 }],
   ['who joined on the 10th', shop({ ...monthly, joinDate: '2026-06-10' }, ''), { gross: 2800 }],
   ['who left on the 20th', shop({ ...monthly, leaveDate: '2026-06-20' }, ''), { gross: 2666.67 }],
+  [
+    'absence before somebody joined, which no salary is paid for',
+    shop({ ...monthly, joinDate: '2026-06-10' }, 'A U H', { fine: 50, fineMode: 'auto' }),
+    { gross: 2800, absentDed: 0, fine: 0 },
+  ],
+  [
+    'hours before somebody joined and after his last day',
+    shop({ ...hourly, joinDate: '2026-06-02', leaveDate: '2026-06-04' }, 'P+1 P P+2 P P'),
+    { gross: 520, att: expect.objectContaining({ marked: 3 }) },
+  ],
   ['hours, with overtime among them', shop(hourly, 'P P+2'), { gross: 360, otPay: 0, absentDed: 0 }],
   ['hours, with overtime paid apart', shop({ ...hourly, otMode: 'paid' }, 'P P+2'), { gross: 320, otPay: 50 }],
   ['days', shop({ payType: 'daily', dailyRate: 100 }, 'P P H L W A'), { gross: 350, absDays: 1, absentDed: 0 }],

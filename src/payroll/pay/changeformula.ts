@@ -5,7 +5,7 @@ import { choose, put, whole } from '../../core/records/records'
 import type { PayrollSettings } from '../../core/settings/settings'
 import type { PayRunRow } from '../../core/staff'
 import { num } from '../../core/values/values'
-import { allHeads, headKey, newHead, type PayHead, payHeads } from './components'
+import { allHeads, newHead, type PayHead, payHeads, withHead } from './components'
 import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
 import { renewDrafts } from './runs'
 
@@ -22,20 +22,16 @@ export function saveFormula(company: Company, signs: Signs) {
 }
 
 /** A new column that is typed each month. */
-export function msfNewHead(heads: readonly PayHead[], name: string, sign: Sign): PayHead {
-  return { ...newHead(sign === '+' ? 'earn' : 'ded'), k: headKey(heads, name), n: name }
-}
+export const msfNewHead = (n: string, sign: Sign): PayHead => ({ ...newHead(sign === '+' ? 'earn' : 'ded'), n })
 
 export function addColumn(company: Company, typed: string, sign: Sign) {
   const name = typed.trim()
-  const heads = allHeads(company)
   if (!name) throw new Refusal('Give the column name')
-  if (heads.some(({ n }) => n.toLowerCase() === name.toLowerCase())) throw new Refusal('This name is already used')
-  const head = msfNewHead(heads, name, sign)
+  const heads = withHead(allHeads(company), msfNewHead(name, sign))
   const { payroll } = company.settings
-  const msSign = ownSigns([...heads, head], { ...payroll.msSign, [`h:${head.k}`]: sign })
+  const msSign = ownSigns(heads, { ...payroll.msSign, [`h:${heads.at(-1)?.k}`]: sign })
   whole(company, () => {
-    choose(company, { payroll: { ...payroll, heads: [...heads, head], msSign } })
+    choose(company, { payroll: { ...payroll, heads, msSign } })
     renewDrafts(company)
     audit(company, 'Salary column added', name)
   })
@@ -50,17 +46,14 @@ export interface SheetRules {
 /** Changes the columns and rules of the salary sheet. Drafts follow at once. */
 export function saveColumns(company: Company, { columns, payroll }: SheetRules) {
   const before = allHeads(company)
-  const heads = before.filter(({ off }) => off)
+  let heads: readonly PayHead[] = before.filter(({ off }) => off)
   for (const { k, n, type } of columns) {
-    const name = n.trim()
-    if (!name) continue
-    if (heads.some(other => other.n.toLowerCase() === name.toLowerCase()))
-      throw new Refusal(`There are two columns named “${name}”`)
     const known = before.find(head => head.k === k) ?? newHead(type)
-    heads.push({ ...known, n: name, type, k: k || headKey([...before, ...heads], name) })
+    if (n.trim()) heads = withHead(heads, { ...known, k, n, type }, before)
   }
+  const msSign = ownSigns(heads, company.settings.payroll.msSign ?? {})
   whole(company, () => {
-    choose(company, { payroll: { ...company.settings.payroll, ...payroll, heads } })
+    choose(company, { payroll: { ...company.settings.payroll, ...payroll, heads, msSign } })
     renewDrafts(company)
     audit(company, 'Salary sheet columns saved', heads.map(({ n }) => n).join(', '))
   })

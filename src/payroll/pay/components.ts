@@ -83,7 +83,7 @@ export function headDefault(company: Company, head: PayHead, employee: Employee,
 }
 
 /** A key for a name that no other component has. */
-export function headKey(heads: readonly Pick<PayHead, 'k'>[], name: string): string {
+function headKey(heads: readonly Pick<PayHead, 'k'>[], name: string): string {
   let key =
     name
       .toLowerCase()
@@ -94,20 +94,35 @@ export function headKey(heads: readonly Pick<PayHead, 'k'>[], name: string): str
   return key
 }
 
-export function storeHead(company: Company, draft: PayHead) {
-  const head = { ...draft, n: draft.n.trim() }
-  const heads = allHeads(company)
-  const { k, n, method, val, from, to } = head
+/**
+ * Puts a component into a list: in the place of the one with its key, or at the end. A new one gets a key that no other
+ * has, nor any of `known`.
+ */
+export function withHead(
+  heads: readonly PayHead[],
+  head: PayHead,
+  known: readonly PayHead[] = heads,
+): readonly PayHead[] {
+  const n = head.n.trim()
+  const k = head.k || headKey([...known, ...heads], n)
+  if (heads.some(other => other.k !== k && other.n.toLowerCase() === n.toLowerCase()))
+    throw new Refusal('This name is already used')
+  const at = heads.findIndex(other => other.k === k)
+  return at < 0 ? [...heads, { ...head, k, n }] : heads.with(at, { ...head, k, n })
+}
+
+/** Stores a component. Drafts follow when they are worked out anew. */
+export function storeHead(company: Company, head: PayHead) {
+  const { method, val, from, to } = head
+  const n = head.n.trim()
   const isPercent = method.startsWith('pct')
   if (!n) throw new Refusal('Give the name')
   if ((method === 'flat' || isPercent) && !(num(val) > 0)) throw new Refusal('Give the value')
   if (isPercent && num(val) > 100) throw new Refusal('A percentage cannot be over 100')
   if (from && to && to < from) throw new Refusal('“To” is before “From”')
-  if (heads.some(other => other.k !== k && other.n.toLowerCase() === n.toLowerCase()))
-    throw new Refusal('This name is already used')
-  const all = k ? heads.map(other => (other.k === k ? head : other)) : [...heads, { ...head, k: headKey(heads, n) }]
+  const heads = withHead(allHeads(company), head)
   whole(company, () => {
-    choose(company, { payroll: { ...company.settings.payroll, heads: all } })
+    choose(company, { payroll: { ...company.settings.payroll, heads } })
     audit(company, 'Salary component saved', `${n} · ${HEAD_METHODS[method]}`)
   })
 }

@@ -9,7 +9,7 @@ import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { changeMoney } from '../../finance/payments/payments'
 import { employeeOf } from '../employees'
-import { renewRows } from './runs'
+import { monthPaid, renewRows } from './runs'
 
 /** Entries that move money. The others only change what one owes the other. */
 export const MONEY_TYPES: readonly StaffTransaction['type'][] = ['advance', 'loan', 'salary', 'repay']
@@ -31,12 +31,12 @@ export function storeEntry(company: Company, empId: string, type: StaffTransacti
   const date = entry.date || today()
   demandOpen(company, date)
   const accountId = MONEY_TYPES.includes(type) ? entry.accountId : ''
+  const made = { id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() }
+  const month = type === 'salary' && monthPaid(company, empId, amount)
   return whole(company, () => {
     if (entry.installment !== undefined) put(company, 'employees', { ...employee, installment: num(entry.installment) })
     audit(company, `Employee ${type}`, amount)
-    const held = addRecords(company, {
-      empTx: [{ id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() }],
-    })
+    const held = addRecords(company, { empTx: [month ? { ...made, payrunId: month.id } : made] })
     renewRows(company, date, new Set([empId]))
     return held
   })

@@ -3,7 +3,7 @@ import { newCompany } from '../../core/company'
 import type { PayRun, PayRunRow } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { newEmployee, storeEmployee } from '../employees'
-import { addColumn, deleteColumn, saveFormula } from './changeformula'
+import { addColumn, deleteColumn, saveColumns, saveFormula } from './changeformula'
 import { allHeads } from './components'
 import { msfItems, msfText, type Signs } from './formula'
 import { payslip } from './payslip'
@@ -35,6 +35,19 @@ test.each<[string, Signs, Partial<PayRunRow>]>([
   expect(sum(earnings) - sum(deductions)).toBe(net)
   const { earned, fine = 0, ded = 0, hDed = 0 } = row()
   expect(earned - fine - ded - hDed).toBe(net)
+})
+
+test('columns swap their names, and one that comes back after it was taken out begins anew', () => {
+  const { company, row } = june({ 'h:gas': '+' })
+  const save = (...columns: [k: string, n: string][]) =>
+    saveColumns(company, { columns: columns.map(([k, n]) => ({ k, n, type: 'ded' })), payroll: {} })
+  save(['gas', 'Uniform'], ['uniform', ' Gas charges '])
+  expect(allHeads(company).map(({ n }) => n)).toEqual(['Uniform', 'Gas charges'])
+  expect(() => save(['gas', 'Gas'], ['', 'GAS'])).toThrow('already used')
+  save()
+  save(['', 'Gas'])
+  typeFigure(company, '2026-06', 'ali', 'h:gas', 50)
+  expect(row()).toMatchObject({ hEarn: 0, hDed: 50, net: 3050 })
 })
 
 test('a final month keeps the columns and signs that it was paid with', () => {

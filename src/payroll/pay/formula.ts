@@ -100,9 +100,10 @@ export function addUp(company: Company, amounts: Amounts) {
   return { hEarn, hDed, earned, afterDed, net: round(afterDed - num(advRec) - num(advThis) + num(advPay)) }
 }
 
-/** Keeps those signs that aren't the usual ones. */
+/** Keeps those signs that aren't the usual ones. Columns that are gone have none. */
 export function ownSigns(heads: readonly Pick<PayHead, 'k' | 'type'>[], signs: Signs): Signs {
+  const isThere = (key: string) => !key.startsWith('h:') || heads.some(({ k }) => key === `h:${k}`)
   return Object.fromEntries(
-    Object.entries(signs).filter(([key, sign]) => !(key in FIXED) && sign !== msSgnDef(heads, key)),
+    Object.entries(signs).filter(([key, sign]) => !(key in FIXED) && isThere(key) && sign !== msSgnDef(heads, key)),
   )
 }

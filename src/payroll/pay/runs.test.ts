@@ -207,7 +207,9 @@ test('a salary that was paid in part is paid to its end', () => {
     const run = runOf(company, '2026-05') as PayRun
     return [runState(company, run), ...run.rows.map(row => leftToPay(company, run, row))]
   }
-  payRun(company, '2026-05', new Map([['ali', 1000.5]]), {})
+  expect(left()).toEqual(['approved', 3000, 2000])
+  // From his own ledger.
+  storeEntry(company, 'ali', 'salary', { date: '', amount: 1000.5, accountId: 'acCash', note: '' })
   expect(left()).toEqual(['part', 1999.5, 2000])
   payRun(company, '2026-05', new Map(Object.entries({ ali: 1999.5, sam: 2000 })), {})
   expect(left()).toEqual(['paid', 0, 0])

@@ -176,8 +176,18 @@ export const leftToPay = (company: Company, { id }: PayRun, { empId, net }: PayR
   Math.max(0, inCoins(company, num(net) - num(paidOf(company, id).get(empId))))
 
 /** How far a month of salaries is. It is paid when nobody has anything left to get, whatever others got too much. */
-export const runState = (company: Company, run: PayRun): keyof typeof RUN_ST =>
-  run.status === 'paid' && run.rows.some(row => leftToPay(company, run, row) > 0) ? 'part' : run.status
+export function runState(company: Company, run: PayRun): keyof typeof RUN_ST {
+  if (run.status === 'draft') return 'draft'
+  if (!paymentsOf(company, run).length) return 'approved'
+  return run.rows.some(row => leftToPay(company, run, row) > 0) ? 'part' : 'paid'
+}
+
+/** The final month whose salary somebody gets when he is paid apart from the others. Nobody pays it again then. */
+export const monthPaid = (company: Company, empId: string, amount: number): PayRun | undefined =>
+  company.payruns.find(
+    run =>
+      run.status !== 'draft' && run.rows.some(row => row.empId === empId && leftToPay(company, run, row) >= amount),
+  )
 
 /** Takes a run back to a draft, with the payments that were made for it. */
 export function reopenRun(company: Company, month: string) {

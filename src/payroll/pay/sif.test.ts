@@ -39,6 +39,17 @@ test('a salary file has a line for everybody who is paid, and one for all of the
   })
 })
 
+test('salaries in another currency keep it, with all of its coins, and are named', () => {
+  const { text, issues, total } = file([{}], [{ net: 337.917, gross: 354.839, absentDed: 16.667 }], {
+    ...{ currency: 'KWD', decimals: 3 },
+  })
+  expect([text.split('\r\n').map(line => line.split(',').slice(7, 9)), issues[0], total]).toEqual([
+    [['337.917', '0.000'], ['337.917', 'KWD'], []],
+    'The UAE’s banks take salaries in AED, and these are in KWD',
+    337.917,
+  ])
+})
+
 test('what the bank would refuse is named, and the file is made all the same', () => {
   const { fname, issues } = file([{ name: 'Ali', iban: 'AE12' }], [{ net: 50, gross: 1000, absentDed: 1000 }], {
     wpsEmployerId: '',

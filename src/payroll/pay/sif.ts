@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { ibanOk } from '../../core/money/iban'
-import { inCoins, moneyRound } from '../../core/money/money'
+import { coinDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
 import { monthEnd, p2, ymd } from '../../core/values/dates'
@@ -19,8 +19,8 @@ export interface WpsSalaryFile {
 const digits = (text: string | undefined, count: number) => new RegExp(`^\\d{${count}}$`).test(text ?? '')
 
 /** What is paid for the month itself, and what comes on top of it. */
-function partsOf(company: Company, { net, gross, absentDed }: PayRun['rows'][number]) {
-  const round = (amount: number) => Math.max(0, inCoins(company, amount))
+function partsOf({ net, gross, absentDed }: PayRun['rows'][number], decimals: number) {
+  const round = (amount: number) => Math.max(0, moneyRound(amount, decimals))
   const fixed = round(Math.min(num(net), num(gross) - num(absentDed)))
   return { fixed, variable: round(num(net) - fixed) }
 }
@@ -30,8 +30,10 @@ export function wpsBuild(
   { month, rows }: Pick<PayRun, 'month' | 'rows'>,
   now = new Date(),
 ): WpsSalaryFile {
-  const { wpsEmployerId, wpsBankCode } = company.settings
+  const { wpsEmployerId, wpsBankCode, currency } = company.settings
+  const decimals = coinDec(currency)
   const issues: string[] = []
+  if (currency !== 'AED') issues.push(`The UAE’s banks take salaries in AED, and these are in ${currency}`)
   if (!digits(wpsEmployerId, 13)) issues.push('Employer MOHRE ID must be 13 digits (Settings → Payroll)')
   if (!digits(wpsBankCode, 9)) issues.push('Employer bank routing code must be 9 digits (Settings → Payroll)')
   const [first, last] = [`${month}-01`, monthEnd(month)]
@@ -43,10 +45,10 @@ export function wpsBuild(
       if (!digits(molId, 14)) issues.push(`${name}: MOHRE person ID must be 14 digits`)
       if (!digits(routing, 9)) issues.push(`${name}: bank routing / agent ID must be 9 digits`)
       if (!ibanOk(iban)) issues.push(`${name}: IBAN is not a valid 23-character UAE IBAN`)
-      const { fixed, variable } = partsOf(company, row)
-      total = moneyRound(total + fixed + variable, 2)
-      const unpaid = row.att?.U ?? 0
-      return ['EDR', molId, routing, iban, first, last, monthDays(month), fixed.toFixed(2), variable.toFixed(2), unpaid]
+      const { fixed, variable } = partsOf(row, decimals)
+      total = moneyRound(total + fixed + variable, decimals)
+      const amounts = [fixed, variable].map(amount => amount.toFixed(decimals))
+      return ['EDR', molId, routing, iban, first, last, monthDays(month), ...amounts, row.att?.U ?? 0]
     })
   const time = p2(now.getHours()) + p2(now.getMinutes())
   const day = ymd(now)
@@ -59,8 +61,8 @@ export function wpsBuild(
     time,
     `${number}${year}`,
     lines.length,
-    total.toFixed(2),
-    'AED',
+    total.toFixed(decimals),
+    currency,
     '',
   ]
   return {

@@ -78,7 +78,7 @@ function drawPaying(): Html {
     <div class="tbl"><table class="typed">
       <thead><tr>
         <th style="width: 40px"><input type="checkbox" id="pay-all" aria-label="All" ${amounts.size === rows.length && 'checked'} ${onChange(payTick, '*', CHECKED)}></th>
-        <th>Employee</th><th class="n">Net pay</th><th class="n">Pay now</th>
+        <th>Employee</th><th class="n">Net pay</th><th class="n" style="width: 208px">Pay now</th>
       </tr></thead>
       <tbody>${rows.map(drawRow)}</tbody>
     </table></div>

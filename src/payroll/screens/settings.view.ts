@@ -10,6 +10,7 @@ import { num } from '../../core/values/values'
 import { SET_CARDS } from '../../shell/settings.view'
 import { canPay } from '../employees'
 import { changePayroll, UNIFORM } from '../pay/settings'
+import { fineMode, uniformFields } from './payfields.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
 const setWeekOff = action('weekOff', { edit: ['payroll', 'set'] }, (day: number, on: boolean) => {
@@ -47,15 +48,7 @@ const rules: Field<PayrollSettings>[] = [
   { key: 'fine', label: 'Default fine per absence', kind: 'number' },
   { key: 'halfDayFactor', label: 'Half day counts as (0.5 = half)', kind: 'number' },
   { key: 'leavePerYear', label: 'Annual leave days per year', kind: 'number' },
-  {
-    key: 'fineMode',
-    label: 'Fines from absent days',
-    options: () => [
-      ['manual', 'Suggest – accountant applies'],
-      ['auto', 'Add automatically (absent days × fine)'],
-      ['ladder', 'By absent-days table'],
-    ],
-  },
+  fineMode,
   {
     key: 'hoursPeriod',
     label: 'Working hours of hourly staff are counted',
@@ -79,22 +72,8 @@ const drawRules = storedForm<PayrollSettings>(
 type Uniform = NonNullable<PayrollSettings['uniform']>
 const uniform = (): Uniform => SET().payroll.uniform ?? UNIFORM
 
-const drawUniform = storedForm<Uniform>(
-  'payUniform',
-  [
-    { key: 'months', label: 'Uniform every (months)', kind: 'number' },
-    { key: 'amount', label: 'Uniform charge', kind: 'money' },
-    {
-      key: 'mode',
-      label: 'When uniform is due',
-      options: () => [
-        ['remind', 'Only remind me'],
-        ['deduct', 'Add charge to salary automatically'],
-      ],
-    },
-  ],
-  uniform,
-  changes => changePayroll(CO(), { uniform: { ...uniform(), ...changes } }),
+const drawUniform = storedForm<Uniform>('payUniform', uniformFields, uniform, changes =>
+  changePayroll(CO(), { uniform: { ...uniform(), ...changes } }),
 )
 
 const drawWps = storedForm<Settings>(

@@ -9,19 +9,19 @@ import { fineTable } from '../pay/calc'
 import { type SheetRules, saveColumns } from '../pay/changeformula'
 import { type PayHead, payHeads } from '../pay/components'
 import { UNIFORM } from '../pay/settings'
+import { fineMode, uniformFields } from '../screens/payfields.view'
 import { sheetMonth } from './chosen.view'
 import { MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
 
 type HeadLine = Pick<PayHead, 'k' | 'n' | 'type'>
 
 /** The rules of the sheet as one record. */
-interface Draft extends Omit<PayrollSettings, 'uniform' | 'fineLadder' | 'lulu' | 'heads'> {
+interface Draft
+  extends Omit<PayrollSettings, 'uniform' | 'fineLadder' | 'lulu' | 'heads'>,
+    NonNullable<PayrollSettings['uniform']> {
   columns: HeadLine[]
   shown: string[]
   ladder: string
-  months: number
-  amount: number
-  mode: 'remind' | 'deduct'
   person: string
   mobile: string
   tel: string
@@ -69,16 +69,7 @@ const fields: Field<Draft>[] = [
     })),
   },
   { key: 'payPct', label: 'Pay now % column (e.g. 95)', kind: 'number', part: 'rules' },
-  {
-    key: 'fineMode',
-    label: 'Fines from absent days',
-    options: () => [
-      ['manual', 'Suggest – accountant applies'],
-      ['auto', 'Add automatically (absent days × fine)'],
-      ['ladder', 'By absent-days table (Master Sheet)'],
-    ],
-    part: 'rules',
-  },
+  { ...fineMode, part: 'rules' },
   {
     key: 'ladder',
     label: 'Absent-days fine table (1, 2, 3 … days)',
@@ -87,17 +78,7 @@ const fields: Field<Draft>[] = [
     part: 'rules',
     when: ({ fineMode }) => fineMode === 'ladder',
   },
-  { key: 'months', label: 'Uniform every (months)', kind: 'number', part: 'rules' },
-  { key: 'amount', label: 'Uniform charge', kind: 'money', part: 'rules' },
-  {
-    key: 'mode',
-    label: 'When uniform is due',
-    options: () => [
-      ['remind', 'Only remind me'],
-      ['deduct', 'Add charge to salary automatically'],
-    ],
-    part: 'rules',
-  },
+  ...uniformFields.map(field => ({ ...field, part: 'rules' })),
   {
     ...{ key: 'tailFrom', kind: 'number', part: 'rules' },
     label: 'Show last days of previous month from (0 = hide)',
@@ -150,7 +131,7 @@ function read(): SheetRules {
     payroll: {
       ...{ payPct: num(payPct) || 100, _pctSet: 1, fineMode, tailFrom, hourlyOT, advThisAuto },
       ...(fines.length && { fineLadder: [0, ...fines] }),
-      uniform: { months: months || UNIFORM.months, amount, mode },
+      uniform: { months: num(months) || UNIFORM.months, amount, mode },
       lulu: { person, mobile, tel, email1, email2 },
       msShow: Object.fromEntries(MS_TAILK.map(key => [key, shown.includes(key)])),
       msOff: Object.fromEntries(

@@ -1,7 +1,7 @@
 import type { Cell, WriteSheet } from 'hucre'
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { inCoins, moneyRound } from '../../core/money/money'
+import { inCoins } from '../../core/money/money'
 import type { OldSheet } from '../../core/output/sheets'
 import type { Employee } from '../../core/staff'
 import { groupBy, num } from '../../core/values/values'
@@ -42,7 +42,7 @@ const C3_HEADS = [
 export function cardSalaryFile(company: Company, month: string, rows: readonly SheetRow[]) {
   demandOwnIds(rows.map(({ e }) => e))
   const holders = company.employees.filter(employee => chOf(employee) === 'c3' && !empGone(employee, `${month}-01`))
-  const salaries = rows.map(({ e, r }) => [c3Id(e), String(moneyRound(num(r.net), 2))])
+  const salaries = rows.map(({ e, r }) => [c3Id(e), String(inCoins(company, num(r.net)))])
   const sheets: OldSheet[] = [
     { name: 'Sheet1', rows: [C3_FIELDS, C3_HEADS, ...salaries], widths: [12, 18, 20, 30, 30, 22, 20] },
     { name: 'Sheet3', rows: [[], ...holders.map(employee => [c3Id(employee), employee.name])], widths: [12, 40] },
@@ -57,7 +57,7 @@ const LULU_HEADS = [
 
 /** Salaries that the exchange house pays out. */
 export function exchangeHouseFile(company: Company, month: string, rows: readonly SheetRow[]) {
-  const { name, wpsEmployerId, payroll } = company.settings
+  const { name, wpsEmployerId, payroll, currency } = company.settings
   const { person = '', mobile = '', tel = '', email1 = '', email2 = '' } = payroll.lulu ?? {}
   const salaries = rows.map(({ e, r }, at) => [
     ...[null, at + 1, e.name, num(e.wpNo) || null, num(e.molId) || null, e.routing, e.iban || e.cardNo || ''],
@@ -78,7 +78,7 @@ export function exchangeHouseFile(company: Company, month: string, rows: readonl
       [null, ...LULU_HEADS],
       [...Array(8).fill(null), 'Fixed Portion', 'Variable Portion', 'Total Payment'],
       ...salaries,
-      [null, 'Total in Dirhms'],
+      [null, currency === 'AED' ? 'Total in Dirhms' : `Total in ${currency}`],
       [null, null, `CONTACT PERSON -${person}`],
       [null, null, `MOBILE - ${mobile}`],
       [null, null, `TELEPHONE - ${tel}`],

@@ -20,6 +20,7 @@ import { uniformDue } from '../pay/uniforms'
 import { empCard } from '../screens/card.view'
 import { STAFF_TABS } from '../screens/staff.view'
 import { uniformGive } from '../screens/uniform.view'
+import { tellUnpaid } from '../timesheet/changes.view'
 import {
   allRows,
   isFinal,
@@ -67,9 +68,11 @@ const msText = action('msText', { edit: 'hr' }, (id: string, key: SheetText, typ
   typeText(CO(), id, key, typed),
 )
 
-const shHours = action('shHours', { edit: 'ts' }, (empId: string, date: string, typed: string) =>
-  writeDays(CO(), [{ empId, date, day: typedDay(CO(), typed, tsDay(CO(), empId, date)) }]),
-)
+const shHours = action('shHours', { edit: 'ts' }, (empId: string, date: string, typed: string) => {
+  const changes = [{ empId, date, day: typedDay(CO(), typed, tsDay(CO(), empId, date)) }]
+  writeDays(CO(), changes)
+  tellUnpaid(changes)
+})
 
 const TEXTS = ['rem', 'site', 'trade']
 /** Figures of the month that can be typed, besides the company's own columns. */

@@ -3,8 +3,8 @@ import { byId } from '../../core/records/records'
 import type { TimesheetDay } from '../../core/staff'
 import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import { CO, S } from '../../core/ui/state'
-import { type DayChange, tsDay, writeDays } from '../attendance/days'
+import { CO, fdate, S } from '../../core/ui/state'
+import { type DayChange, isEmployedOn, tsDay, writeDays } from '../attendance/days'
 import { demandEditable, tsEditable } from '../attendance/months'
 
 /** What was changed at once, and goes back at once. */
@@ -34,6 +34,17 @@ function open<Change extends DayChange>(changes: readonly Change[]): readonly Ch
   return left
 }
 
+/** Days outside of somebody's employment are kept as typed, but never paid. Whoever types one may have a wrong date. */
+export function tellUnpaid(changes: readonly DayChange[]) {
+  for (const { empId, date, day } of changes) {
+    const employee = byId(CO().employees, empId)
+    if (!day || !employee || isEmployedOn(employee, date)) continue
+    const { name, joinDate, leaveDate } = employee
+    const why = date < joinDate ? `joined on ${fdate(joinDate)}` : `left on ${fdate(leaveDate)}`
+    return toast(`${name} ${why}: ${fdate(date)} isn’t paid`, 'bad')
+  }
+}
+
 /** Writes days so that it can be undone. Answers how many there were. */
 export function changeDays(changes: readonly DayChange[], label: string): number {
   demand({ edit: 'ts' })
@@ -44,6 +55,7 @@ export function changeDays(changes: readonly DayChange[], label: string): number
     .filter(({ before, day }) => before !== day)
   if (!ch.length) return given.length
   writeDays(company, ch)
+  tellUnpaid(ch)
   S.xl = { undo: [...steps().undo, { label, ch }].slice(-MOST), redo: [] }
   return given.length
 }

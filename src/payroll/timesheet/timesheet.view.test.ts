@@ -68,6 +68,13 @@ test('what was copied in a spreadsheet is taken as far as it means something', (
   expect(tsRec(CO(), 'Omar', '2026-11')?.note).toBe('Left early')
 })
 
+test('whoever types a day before somebody joined hears that it isn’t paid', async () => {
+  ensureRun(CO(), '2026-11')
+  await run('xlSetText', 'Bilal', '2026-11-02', '8')
+  expect([day('Bilal')?.h, said()]).toEqual([8, 'Bilal joined on 03 Nov 2026: 02 Nov 2026 isn’t paid'])
+  expect(runOf(CO(), '2026-11')?.rows.find(({ empId }) => empId === 'Bilal')?.gross).toBe(0)
+})
+
 test('a month is rejected only with a reason, which is asked for until there is one', async () => {
   tsStatus(CO(), '2026-11', 'submitted')
   await run('tsSt', 'rejected')

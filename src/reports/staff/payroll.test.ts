@@ -5,7 +5,7 @@ import { openStore, storeWith } from '../../core/store'
 import { writeDays } from '../../payroll/attendance/days'
 import { newEmployee, storeEmployee } from '../../payroll/employees'
 import { storeEntry } from '../../payroll/pay/entries'
-import { approveAttendance, approveRun, ensureRun } from '../../payroll/pay/runs'
+import { approveAttendance, approveRun, ensureRun, payRun } from '../../payroll/pay/runs'
 import { buildReport } from '../reports'
 import { install as attendance } from './attendance'
 import { install as payroll } from './payroll'
@@ -38,6 +38,8 @@ test('reports on pay and attendance say what the books say', () => {
     '2026-06 Sam Draft 2000 0 0 0 0 0 2500 -500',
     'Total   10000 100 0 0 0 0 2500 6740',
   ])
+  payRun(company, '2026-05', new Map([['sam', 2000]]), {})
+  expect(see('payreg')[0]).toContain('Ali Part paid')
   expect(see('statpay')).toEqual(['2026-05 Ali AE GPSSA pension (2023 law) 3000 330 375 705', 'Total     330 375 705'])
   expect(balances(company).get('STAT_PAY')).toBe(-705)
   expect(see('empdue')).toEqual(['Ali  0 0 2570', 'Sam  2500 500 0', 'Total  2500 500 2570'])

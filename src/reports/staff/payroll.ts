@@ -5,7 +5,7 @@ import { isLent, type PayRun, type PayRunRow } from '../../core/staff'
 import { fdate } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 import { empBalance } from '../../payroll/pay/calc'
-import { RUN_ST } from '../../payroll/pay/runs'
+import { RUN_ST, runState } from '../../payroll/pay/runs'
 import { PAYROLL_CHECKED } from '../../payroll/statutory/packs'
 import { payrollPack } from '../../payroll/statutory/statutory'
 import { EMPLOYEE, type ReportFilter } from '../filter'
@@ -33,14 +33,15 @@ const runsOf = ({ payruns }: Company, { from, to }: ReportFilter): readonly PayR
 const nameOf = (company: Company, { empId }: PayRunRow) => byId(company.employees, empId)?.name ?? empId
 
 function register(company: Company, filter: ReportFilter): Report {
-  const rows = runsOf(company, filter).flatMap(({ month, status, rows }) =>
-    rows.map((row): ReportRow => {
+  const rows = runsOf(company, filter).flatMap(run => {
+    const status = RUN_ST[runState(company, run)]
+    return run.rows.map((row): ReportRow => {
       const { empId, gross, absentDed, otPay, bonus, fine, ded, advThis, advRec, net } = row
       const taken = num(advThis) + num(advRec)
       const figures = [gross, absentDed, otPay, bonus, fine, ded, taken, net].map(num)
-      return { cells: [month, nameOf(company, row), RUN_ST[status], ...figures], link: toLedger(`E:${empId}`) }
-    }),
-  )
+      return { cells: [run.month, nameOf(company, row), status, ...figures], link: toLedger(`E:${empId}`) }
+    })
+  })
   return {
     title: 'Payroll Register',
     cols: [

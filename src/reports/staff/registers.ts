@@ -7,7 +7,7 @@ import { inOrder, num } from '../../core/values/values'
 import { attSummary } from '../../payroll/attendance/summary'
 import { empGone } from '../../payroll/employees'
 import { payHeads } from '../../payroll/pay/components'
-import { RUN_ST, runOf } from '../../payroll/pay/runs'
+import { RUN_ST, runOf, runState } from '../../payroll/pay/runs'
 import { UNIFORM } from '../../payroll/pay/settings'
 import { uniformDue } from '../../payroll/pay/uniforms'
 import type { ReportFilter } from '../filter'
@@ -25,11 +25,13 @@ const codeAndName = (company: Company, empId: string) => {
 function charges(company: Company, filter: ReportFilter): Report {
   const heads = payHeads(company)
   const rows = monthsBetween(filter.from, filter.to).flatMap(month => {
-    const { rows = [], status = 'draft' } = runOf(company, month) ?? {}
-    return rows.flatMap(({ empId, fine, heads: own = {}, ded, bonus, advThis, advRec }): ReportRow[] => {
+    const run = runOf(company, month)
+    if (!run) return []
+    const status = RUN_ST[runState(company, run)]
+    return run.rows.flatMap(({ empId, fine, heads: own = {}, ded, bonus, advThis, advRec }): ReportRow[] => {
       const figures = [fine, ...heads.map(({ k }) => own[k]), ded, bonus, num(advThis) + num(advRec)].map(num)
       if (figures.every(figure => figure === 0)) return []
-      return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, RUN_ST[status]] }]
+      return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, status] }]
     })
   })
   const figures = ['Fines', ...heads.map(({ n }) => n), 'Deduction', 'Bonus', 'Advance recovery']

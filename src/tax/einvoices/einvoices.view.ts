@@ -3,6 +3,7 @@ import { Refusal, refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { derived, derivedFor } from '../../core/records/derived'
 import { choose } from '../../core/records/records'
+import { recordsThat } from '../../core/records/those'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'
@@ -98,7 +99,7 @@ const einvFile = action('einvFile', BILLS, async ([file]: File[]) => {
 
 const einvOn = action('einvOn', EDIT, (on: boolean) => choose(CO(), { einvCheck: on }))
 
-const rejected = derived(({ docs }: Company) => docs.filter(({ einv }) => einv?.status === 'rejected').length)
+const rejected = recordsThat('docs', ({ einv }) => einv?.status === 'rejected')
 
 /** Nobody looks further back here. */
 const MOST = 300
@@ -298,7 +299,7 @@ export function install() {
     ...{ k: 'einv', n: 'e-Invoicing (UAE)', ic: '🧾', c: '#0e7490', f: 'peppol', perm: 'sales' },
     sub: 'Send tax invoices and credit notes through your ASP, see accepted / rejected, receive supplier e-invoices',
     counted: 'e-invoices rejected',
-    count: () => rejected(CO()),
+    count: () => rejected(CO()).length,
   })
   VIEWS.einv = () => ({
     acts: [

@@ -1,5 +1,6 @@
 import type { Access } from '../../access/access'
 import type { Right } from '../../access/roles'
+import type { Company } from '../../company'
 import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
 import { type Html, html } from '../../values/html'
@@ -31,6 +32,8 @@ export type ListOptions<Row extends Any> = Sight & {
   /** Shows the title, where the list isn't all there is on the screen. */
   heading?: true
   rows: () => readonly Row[]
+  /** The rows that show something else after a change of other records. Without it, all are looked at again. */
+  touches?: (company: Company, before: Company) => Iterable<Row | undefined>
   columns: Column<Row>[]
   /** How it begins, where that isn't in the order of its records. */
   order?: () => Order
@@ -54,7 +57,7 @@ export type ListOptions<Row extends Any> = Sight & {
   /** Stand above the table. */
   bars?: (() => Html | false)[]
   /** Tells beside the search box what there is. */
-  summary?: (found: readonly Row[], all: readonly Row[]) => Html
+  summary?: (found: readonly Row[], all: readonly Row[], sum: (column: Column<Row>) => number) => Html
   /** Says below the table how to use it. */
   foot?: string
   /** What to do while there is nothing yet. */
@@ -63,6 +66,14 @@ export type ListOptions<Row extends Any> = Sight & {
   taken?: (found: readonly Row[]) => readonly Row[]
   /** `false` where the screen has its own ways to print and to export. */
   files?: false
+}
+
+/** What the user sees of a list. */
+interface Found<Row> {
+  filters: readonly OpenFilter<Row>[]
+  all: readonly Row[]
+  rows: readonly Row[]
+  sum: (column: Column<Row>) => number
 }
 
 /** What every list of records offers, unless it has its own under the same key. */
@@ -85,7 +96,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
   const { key, title, of, rows, columns, actions, badges, filters, tools, bars } = made
   if (lists.has(key)) throw new Error(`There are two lists "${key}"`)
   if (made.order) firstOrders.set(key, made.order)
-  const find = rowFinder(rows)
+  const find = rowFinder(rows, made.touches)
 
   /** What the user sees of it now. */
   function look() {
@@ -103,12 +114,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
   }
   function print() {
     const found = take()
-    return printRows(
-      wordsOf(title),
-      found,
-      limitsOf(found.filters, stateOf(key).sought),
-      drawSummary(found.rows, found.all),
-    )
+    return printRows(wordsOf(title), found, limitsOf(found.filters, stateOf(key).sought), drawSummary(found))
   }
   /** Does what a row is there for. Whoever may not do that sees the record. */
   function open(id: string) {
@@ -132,9 +138,10 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     ]
   }
 
-  const drawSummary = (found: readonly Row[], all: readonly Row[]) => attempt(() => made.summary?.(found, all))
+  const drawSummary = ({ rows, all, sum }: Found<Row>) => attempt(() => made.summary?.(rows, all, sum))
 
-  function drawTools(open: readonly OpenFilter<Row>[], found: readonly Row[], all: readonly Row[]): Html {
+  function drawTools(found: Found<Row>): Html {
+    const { filters: open, all } = found
     const hint = wordsOf(made.hint ?? 'Search in this list')
     const search = html`
       <input class="search" type="search" id="${key}-seek" value="${stateOf(key).sought}" placeholder="${hint}"
@@ -147,7 +154,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips, apart }) => !chips && !apart)]
     const isLong = all.length > 1
     const hasFiles = isLong && made.files !== false
-    const told = !isNarrow() && drawSummary(found, all)
+    const told = !isNarrow() && drawSummary(found)
     return html`
       ${chips.map(filter => drawFilter(key, filter))}
       <div class="listline">
@@ -166,14 +173,14 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
       ${isSought && html`<button class="btn" ${onClick(listClear, key)}>Show all</button>`}
     </div>`
 
-  function drawFoot(drawn: number, found: readonly Row[], all: readonly Row[]): Html | false {
-    const isCut = drawn < found.length
+  function drawFoot(drawn: number, found: Found<Row>): Html | false {
+    const isCut = drawn < found.rows.length
     // Above a narrow list there is only room for what searches and chooses.
-    const told = isNarrow() && drawSummary(found, all)
+    const told = isNarrow() && drawSummary(found)
     const foot = !isNarrow() && made.foot
     const cut = html`
       <span class="push">
-        Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), found.length)}</b>
+        Showing the first <b>${qfmt(CO(), drawn)}</b> of <b>${qfmt(CO(), found.rows.length)}</b>
         <button class="btn low" ${onClick(listMore, key)}>Show more</button>
       </span>`
     return (
@@ -184,18 +191,19 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
 
   /** `head` stands on top of it, in place of its title. */
   function draw(head?: Html): Html {
-    const { columns, filters, all, rows: found, sum } = look()
-    const drawn = found.slice(0, Math.max(stateOf(key).drawn, firstRows()))
+    const found = look()
+    const { columns, all, rows, sum } = found
+    const drawn = rows.slice(0, Math.max(stateOf(key).drawn, firstRows()))
     const opens = onOpen(listOpen, key, ROW)
     const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges, open: opens }
     return html`
       <section class="card" id="${key}" aria-label="${wordsOf(title)}">
         ${head ?? (made.heading && html`<header><h3>${wordsOf(title)}</h3></header>`)}
-        ${drawTools(filters, found, all)}
-        <div class="tbl" id="${key}-rows" ${drawn.length < found.length && onEnd(listMore, key)}>
-          ${drawTable(table)}${!found.length && drawEmpty(all.length > 0)}
+        ${drawTools(found)}
+        <div class="tbl" id="${key}-rows" ${drawn.length < rows.length && onEnd(listMore, key)}>
+          ${drawTable(table)}${!rows.length && drawEmpty(all.length > 0)}
         </div>
-        ${drawFoot(drawn.length, found, all)}
+        ${drawFoot(drawn.length, found)}
         ${drawMenu(table)}
       </section>`
   }

@@ -1,7 +1,12 @@
-import { plainLetters, seeker, sortedBy } from '../../records/find'
+import { currentUser } from '../../access/access'
+import type { Company } from '../../company'
+import { keeper } from '../../records/derived'
+import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
-import { JV_VER } from '../../store'
+import { differences, refiled } from '../../records/lists'
+import { ST } from '../../store'
 import { today } from '../../values/dates'
+import { CO } from '../state'
 import { addedIn, type Column, soughtIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
 import type { ListState } from './state'
@@ -10,7 +15,48 @@ import type { ListState } from './state'
 interface Entry<Row> {
   row: Row
   texts?: Record<string, string>
-  figures?: number[]
+  figures?: Record<string, number>
+}
+
+/** Entries in their order. After a small change, also what became of those before: only that has to be looked at. */
+interface Step<Row> {
+  entries: readonly Entry<Row>[]
+  change?: { since: readonly Entry<Row>[]; gone: readonly Entry<Row>[]; came: readonly Entry<Row>[] }
+}
+
+/** Whether one entry belongs behind another one. */
+type IsBehind<Row> = (other: Entry<Row>, entry: Entry<Row>) => boolean
+
+const placeIn = <Row>(all: readonly Row[], { row }: Entry<Row>) => all.lastIndexOf(row)
+
+function goOn<Row>(
+  since: readonly Entry<Row>[],
+  gone: readonly Entry<Row>[],
+  came: readonly Entry<Row>[],
+  isBehind: IsBehind<Row>,
+): Step<Row> {
+  return { entries: refiled(since, gone, came, isBehind), change: { since, gone, came } }
+}
+
+/** Sorts entries, or leaves some of them, and keeps the answer while `key` stays the same. */
+function sieve<Row>() {
+  let last: { from: Step<Row>; key: readonly unknown[]; to: Step<Row> } | undefined
+  return (
+    from: Step<Row>,
+    key: readonly unknown[],
+    sift: (entries: readonly Entry<Row>[]) => readonly Entry<Row>[],
+    isBehind: IsBehind<Row>,
+  ): Step<Row> => {
+    const before = last?.key.every((part, i) => part === key[i]) ? last : undefined
+    if (before?.from === from) return before.to
+    const { entries, change } = from
+    const to =
+      change && change.since === before?.from.entries
+        ? goOn(before.to.entries, change.gone, sift(change.came), isBehind)
+        : { entries: sift(entries) }
+    last = { from, key, to }
+    return to
+  }
 }
 
 /** Answers the list that it knows as long as the same records are in it. */
@@ -22,12 +68,28 @@ function steady<Row>() {
   }
 }
 
-/** Finds the rows that a list shows, at every key: whatever takes long is done once. */
-export function rowFinder<Row>(rows: () => readonly Row[]) {
+/** After more changes than these, it is as fast to begin anew. */
+const FEW = 50
+
+/**
+ * Finds the rows that a list shows, at every key: whatever takes long is done once. `touches` names rows that look
+ * different after a change, though they are the same records: see `keeper`.
+ */
+export function rowFinder<Row>(
+  rows: () => readonly Row[],
+  touches: (company: Company, before: Company) => Iterable<Row | undefined> = () => [],
+) {
   const steadyRows = steady<Row>()
-  const [listed, ordered, chosen] = [kept<Entry<Row>[]>(), kept<Entry<Row>[]>(), kept<Entry<Row>[]>()]
-  const shown = kept<Row[]>()
-  let last = { sought: '', only: '', left: [] as Entry<Row>[], hits: [] as Entry<Row>[] }
+  const [ordered, chosen, sought] = [sieve<Row>(), sieve<Row>(), sieve<Row>()]
+  const shown = kept<{ rows: Row[]; sums: Record<string, number> }>()
+  /** All rows as they were last, and what their values follow from. */
+  let known: {
+    key: unknown[]
+    all: readonly Row[]
+    step: Step<Row>
+    values: ReturnType<typeof keeper<Row | undefined>>
+  }
+  let last = { typed: '', only: '', left: [] as readonly Entry<Row>[], hits: [] as readonly Entry<Row>[] }
 
   function textOf(entry: Entry<Row>, columns: readonly Column<Row>[], only = ''): string {
     entry.texts ??= {}
@@ -41,67 +103,95 @@ export function rowFinder<Row>(rows: () => readonly Row[]) {
   }
 
   /** Prepares the search between events, some rows at a time: the first key shouldn't wait for thousands. */
-  function prepare(left: Iterable<Entry<Row>>, seen: readonly Column<Row>[], version: number) {
-    if (version !== JV_VER) return
+  function prepare(left: Iterable<Entry<Row>>, seen: readonly Column<Row>[], values: typeof known.values) {
+    if (values !== known.values) return
     const end = performance.now() + 8
-    for (const entry of left) {
-      textOf(entry, seen)
-      if (performance.now() > end) return void setTimeout(prepare, 4, left, seen, version)
-    }
+    values.note(() => {
+      for (const entry of left) {
+        textOf(entry, seen)
+        if (performance.now() > end) return void setTimeout(prepare, 4, left, seen, values)
+      }
+    })
   }
 
-  function seek(left: Entry<Row>[], seen: readonly Column<Row>[], sought: string, only = '') {
-    if (!sought.trim()) return left
-    // Another letter leaves fewer of those that were found.
-    const goesOn = last.left === left && last.only === only && sought.startsWith(last.sought)
-    if (!goesOn || sought !== last.sought) {
-      const fits = seeker(sought)
-      const hits = (goesOn ? last.hits : left).filter(entry => fits(textOf(entry, seen, only)))
-      last = { sought, only, left, hits }
+  /** All rows, with what is still true of what was worked out for them. */
+  function listed(all: readonly Row[], seen: readonly Column<Row>[]): typeof known {
+    const company = CO()
+    // Of all that is chosen and set up, only these go on with every document.
+    const choices = [
+      ...Object.values({ ...ST.meta, audit: 0 }),
+      ...Object.values({ ...company.settings, numbering: 0, pcNext: 0 }),
+    ]
+    const key = [company, currentUser(), today(), seen.map(({ key }) => key).join(), choices.length, ...choices]
+    const touched = known?.key.every((part, i) => part === key[i]) && known.values.touched()
+    const changed = touched && new Set([...differences(known.all, all), ...touched])
+    if (!changed || changed.size > FEW) {
+      const entries = all.map(row => ({ row }))
+      const values = keeper(company, touches)
+      setTimeout(prepare, 20, entries.values(), seen, values)
+      return { key, all, step: { entries }, values }
     }
-    return last.hits
+    if (!changed.size) return known
+    const gone = [...changed].flatMap(row => known.step.entries[known.all.lastIndexOf(row as Row)] ?? [])
+    const came = [...changed].flatMap(row => (all.includes(row as Row) ? { row: row as Row } : []))
+    const step = goOn(known.step.entries, gone, came, (other, entry) => placeIn(all, other) > placeIn(all, entry))
+    return { ...known, all, step }
+  }
+
+  function seek(left: readonly Entry<Row>[], seen: readonly Column<Row>[], typed: string, only = '') {
+    if (!typed.trim()) return left
+    const fits = seeker(typed)
+    // Another letter leaves fewer of those that were found.
+    const goesOn = last.left === left && last.only === only && typed.startsWith(last.typed)
+    const hits = (goesOn ? last.hits : left).filter(entry => fits(textOf(entry, seen, only)))
+    last = { typed, only, left, hits }
+    return hits
   }
 
   /** `seen`: the columns that the user may see. What they don't show isn't found either. */
   return function find(seen: readonly Column<Row>[], filters: readonly OpenFilter<Row>[], state: ListState) {
-    const all = steadyRows(rows())
-    const entries = listed([JV_VER, today(), all, seen.map(({ key }) => key).join()], () => {
-      const fresh = all.map(row => ({ row }))
-      setTimeout(prepare, 20, fresh.values(), seen, JV_VER)
-      return fresh
-    })
-    const { by, down, sought } = state
+    known = listed(steadyRows(rows()), seen)
+    const { all, step, values } = known
+    const { by, down, sought: typed } = state
     const order = seen.find(({ key }) => key === by)
-    const inOrder = ordered([entries, order, down], () =>
-      // An invoice without a due date isn't the last to be paid.
-      order
-        ? sortedBy(entries, ({ row }) => valueIn(order, row) ?? (order.kind === 'date' ? '' : undefined), down)
-        : entries,
-    )
+    // An invoice without a due date isn't the last to be paid.
+    const sortValue = ({ row }: Entry<Row>) =>
+      order && (valueIn(order, row) ?? (order.kind === 'date' ? '' : undefined))
+    const isBehind: IsBehind<Row> = (other, entry) =>
+      (standing(sortValue(other), sortValue(entry), down) ||
+        (placeIn(all, other) - placeIn(all, entry)) * (order && down ? -1 : 1)) > 0
     const choices = filters.filter(({ chosen }) => chosen)
-    const left = chosen([inOrder, choices.map(({ key, chosen }) => [key, chosen]).join()], () => pass(inOrder, choices))
-    const hits = seek(left, seen, sought, choices.find(({ key }) => key === 'seekBy')?.chosen)
-    const found = pass(
-      hits,
-      filters.filter(({ options, date }) => !options && !date),
-    )
+    const only = choices.find(({ key }) => key === 'seekBy')?.chosen
 
-    const summed = seen.filter(({ total }) => total)
-    const figuresOf = (entry: Entry<Row>) => {
-      entry.figures ??= summed.map(column => addedIn(column, entry.row))
-      return entry.figures
+    const found = values.note(() => {
+      const inOrder = ordered(step, [order, down], rows => (order ? sortedBy(rows, sortValue, down) : rows), isBehind)
+      const choice = choices.map(({ key, chosen }) => [key, chosen]).join()
+      const left = chosen(inOrder, [choice], rows => pass(rows, choices), isBehind)
+      const hits = sought(left, [typed, only], rows => seek(rows, seen, typed, only), isBehind)
+      return pass(
+        hits.entries,
+        filters.filter(({ options, date }) => !options && !date),
+      )
+    })
+
+    const figureOf = (column: Column<Row>, entry: Entry<Row>) => {
+      entry.figures ??= {}
+      entry.figures[column.key] ??= addedIn(column, entry.row)
+      return entry.figures[column.key] as number
     }
+    const { rows: left, sums } = shown([found], () => ({ rows: found.map(({ row }) => row), sums: {} }))
     return {
       all,
-      // The same list until something changes: what is added up of it can be kept.
-      rows: shown([found], () => found.map(({ row }) => row)),
-      sum: (column: Column<Row>) =>
-        found.reduce((sum, entry) => sum + (figuresOf(entry)[summed.indexOf(column)] ?? 0), 0),
+      rows: left,
+      sum(column: Column<Row>) {
+        sums[column.key] ??= values.note(() => found.reduce((sum, entry) => sum + figureOf(column, entry), 0))
+        return sums[column.key] as number
+      },
     }
   }
 }
 
-function pass<Row>(entries: Entry<Row>[], filters: readonly OpenFilter<Row>[]) {
+function pass<Row>(entries: readonly Entry<Row>[], filters: readonly OpenFilter<Row>[]) {
   if (!filters.length) return entries
   const tests = filters.map(({ keeps, chosen }) => keeps(chosen))
   return entries.filter(({ row }) => tests.every(fits => fits(row)))

@@ -4,7 +4,7 @@ import { inText } from '../../../core/kinds/collections'
 import type { Employee } from '../../../core/staff'
 import { monthText, nameOfMonth } from '../../../core/values/dates'
 import { numberIn } from '../../../imports/importing'
-import { monthDays, tsDay } from '../../attendance/days'
+import { isEmployedOn, monthDays, tsDay } from '../../attendance/days'
 import { TS_ST, tsEditable, tsPer } from '../../attendance/months'
 import { dayValue } from '../columns'
 import { typedDay } from '../typing'
@@ -18,6 +18,7 @@ export function dayReader(company: Company) {
   const refused = new Map<string, number>()
   const unread: string[] = []
   const long: string[] = []
+  const unpaid = new Map<string, number>()
   const odd = { people: new Set<string>(), dates: new Set<string>(), hours: 0 }
 
   /** Whether a day's text can be loaded. */
@@ -27,6 +28,7 @@ export function dayReader(company: Company) {
       refused.set(month, (refused.get(month) ?? 0) + 1)
       return false
     }
+    if (employee && !isEmployedOn(employee, date)) unpaid.set(person, (unpaid.get(person) ?? 0) + 1)
     const hours = numberIn(text)
     if (hours > 24) long.push(`${person}: ${text} hours on ${day}`)
     else
@@ -73,6 +75,10 @@ export function dayReader(company: Company) {
         return `${count} days of ${monthText(month)} are not loaded: ${why}`
       }),
       ...few(unread, 'days can’t be read'),
+      ...few(
+        [...unpaid].map(([person, count]) => `${person}: ${count} days before joining or after leaving aren’t paid`),
+        'people with days that aren’t paid',
+      ),
       ...few(
         long.map(entry => `More than 24 hours in one day – please check: ${entry}`),
         'days over 24 hours',

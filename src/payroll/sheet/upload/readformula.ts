@@ -1,6 +1,6 @@
 import type { Company } from '../../../core/company'
 import { msfNewHead } from '../../pay/changeformula'
-import { allHeads, type PayHead } from '../../pay/components'
+import { allHeads, type PayHead, withHead } from '../../pay/components'
 import { ownSigns, type Sign, type Signs } from '../../pay/formula'
 import type { SheetCells } from './plan'
 
@@ -95,10 +95,9 @@ export function readFormula(
     if (key) signs[key] = sign
     else if (key === undefined && name && !/hours?|rate|days?|^\d+$/i.test(name)) {
       const title = name.toLowerCase().replace(/(^|\s)\S/g, letter => letter.toUpperCase())
-      const head = msfNewHead(heads, title, sign)
-      heads = [...heads, head]
+      heads = withHead(heads, msfNewHead(title, sign))
       added.push(title)
-      signs[`h:${head.k}`] = sign
+      signs[`h:${heads.at(-1)?.k}`] = sign
     }
   }
   // What stands in the sheet and isn't in its formula is only shown.

@@ -15,7 +15,7 @@ import { applyUpload, readUpload } from './upload'
 const JUNE = '2026-06'
 
 /** A firm's own salary sheet of June: its heads and its rows, with as many days as are given. */
-function own(heads: readonly string[], ...rows: readonly Cell[][]): Sheet {
+function own(heads: readonly Cell[], ...rows: readonly Cell[][]): Sheet {
   const days = Array.from({ length: 30 }, (_, at) => at + 1)
   return ['Salaries', [['SALARY FOR', 'June', 2026], [], ['SPONSOR', 'EMPLOYEE NAME', ...heads, ...days], ...rows]]
 }
@@ -28,7 +28,7 @@ test('only what differs is taken, and all else goes on following', async () => {
   const company = firm({
     ali: { basic: 3000, housing: 500 },
     bo: { basic: 2000 },
-    cem: { payType: 'daily', dailyRate: 90 },
+    cem: { payType: 'daily', dailyRate: 90, joinDate: '2026-06-02' },
     dan: { basic: 1000 },
   })
   worked(company, 'ali', '8 8', { note: 'roof', in: '08:00', out: '17:00' })
@@ -42,15 +42,16 @@ test('only what differs is taken, and all else goes on following', async () => {
       ['ALI', 'ali Khan', 'Active', '', 3700, '', '1,500', '', 8, 'A', 10, 27],
       // What was typed for June isn't his basic salary.
       ['BO', 'bo Khan', 'On Leave (7-6-26)', '', 2500, 0, '-'],
-      ['CEM', 'cem Khan', '', 95, '', '', 'x1'],
+      ['CEM', 'cem Khan', '', 95, '', '', 'x1', '', 8],
       ['N 1', 'زيد', '', 12, '', '', '', '', 8, '8h'],
       ['Total', 'Total', '', '', 9999],
       ['N 1', 'زيد'],
     ),
   )
-  expect(countsOf(plan)).toEqual({ added: 1, updated: 3, days: 4, amounts: 1 })
+  expect(countsOf(plan)).toEqual({ added: 1, updated: 3, days: 5, amounts: 1 })
   expect(plan.warnings).toEqual([
     'N 1 زيد: “8h” on 02 is neither hours nor a code',
+    'CEM cem Khan: 1 days before joining or after leaving aren’t paid',
     'More than 24 hours in one day – please check: ALI ali Khan: 27 hours on 04',
     'CEM cem Khan: “x1” in SALARY SETTLEMENT is no number',
     'Row 9: N 1 زيد appears twice – only the first is used',
@@ -91,6 +92,13 @@ test('people who share a code, closed months and final salaries are named, not m
     [],
     'A1 Somebody is not loaded: several employees have this code',
   ])
+})
+
+test('late hours of the month before are paid to new people, too', async () => {
+  const company = firm({})
+  applyUpload(company, await upload(company, own(['HOUR RATE', 30, 31], ['N1', 'Nadir', 10, '', 8, 8])))
+  const [nadir] = company.employees
+  expect([nadir?.joinDate, rowOf(company, nadir?.id ?? '')?.gross]).toEqual(['2026-05-31', 160])
 })
 
 test('whoever works on salaries alone changes no names, and adds nobody', async () => {

@@ -37,9 +37,12 @@ function dayIn(company: Company, text: string, empId: string, date: string) {
 }
 
 /** What is said of an employee. Whoever is new has no changes. */
-function draftIn(company: Company, month: string, { empId, code, name, fields }: PlanRow): EmployeeDraft {
+function draftIn(company: Company, month: string, { empId, code, name, fields, days }: PlanRow): EmployeeDraft {
   const employee = byId(company.employees, empId)
-  if (!employee) return [{ ...newEmployee(company), joinDate: `${month}-01`, ...fields, code, name }]
+  // Late hours of the month before are paid only to those who were there.
+  const worked = fields.payType === 'hourly' ? Object.keys(days) : []
+  const [joinDate = ''] = [`${month}-01`, ...worked].sort()
+  if (!employee) return [{ ...newEmployee(company), joinDate, ...fields, code, name }]
   return [employee, fields, { month: openFrom(company, month), note: 'Salary sheet' }]
 }
 

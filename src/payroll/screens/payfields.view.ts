@@ -1,0 +1,27 @@
+import type { PayrollSettings } from '../../core/settings/settings'
+import type { Field } from '../../core/ui/forms/form'
+
+// Rules of pay that the payroll settings ask for, and the window of the salary sheet, too.
+
+export const fineMode: Field<Pick<PayrollSettings, 'fineMode'>> = {
+  key: 'fineMode',
+  label: 'Fines from absent days',
+  options: () => [
+    ['manual', 'Suggest – accountant applies'],
+    ['auto', 'Add automatically (absent days × fine)'],
+    ['ladder', 'By absent-days table (Master Sheet)'],
+  ],
+}
+
+export const uniformFields: readonly Field<NonNullable<PayrollSettings['uniform']>>[] = [
+  { key: 'months', label: 'Uniform every (months)', kind: 'number' },
+  { key: 'amount', label: 'Uniform charge', kind: 'money' },
+  {
+    key: 'mode',
+    label: 'When uniform is due',
+    options: () => [
+      ['remind', 'Only remind me'],
+      ['deduct', 'Add charge to salary automatically'],
+    ],
+  },
+]
