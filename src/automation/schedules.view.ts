@@ -1,4 +1,4 @@
-import { Refusal } from '../core/access/access'
+import { Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { put } from '../core/records/records'
 import { isSale, typeName } from '../core/trade/doctypes'
@@ -189,8 +189,9 @@ export const schedules = list<RecurringRule>({
       kind: 'date',
       value: ({ end }) => end,
       text: ({ end }) => (end ? fdate(end) : 'Never'),
+      extra: true,
     },
-    { key: 'count', label: 'Made', kind: 'number', value: ({ count }) => count || 0 },
+    { key: 'count', label: 'Made', kind: 'number', value: ({ count }) => count || 0, extra: true },
     {
       key: 'active',
       label: 'Active',
@@ -198,7 +199,7 @@ export const schedules = list<RecurringRule>({
       value: ({ active }) => Boolean(active),
       draw: (_, { id, name, active }) => html`
         <input type="checkbox" id="schedule-${id}-on" aria-label="Active: ${name}" ${active && 'checked'}
-          ${onChange(recurToggle, id, CHECKED)}>`,
+          ${refusal(EDIT) && 'disabled'} ${onChange(recurToggle, id, CHECKED)}>`,
     },
   ],
   actions: [

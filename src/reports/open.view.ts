@@ -1,8 +1,9 @@
 import { action, onClick } from '../core/ui/actions'
 import { forgetTyped } from '../core/ui/forms/choose'
 import { CO, S } from '../core/ui/state'
+import { today } from '../core/values/dates'
 import type { Html } from '../core/values/html'
-import { type PeriodKey, periodOf } from '../core/values/periods'
+import { lately, type PeriodKey, periodOf } from '../core/values/periods'
 import { type Act, go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
 import { hasReport, picksOf, reportKind } from './reports'
@@ -22,6 +23,8 @@ declare module '../core/ui/state' {
     repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
+    /** The period that was chosen by its name: others may have the same days. */
+    repRange?: PeriodKey
     /** What is sought in the open report, and in the menu. */
     repQ?: string
     repFind?: string
@@ -55,12 +58,12 @@ export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
 
 /**
  * Opens a report from any other screen, about what the filter names. `hasReport` tells whether there is one to open. The
- * period stays what the user chose last, but profit begins with the year.
+ * period stays what the user chose last, but profit begins with the year, and what is owed is told as of today.
  */
 export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: Partial<ReportFilter> = {}) => {
-  reportKind(CO(), key)
+  const { asOf } = reportKind(CO(), key)
   go('rep')
-  show(key, key === 'pl' ? { ...periodOf(CO(), 'year'), ...filter } : filter)
+  show(key, { ...(key === 'pl' && periodOf(CO(), 'year')), ...(asOf && { to: today() }), ...filter })
   S.repBack = []
 })
 
@@ -74,9 +77,9 @@ export function reportAct(label: string, ...report: Parameters<typeof onReport>)
   return on && { label, on }
 }
 
-/** Opens what a report says of one customer, item or account this year. For rows of lists that know only its id. */
+/** Opens what a report says of one customer, item or account lately. For rows of lists that know only its id. */
 export const repAbout = action('repAbout', { view: 'rep' }, (key: string, pick: ReportPick['key'], id: string) =>
-  openRep(key, { ...periodOf(CO(), 'year'), [pick]: id }),
+  openRep(key, { ...lately(CO()), [pick]: id }),
 )
 
 /** Follows a row into another report, and remembers the way back. */
@@ -113,6 +116,7 @@ export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter
 
 export const repRange = action('repRange', { view: 'rep' }, (range: PeriodKey) => {
   forgetTyped('rep-')
+  S.repRange = range
   limit(periodOf(CO(), range))
 })
 

@@ -7,7 +7,7 @@ import { rowFinder } from '../core/ui/list/rows'
 import { stateOf } from '../core/ui/list/state'
 import { CO, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
-import { PERIODS, type PeriodKey, periodOf } from '../core/values/periods'
+import { PERIODS, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
 import { filled, type ReportFilter, type ReportPick } from './filter'
@@ -75,16 +75,17 @@ const drawGrouping = (chosen: Grouping) => html`
 
 /** The days from which and to which it tells, and periods that are one click away. */
 function drawPeriod({ grouped }: ReportKind, filter: ReportFilter): Html {
-  const isChosen = (range: PeriodKey) => {
+  // On 1 January, today is the whole month and year.
+  const chosen = [S.repRange ?? 'year', ...RANGES].find(range => {
     const { from, to } = periodOf(CO(), range)
     return filter.from === from && filter.to === to
-  }
+  })
   return html`
     <div class="listline">
       ${drawDay('from', 'From', filter)} ${drawDay('to', 'To', filter)} ${grouped && drawGrouping(filter.grp)}
       ${RANGES.map(
         range =>
-          html`<button class="chip" aria-pressed="${String(isChosen(range))}" ${onClick(repRange, range)}>${PERIODS[range]}</button>`,
+          html`<button class="chip" aria-pressed="${String(range === chosen)}" ${onClick(repRange, range)}>${PERIODS[range]}</button>`,
       )}
     </div>`
 }

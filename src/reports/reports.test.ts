@@ -5,7 +5,7 @@ import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import { turnover } from '../core/trade/turnover'
-import { type PeriodKey, periodOf } from '../core/values/periods'
+import { lately, type PeriodKey, periodOf } from '../core/values/periods'
 import { install as ledgerReports } from './books/balances'
 import { monthsIn, periodKey, periodLabel } from './periods'
 import { amounts, costs, type Report, texts } from './report'
@@ -85,6 +85,15 @@ test.each<[PeriodKey, string, string, string, number?]>([
   ['lyear', '2026-07-01', '2025-07-01', '2026-06-30', 7],
 ])('%s, seen from %s', (range, day, from, to, fyStart) =>
   expect(periodOf(newCompany({ settings: { fyStart } }), range, day)).toEqual({ from, to }),
+)
+
+test.each([
+  ['2027-01-31', '2026-01-01', 1],
+  ['2027-02-01', '2027-01-01', 1],
+  ['2027-04-30', '2026-04-01', 4],
+  ['2027-05-01', '2027-04-01', 4],
+])('on %s, what happened lately begins on %s', (day, from, fyStart) =>
+  expect(lately(newCompany({ settings: { fyStart } }), day)).toEqual({ from, to: day }),
 )
 
 test('records are grouped by the period that they fall in', () => {

@@ -72,6 +72,9 @@ export function reportKind(company: Company, key: string): ReportKind {
   return kind
 }
 
+/** What a report is called, whoever asks. */
+export const reportName = (key: string) => kinds.get(key)?.title ?? ''
+
 /** Whether the user can have a report: whoever leads to it asks first. */
 export const hasReport = (company: Company, key: string) => {
   const kind = kinds.get(key)

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { choose } from '../core/records/records'
 import { freshState } from '../core/sample/sample'
 import { openStore } from '../core/store'
@@ -86,9 +86,22 @@ test('a report that is switched off makes room for the first one', () => {
   expect(document.querySelector('#rep-tab')).toBeTruthy()
 })
 
+test('other screens lead to what is owed today, and on 1 January one period is marked', () => {
+  vi.setSystemTime(new Date(2027, 0, 1, 12))
+  onTestFinished(() => void vi.useRealTimers())
+  const marked = () => [...document.querySelectorAll('.chip[aria-pressed="true"]')].map(chip => chip.textContent)
+  S.rep = { from: '2026-11-01', to: '2026-11-30' }
+  openRep('aging')
+  expect(openReport().report.title).toContain('01 Jan 2027')
+  openRep('pl')
+  render()
+  expect(marked()).toEqual(['This year'])
+  click('.chip[data-onclick*="today"]')
+  expect(marked()).toEqual(['Today'])
+})
+
 test('a row leads into another report, and back to where it was', () => {
-  S.rep = { to: '2026-01-31' }
-  openRep('tb')
+  openRep('tb', { to: '2026-01-31' })
   report({
     key: 'ledger_acc',
     group: 'Accounts',

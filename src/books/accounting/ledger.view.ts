@@ -6,8 +6,8 @@ import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
 import { CO, fdate, S } from '../../core/ui/state'
-import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
+import { lately } from '../../core/values/periods'
 import { OPENING } from '../entries'
 import { ledgerInfo } from '../ledgers'
 import { type LedgerRow, ledgerRows } from '../statements'
@@ -33,8 +33,8 @@ const setLed = action('setLed', {}, (key: 'acc' | 'from' | 'to', value: string) 
 /** What is shown now. An emptied day is the usual one. */
 function shown() {
   const { acc, from, to } = S.led ?? {}
-  const day = today()
-  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || `${day.slice(0, 4)}-01-01`, to: to || day }
+  const usual = lately(CO())
+  return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || usual.from, to: to || usual.to }
 }
 
 interface Row extends LedgerRow {

@@ -84,7 +84,7 @@ function drawTools(): Html | false {
   const now = shown()
   if (!now) return false
   return html`
-    <select id="recon-acc" aria-label="Account" ${onChange(setRecon, 'acc', VALUE)}>
+    <select id="recon-acc" aria-label="Account" title="${byId(banks(), now.acc)?.name}" ${onChange(setRecon, 'acc', VALUE)}>
       ${banks().map(({ id, name }) => html`<option value="${id}" ${id === now.acc && 'selected'}>${name}</option>`)}
     </select>
     ${dayTool('Show from', 'recon-from', now.from, setRecon, 'from')}

@@ -33,7 +33,7 @@ export const books = (number: Numbers): Books => ({
     {
       id: 'v0',
       type: 'PAY',
-      number: number('PAY', today()),
+      number: number('PAY', addDays(today(), -25)),
       date: addDays(today(), -25),
       narr: 'Truck loan instalment',
       cc: OFFICE,
@@ -45,7 +45,7 @@ export const books = (number: Numbers): Books => ({
     {
       id: 'v1',
       type: 'JV',
-      number: number('JV', today()),
+      number: number('JV', addDays(today(), -2)),
       date: addDays(today(), -2),
       narr: 'Truck depreciation for the month',
       cc: OFFICE,

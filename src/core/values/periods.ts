@@ -30,6 +30,12 @@ export function fyRange({ settings }: Company, day = today(), later = 0): Period
   return { from, to: addDays(addMonths(from, 12), -1) }
 }
 
+/** This year so far, and in its first month the one before, too: a new year has little to tell of anybody. */
+export const lately = (company: Company, day = today()): Period => ({
+  from: fyRange(company, addMonths(day, -1)).from,
+  to: day,
+})
+
 /** A period as it is seen from a day. Years are those of the company's books. */
 export function periodOf(company: Company, key: PeriodKey, day = today()): Period {
   switch (key) {

@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
@@ -79,6 +80,7 @@ function drawDash(): Html {
   const month = sheetMonth()
   const found = payDash(CO(), month)
   const { text, color } = STATES[found.status]
+  const begins = !found.run && !refusal({ edit: 'payroll' })
   const count = (label: string, value: number, bad = false) => ({
     label,
     value: String(value),
@@ -89,7 +91,7 @@ function drawDash(): Html {
     <div class="row">
       <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setSheetMonth, VALUE)}></label>
       <span class="pill" style="--c: ${color}">${text}</span>
-      <button class="btn ${!found.run && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${found.run ? 'Open the salary sheet' : `Start payroll for ${month}`}</button>
+      <button class="btn ${begins && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${begins ? `Start payroll for ${month}` : 'Open the salary sheet'}</button>
     </div>
     ${drawFigures(
       [

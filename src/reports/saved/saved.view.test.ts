@@ -7,7 +7,7 @@ import { printHTML } from '../../core/ui/output/print'
 import { listen, render, trigger } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
-import { periodOf } from '../../core/values/periods'
+import { lately } from '../../core/values/periods'
 import { install } from '../../modules'
 
 // This needs a real page.
@@ -85,10 +85,10 @@ test('a statement that was only previewed keeps its choices, and nobody without 
   expect(CO().savedReps).toEqual([])
 })
 
-test('an account leads to its book of this year', async () => {
+test('an account leads to its book', async () => {
   await run('openRep', 'cash', { from: '2020-01-01', to: '2020-01-31' })
   await run('go', 'acc')
   await press('Book')
   const account = CO().accounts.at(-1)?.id
-  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...periodOf(CO(), 'year') } })
+  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...lately(CO()) } })
 })

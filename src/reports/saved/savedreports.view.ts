@@ -11,7 +11,7 @@ import { bandActs } from '../../shell/window.view'
 import { openRep } from '../open.view'
 import { repPrint } from '../output.view'
 import { openReport } from '../page.view'
-import { hasReport, reportKind } from '../reports'
+import { hasReport, reportName } from '../reports'
 import { homeTab, menuRows } from '../reports.view'
 import { type SavedReport, type SavedStatement, saveReport } from './savedreports'
 import { ebStmt, printStatement, showStatement } from './statement.view'
@@ -49,7 +49,7 @@ const ebRepPrint = action('ebRepPrint', { right: 'print', view: 'rep' }, async (
 const shown = () => CO().savedReps.filter(saved => saved.kind || hasReport(CO(), saved.tab))
 
 function typeOf(saved: Saved) {
-  if (!saved.kind) return reportKind(CO(), saved.tab).title
+  if (!saved.kind) return reportName(saved.tab)
   return saved.party === 's' ? 'Monthly Statement for Supplier' : 'Monthly Statement'
 }
 
