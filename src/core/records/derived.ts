@@ -87,7 +87,7 @@ const APART: Partial<Record<keyof Settings, 0>> = {
 export const sameChoices = (one: object, other: object) =>
   same(Object.values({ ...one, ...APART }), Object.values({ ...other, ...APART }))
 
-const same = (one: readonly unknown[], other: readonly unknown[]) =>
+export const same = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((value, i) => value === other[i])
 
 /** Whoever makes a value from others follows from the same parts. */

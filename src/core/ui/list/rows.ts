@@ -1,6 +1,6 @@
 import { currentUser } from '../../access/access'
 import type { Company } from '../../company'
-import { keeper } from '../../records/derived'
+import { keeper, same } from '../../records/derived'
 import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
 import { differences, refiled } from '../../records/lists'
@@ -68,6 +68,14 @@ function steady<Row>() {
   }
 }
 
+/** What all values of a list follow from, besides records: who looks, when, and what is chosen and set up. */
+const keyOf = (seen: readonly Column<never>[]): unknown[] => [
+  ...[CO(), currentUser(), today(), seen.map(({ key }) => key).join()],
+  // These go on with every document.
+  ...Object.values({ ...ST.meta, audit: 0, devId: 0 }),
+  ...Object.values({ ...CO().settings, numbering: 0, pcNext: 0 }),
+]
+
 /** After more changes than these, it is as fast to begin anew. */
 const FEW = 50
 
@@ -104,7 +112,7 @@ export function rowFinder<Row>(
 
   /** Prepares the search between events, some rows at a time: the first key shouldn't wait for thousands. */
   function prepare(left: Iterable<Entry<Row>>, seen: readonly Column<Row>[], values: typeof known.values) {
-    if (values !== known.values) return
+    if (values !== known.values || !same(known.key, keyOf(seen))) return
     const end = performance.now() + 8
     values.note(() => {
       for (const entry of left) {
@@ -116,18 +124,12 @@ export function rowFinder<Row>(
 
   /** All rows, with what is still true of what was worked out for them. */
   function listed(all: readonly Row[], seen: readonly Column<Row>[]): typeof known {
-    const company = CO()
-    // Of all that is chosen and set up, only these go on with every document.
-    const choices = [
-      ...Object.values({ ...ST.meta, audit: 0 }),
-      ...Object.values({ ...company.settings, numbering: 0, pcNext: 0 }),
-    ]
-    const key = [company, currentUser(), today(), seen.map(({ key }) => key).join(), choices.length, ...choices]
-    const touched = known?.key.every((part, i) => part === key[i]) && known.values.touched()
+    const key = keyOf(seen)
+    const touched = known && same(known.key, key) && known.values.touched()
     const changed = touched && new Set([...differences(known.all, all), ...touched])
     if (!changed || changed.size > FEW) {
       const entries = all.map(row => ({ row }))
-      const values = keeper(company, touches)
+      const values = keeper(CO(), touches)
       setTimeout(prepare, 20, entries.values(), seen, values)
       return { key, all, step: { entries }, values }
     }
