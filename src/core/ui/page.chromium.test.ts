@@ -98,8 +98,9 @@ test('a name that is clicked on is replaced by what is typed, also where it was 
   note.start({ name: '', text: '', day: '', who: 'Amal' })
   render()
   field('note-who').select()
+  document.addEventListener('click', () => document.execCommand('insertText', false, 'B'), { once: true })
   await userEvent.click(field('note-who'))
-  await userEvent.keyboard('Badr')
+  await userEvent.keyboard('adr')
   expect(field('note-who').value).toBe('Badr')
 })
 
@@ -108,8 +109,10 @@ test('a number that is clicked on is replaced by what is typed, also where a dia
   render()
   const sum = field('note-sum')
   enter(sum)
+  // A scanner, or who types fast, doesn't wait for the page.
+  document.addEventListener('click', () => document.execCommand('insertText', false, '1'), { once: true })
   await userEvent.click(sum)
-  await userEvent.keyboard('1000')
+  await userEvent.keyboard('000')
   expect(note.draft().sum).toBe(1000)
   // Now the caret stays where it is set.
   await userEvent.click(sum, { position: { x: sum.clientWidth - 3, y: 5 } })

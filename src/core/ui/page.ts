@@ -201,10 +201,17 @@ export function listen() {
   document.addEventListener('click', ({ target }) => {
     if (!(target instanceof HTMLInputElement) || target === begun || !target.matches('.n, .day')) return
     begun = target
-    // Into a text that was selected, the browser sets its caret only after the click.
-    setTimeout(() => target.selectionStart === target.selectionEnd && target.select())
+    // At once: a scanner or a fast typist doesn't wait.
+    if (target.selectionStart === target.selectionEnd) target.select()
   })
   document.addEventListener('mousedown', event => {
+    // Into a text that is selected, the browser would set its caret only after the click.
+    if (
+      event.target instanceof HTMLInputElement &&
+      event.target.matches('.n, .day, [role="combobox"]') &&
+      !event.shiftKey
+    )
+      event.target.setSelectionRange(0, 0)
     // What lies around a dialog belongs to it.
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.

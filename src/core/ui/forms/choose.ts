@@ -120,10 +120,8 @@ export function forgetTyped(prefix: string) {
 const openChoice = action('openChoice', {}, (id: string) => {
   if (S.choosing?.id === id) return
   S.choosing = { id, at: -1 }
-  // What is typed next takes the place of the chosen name. Into one that was selected, the browser sets its caret only
-  // after the click.
-  const field = document.querySelector<HTMLInputElement>(`#${CSS.escape(id)}`)
-  setTimeout(() => field?.select())
+  // What is typed next takes the place of the chosen name.
+  document.querySelector<HTMLInputElement>(`#${CSS.escape(id)}`)?.select()
 })
 
 /** An emptied field means nobody. */
