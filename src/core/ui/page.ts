@@ -204,14 +204,12 @@ export function listen() {
     // At once: a scanner or a fast typist doesn't wait.
     if (target.selectionStart === target.selectionEnd) target.select()
   })
+  // Into a text that is selected, the browser would set its caret only after the click.
+  document.addEventListener('mousedown', ({ target, shiftKey }) => {
+    if (target instanceof HTMLInputElement && target.matches('.n, .day, [role="combobox"]') && !shiftKey)
+      target.setSelectionRange(0, 0)
+  })
   document.addEventListener('mousedown', event => {
-    // Into a text that is selected, the browser would set its caret only after the click.
-    if (
-      event.target instanceof HTMLInputElement &&
-      event.target.matches('.n, .day, [role="combobox"]') &&
-      !event.shiftKey
-    )
-      event.target.setSelectionRange(0, 0)
     // What lies around a dialog belongs to it.
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.
