@@ -207,14 +207,18 @@ export function derivedFrom<Key extends string | object, Value>(
   }
 }
 
-/** What a company held at some time. Whoever takes it down follows from none of it. */
-export function snapshot(company: Company): Company {
+function noting<Value>(reads: Reads | undefined, make: () => Value): Value {
   const outer = reading
-  reading = undefined
-  const taken = { ...company }
-  reading = outer
-  return taken
+  reading = reads
+  try {
+    return make()
+  } finally {
+    reading = outer
+  }
 }
+
+/** What a company held at some time. Whoever takes it down follows from none of it. */
+export const snapshot = (company: Company): Company => noting(undefined, () => ({ ...company }))
 
 /**
  * Keeps a value for each id until a change touches it, and asks for nothing else: for values that follow from thousands
@@ -255,15 +259,6 @@ export function keeper<Row>(company: Company, touches: (company: Company, before
   for (const other of Object.values(ST.cos)) watch(other)
   const reads: Reads = { parts: new Set() }
   let [at, before] = [clock, snapshot(company)]
-  const noting = <Value>(read: Reads, make: () => Value) => {
-    const outer = reading
-    reading = read
-    try {
-      return make()
-    } finally {
-      reading = outer
-    }
-  }
   return {
     note: <Value>(make: () => Value) => noting(reads, make),
     touched(): Row[] | undefined {

@@ -1,10 +1,7 @@
 import type { Collections, Company } from '../company'
 import { derived, snapshot } from './derived'
-import { differences, follows, refiled } from './lists'
+import { differences, FEW, follows, refiled } from './lists'
 import { byId } from './records'
-
-/** After more changes than these, a list is gone through anew. */
-const FEW = 50
 
 /**
  * The records of a list that pass a test, in their order. After a change, only those are tested that came, and those
@@ -18,14 +15,14 @@ export function recordsThat<N extends keyof Collections>(
   type Row = Collections[N] & { readonly id: string }
   interface Found {
     rows: readonly Row[]
-    all: readonly Row[]
     before: Company
   }
+  const allOf = (company: Company) => company[name] as unknown as readonly Row[]
   const known = derived((company, last?: Found): Found => {
-    const all = company[name] as unknown as readonly Row[]
+    const all = allOf(company)
     const before = snapshot(company)
-    const changed = last && [...differences(last.all, all), ...touches(company, last.before)]
-    if (!changed || changed.length > FEW) return { rows: all.filter(row => fits(row, company)), all, before }
+    const changed = last && [...differences(allOf(last.before), all), ...touches(company, last.before)]
+    if (!changed || changed.length > FEW) return { rows: all.filter(row => fits(row, company)), before }
     const ids = new Set(changed.map(row => row?.id))
     const came = [...ids].flatMap(id => byId(all, id) ?? []).filter(row => fits(row, company))
     const rows = refiled(
@@ -35,7 +32,7 @@ export function recordsThat<N extends keyof Collections>(
       (other, row) => all.lastIndexOf(other) > all.lastIndexOf(row),
     )
     follows(last.rows, rows, [...changed, ...came])
-    return { rows, all, before }
+    return { rows, before }
   })
   return (company: Company): readonly Collections[N][] => known(company).rows
 }

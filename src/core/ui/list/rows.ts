@@ -3,7 +3,7 @@ import type { Company } from '../../company'
 import { keeper, same } from '../../records/derived'
 import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
-import { differences, refiled } from '../../records/lists'
+import { differences, FEW, refiled } from '../../records/lists'
 import { ST } from '../../store'
 import { today } from '../../values/dates'
 import { CO } from '../state'
@@ -59,15 +59,6 @@ function sieve<Row>() {
   }
 }
 
-/** Answers the list that it knows as long as the same records are in it. */
-function steady<Row>() {
-  let last: readonly Row[] = []
-  return (rows: readonly Row[]) => {
-    if (rows !== last && (rows.length !== last.length || rows.some((row, i) => row !== last[i]))) last = rows
-    return last
-  }
-}
-
 /** What all values of a list follow from, besides records: who looks, when, and what is chosen and set up. */
 const keyOf = (seen: readonly Column<never>[]): unknown[] => [
   ...[CO(), currentUser(), today(), seen.map(({ key }) => key).join()],
@@ -75,9 +66,6 @@ const keyOf = (seen: readonly Column<never>[]): unknown[] => [
   ...Object.values({ ...ST.meta, audit: 0, devId: 0 }),
   ...Object.values({ ...CO().settings, numbering: 0, pcNext: 0 }),
 ]
-
-/** After more changes than these, it is as fast to begin anew. */
-const FEW = 50
 
 /**
  * Finds the rows that a list shows, at every key: whatever takes long is done once. `touches` names rows that look
@@ -87,7 +75,6 @@ export function rowFinder<Row>(
   rows: () => readonly Row[],
   touches: (company: Company, before: Company) => Iterable<Row | undefined> = () => [],
 ) {
-  const steadyRows = steady<Row>()
   const [ordered, chosen, sought] = [sieve<Row>(), sieve<Row>(), sieve<Row>()]
   const shown = kept<{ rows: Row[]; sums: Record<string, number> }>()
   /** All rows as they were last, and what their values follow from. */
@@ -126,16 +113,17 @@ export function rowFinder<Row>(
   function listed(all: readonly Row[], seen: readonly Column<Row>[]): typeof known {
     const key = keyOf(seen)
     const touched = known && same(known.key, key) && known.values.touched()
-    const changed = touched && new Set([...differences(known.all, all), ...touched])
-    if (!changed || changed.size > FEW) {
+    const changed = touched && [...differences(known.all, all), ...touched]
+    if (!changed || changed.length > FEW) {
       const entries = all.map(row => ({ row }))
       const values = keeper(CO(), touches)
       setTimeout(prepare, 20, entries.values(), seen, values)
       return { key, all, step: { entries }, values }
     }
-    if (!changed.size) return known
-    const gone = [...changed].flatMap(row => known.step.entries[known.all.lastIndexOf(row as Row)] ?? [])
-    const came = [...changed].flatMap(row => (all.includes(row as Row) ? { row: row as Row } : []))
+    if (!changed.length) return known
+    const others = [...new Set(changed)] as Row[]
+    const gone = others.flatMap(row => known.step.entries[known.all.lastIndexOf(row)] ?? [])
+    const came = others.filter(row => all.includes(row)).map(row => ({ row }))
     const step = goOn(known.step.entries, gone, came, (other, entry) => placeIn(all, other) > placeIn(all, entry))
     return { ...known, all, step }
   }
@@ -152,7 +140,7 @@ export function rowFinder<Row>(
 
   /** `seen`: the columns that the user may see. What they don't show isn't found either. */
   return function find(seen: readonly Column<Row>[], filters: readonly OpenFilter<Row>[], state: ListState) {
-    known = listed(steadyRows(rows()), seen)
+    known = listed(rows(), seen)
     const { all, step, values } = known
     const { by, down, sought: typed } = state
     const order = seen.find(({ key }) => key === by)
