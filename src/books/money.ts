@@ -14,6 +14,7 @@ import {
   payDate,
   payDir,
   payOk,
+  withOtherPurpose,
 } from '../core/trade/payments'
 import { num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalSource, withAmounts } from './entries'
@@ -39,10 +40,8 @@ function settles(company: Company, { docId, expId, partyId, ptype }: Payment) {
 
 /** The payments whose entries may say something else than before. */
 function* touched(company: Company, before: Company) {
-  const { payments, docs, expenses, customers, suppliers, accounts } = company
-  const changed = [...differences(before.payments, payments)]
-  for (const { id } of differences(before.docs, docs)) changed.push(...allBy(payments, 'docId', id))
-  for (const { id } of differences(before.expenses, expenses)) changed.push(...allBy(payments, 'expId', id))
+  const { payments, docs, customers, suppliers, accounts } = company
+  const changed = [...differences(before.payments, payments), ...withOtherPurpose(company, before)]
   for (const { id } of [...differences(before.customers, customers), ...differences(before.suppliers, suppliers)]) {
     changed.push(...allBy(payments, 'partyId', id))
     for (const doc of allBy(docs, 'partyId', id)) changed.push(...allBy(payments, 'docId', doc.id))

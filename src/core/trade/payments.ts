@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import { collection } from '../kinds/collections'
 import { isForeign, isOwed } from '../money/money'
+import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import { today } from '../values/dates'
 import { type Figure, num } from '../values/values'
@@ -129,3 +130,9 @@ export const payMoved = (company: Company, payment: Payment) => payDir(company, 
 
 /** A cheque counts from the day on which it may be cashed. */
 export const payDate = ({ date, chqDate }: Payment) => (chqDate && chqDate > date ? chqDate : date)
+
+/** The payments whose document or expense isn't the same as before. */
+export function* withOtherPurpose({ payments, docs, expenses }: Company, before: Company) {
+  for (const { id } of differences(before.docs, docs)) yield* allBy(payments, 'docId', id)
+  for (const { id } of differences(before.expenses, expenses)) yield* allBy(payments, 'expId', id)
+}

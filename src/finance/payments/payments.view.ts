@@ -2,14 +2,23 @@ import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
 import { inCoins, isForeign, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
-import { addAfter, differences } from '../../core/records/lists'
-import { allBy, byId } from '../../core/records/records'
+import { addAfter } from '../../core/records/lists'
+import { byId } from '../../core/records/records'
 import { recordsThat } from '../../core/records/those'
 import { isNote, isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { balanceOf, isOpen, openAmount, openDocs, statusOf, totalsOf, touchedDocs } from '../../core/trade/figures'
+import {
+  balanceOf,
+  isOpen,
+  openAmount,
+  openDocs,
+  statusOf,
+  sumOf,
+  totalsOf,
+  touchedDocs,
+} from '../../core/trade/figures'
 import { wasOnAccount } from '../../core/trade/onaccount'
-import { isFromOpening, type Payment, payMoved } from '../../core/trade/payments'
+import { isFromOpening, type Payment, payMoved, withOtherPurpose } from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askForGood } from '../../core/ui/dialogs'
 import { drawFigures } from '../../core/ui/figures'
@@ -40,8 +49,6 @@ import { makeReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundable, refundOf } from './refunds'
 
-/** What is open of some documents, in the company's currency. */
-const openSum = (docs: readonly Doc[]) => docs.reduce((sum, doc) => sum + openAmount(CO(), doc), 0)
 const isBill = (doc: Doc) => !isSale(doc)
 
 const openFor = (key: string, label: string, isOurs: (doc: Doc) => boolean): Column<Doc> => ({
@@ -136,12 +143,6 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
 /** Credit notes taken off invoices moved no money, and are taken back where they were used. */
 const moneyMoved = recordsThat('payments', payment => !payment.cnApp || isFromOpening(payment))
 
-/** Payments say what they were for. */
-function* purposeTouched({ payments, docs, expenses }: Company, before: Company) {
-  for (const { id } of differences(before.docs, docs)) yield* allBy(payments, 'docId', id)
-  for (const { id } of differences(before.expenses, expenses)) yield* allBy(payments, 'expId', id)
-}
-
 /** What a party had with us before came into no account now. */
 const isMoney = (payment: Payment) => !isFromOpening(payment)
 
@@ -154,7 +155,7 @@ const all = list<Payment>({
   title: 'Payments',
   view: 'pay',
   rows: () => moneyMoved(CO()),
-  touches: purposeTouched,
+  touches: withOtherPurpose,
   order: () => ({ by: 'date', down: true }),
   hint: 'Search document, party, method or note',
   columns: [
@@ -212,7 +213,7 @@ export const payTabs: ListTab[] = [
 const openOf = (fits: (doc: Doc) => boolean) =>
   derived((company: Company) => {
     const found = openDocs(company).filter(fits)
-    return { count: found.length, sum: openSum(found) }
+    return { count: found.length, sum: sumOf(company, found, openAmount) }
   })
 const [invoices, bills] = [openOf(isSale), openOf(isBill)]
 
