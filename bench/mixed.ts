@@ -95,7 +95,11 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
     company,
     'expenses',
     ...['su0', ''].map((supplierId, i) => ({
-      ...{ id: `e${i}`, number: `EXP-${i}`, date: day(), category: 'Rent', supplierId },
+      id: `e${i}`,
+      number: `EXP-${i}`,
+      date: day(),
+      category: 'Rent',
+      supplierId,
       lines: [{ price: price(200), tax: 5 }],
     })),
   )
@@ -104,24 +108,42 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
     company,
     'stockAdj',
     ...Array.from({ length: documents / 8 }, (_, i) => ({
-      ...{ id: `a${i}`, itemId: pick('pen', 'ink', 'cap'), date: day() },
-      ...{ qty: pick(-3, -1, 2, 40), cost: pick(0, price(11)), kind: pick('', '', 'bom') },
+      id: `a${i}`,
+      itemId: pick('pen', 'ink', 'cap'),
+      date: day(),
+      qty: pick(-3, -1, 2, 40),
+      cost: pick(0, price(11)),
+      kind: pick('', '', 'bom'),
     })),
   )
   put(company, 'payruns', {
-    ...{ id: 'june', month: '2025-06', status: 'paid' as const },
+    id: 'june',
+    month: '2025-06',
+    status: 'paid' as const,
     rows: ['em0', 'em1'].map(empId => ({ empId, earned: price(4000), fine: price(9), hDed: price(1) })),
   })
   put(
     company,
     'empTx',
     ...(['advance', 'salary', 'repay', 'bonus', 'deduction', 'gratuity'] as const).map((type, i) => ({
-      ...{ id: `x${i}`, empId: 'em0', date: day(), type, amount: price(100), accountId: accountId(), note: '' },
+      id: `x${i}`,
+      empId: 'em0',
+      date: day(),
+      type,
+      amount: price(100),
+      accountId: accountId(),
+      note: '',
     })),
   )
   const amount = num(price(1500))
   put(company, 'vouchers', {
-    ...{ id: 'v', type: 'JV', number: 'JV-1', date: '2025-03-31', narr: 'Accrued', cc: '', revDate: '2025-04-01' },
+    id: 'v',
+    type: 'JV',
+    number: 'JV-1',
+    date: '2025-03-31',
+    narr: 'Accrued',
+    cc: '',
+    revDate: '2025-04-01',
     lines: [
       { acc: 'X:Rent', dr: amount, cr: 0 },
       { acc: 'L:cap', dr: 0, cr: amount },

@@ -89,7 +89,12 @@ test('a locked document leaves only with its password, its drawing behind it, an
   drawing.addPage([842, 1191])
   const data = `data:application/pdf;base64,${await drawing.saveAsBase64()}`
   const invoice = {
-    ...{ id: 'd1', type: 'TI', number: 'TI/7', date: '2026-01-31', status: 'sent', partyName: 'Amal' },
+    id: 'd1',
+    type: 'TI',
+    number: 'TI/7',
+    date: '2026-01-31',
+    status: 'sent',
+    partyName: 'Amal',
     lines: [{ desc: 'Pipe', qty: 2, price: 10 }],
     pdfs: [{ name: 'Roof.pdf', type: '', size: 900, data }],
     pw: { salt: 'salt', h: docPwHash('rose', 'salt') },

@@ -24,7 +24,12 @@ test('a month of salaries is typed, goes through a spreadsheet, and is paid by f
   replace('zenity', TAKE_OFFERED)
   const employees = ['Ali', 'Bo', 'Cem'].map((name, at) => ({
     ...newEmployee(newCompany({})),
-    ...{ id: name, code: `E-${at + 1}`, name, basic: 3000, joinDate: '2020-01-01', payChannel: 'c3' },
+    id: name,
+    code: `E-${at + 1}`,
+    name,
+    basic: 3000,
+    joinDate: '2020-01-01',
+    payChannel: 'c3',
   }))
   const accounts = [{ id: 'acCash', name: 'Cash', type: 'cash', openBal: 0 }]
   write(dataFile, storeOf(['Gulf Crest'], {}, { employees, accounts }))

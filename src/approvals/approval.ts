@@ -63,8 +63,19 @@ export function newApproval(
   const sent = { at, u: by, act: 'Sent for approval', note: `${name} · ${money(company, amount)}` }
   const start = { step: 0, got: [], state: 'pending' } as const
   return {
-    ...{ rid: id, name, steps: structuredClone(steps), esc, ...start, got: [] },
-    ...{ amount, ref, by, byId, at, last: at, hist: [sent] },
+    rid: id,
+    name,
+    steps: structuredClone(steps),
+    esc,
+    ...start,
+    got: [],
+    amount,
+    ref,
+    by,
+    byId,
+    at,
+    last: at,
+    hist: [sent],
   }
 }
 

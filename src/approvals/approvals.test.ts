@@ -33,7 +33,12 @@ install()
 keepClosed()
 
 const rule = (kind: string, more: Partial<ApprovalRule> = {}): ApprovalRule => ({
-  ...{ id: `ar-${kind}`, name: `Big ${kind}`, kind, min: 1000, disc: 0, esc: 0 },
+  id: `ar-${kind}`,
+  name: `Big ${kind}`,
+  kind,
+  min: 1000,
+  disc: 0,
+  esc: 0,
   steps: [{ who: ['role:Accountant'], mode: 'any' }],
   ...more,
 })
@@ -97,7 +102,11 @@ test.each<[string, () => string | Doc | undefined, changed: string]>([
     'a voucher',
     () =>
       storeVoucher(company, {
-        ...{ type: 'JV', number: '', date: today(), narr: 'Wages', cc: '' },
+        type: 'JV',
+        number: '',
+        date: today(),
+        narr: 'Wages',
+        cc: '',
         lines: [
           { acc: 'X:Salaries', dr: 1000, cr: 0 },
           { acc: 'SUSP', dr: 0, cr: 1000 },

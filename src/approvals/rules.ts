@@ -28,7 +28,14 @@ export function apprWhoOptions(): (readonly [key: string, name: string])[] {
 
 /** A rule that nobody has filled in yet, with room for three steps. */
 export const blankRule = (): ApprovalRule => ({
-  ...{ id: '', name: '', kind: 'sale', min: 0, disc: 0, esc: 0, exemptAdmin: true, on: true },
+  id: '',
+  name: '',
+  kind: 'sale',
+  min: 0,
+  disc: 0,
+  esc: 0,
+  exemptAdmin: true,
+  on: true,
   steps: [1, 2, 3].map(() => ({ who: [], mode: 'any' })),
 })
 

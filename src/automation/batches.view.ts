@@ -170,8 +170,12 @@ export function install() {
   bandActs.push({ view: 'sales', act: () => F('auto') && { label, rare: true, on: onClick(batchPick) } })
   MENU_ITEMS.push({ key: 'batch', label, on: onClick(batchPick), when: () => F('auto') })
   docTools.push({
-    ...{ key: 'batch', label: 'Batch Create', title: 'Make the same document for many customers', icon: 'copy-plus' },
-    ...{ on: onClick(batchPick), when: () => F('auto') },
+    key: 'batch',
+    label: 'Batch Create',
+    title: 'Make the same document for many customers',
+    icon: 'copy-plus',
+    on: onClick(batchPick),
+    when: () => F('auto'),
   })
   editorItems.push({
     head: 'Templates & automation',

@@ -49,9 +49,19 @@ export interface ScheduleEntry extends Pick<RecurringRule, 'id' | 'kind' | 'name
 export function newEntry({ settings, accounts }: Company, kind: RecurringRule['kind'], name: string): ScheduleEntry {
   const id = `rc${gid()}`
   return {
-    ...{ id, kind, name, every: 1, freq: 'monthly', next: addMonths(today(), 1), end: '' },
-    ...{ category: settings.expCats[0] ?? '', payee: '', amount: '', tax: 0 },
-    ...{ accountId: accounts[0]?.id ?? '', paid: true },
+    id,
+    kind,
+    name,
+    every: 1,
+    freq: 'monthly',
+    next: addMonths(today(), 1),
+    end: '',
+    category: settings.expCats[0] ?? '',
+    payee: '',
+    amount: '',
+    tax: 0,
+    accountId: accounts[0]?.id ?? '',
+    paid: true,
   }
 }
 
@@ -77,9 +87,18 @@ export function storeSchedule(company: Company, entry: ScheduleEntry, content?: 
   const stored = byId(company.recurring, id)
   const snap = isForExpenses(entry) ? expenseFrom({ ...entry, name }, stored && expenseIn(stored)) : content
   const rule: RecurringRule = {
-    ...{ active: true, count: 0, log: [], snap: {} },
+    active: true,
+    count: 0,
+    log: [],
+    snap: {},
     ...stored,
-    ...{ id, kind, name, freq, next: next || today(), end, every: Math.max(1, Math.round(num(entry.every))) },
+    id,
+    kind,
+    name,
+    freq,
+    next: next || today(),
+    end,
+    every: Math.max(1, Math.round(num(entry.every))),
     ...(snap && { snap }),
   }
   return storeRecord(company, 'recurring', rule, rule)
@@ -116,7 +135,13 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
   }
   const amount = inCoins(company, expTotals(company, expense).total)
   const payment = {
-    ...{ id: `pm${id}`, expId: id, date, amount, method: 'Auto', accountId: content.accountId, note: 'Scheduled' },
+    id: `pm${id}`,
+    expId: id,
+    date,
+    amount,
+    method: 'Auto',
+    accountId: content.accountId,
+    note: 'Scheduled',
   }
   bumpNumber(company, 'EXP', date, number)
   addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] }, true)

@@ -21,8 +21,11 @@ const MOVED: Record<string, string> = {
 }
 
 const ACTIVITY: Record<string, Activity> = {
-  ...{ fixed: 'Investing', deposits: 'Investing' },
-  ...{ capital: 'Financing', loans: 'Financing', reserves: 'Financing' },
+  fixed: 'Investing',
+  deposits: 'Investing',
+  capital: 'Financing',
+  loans: 'Financing',
+  reserves: 'Financing',
 }
 
 export interface CashFlow {

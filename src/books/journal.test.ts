@@ -13,7 +13,12 @@ import { bsFigures, ledgerRows, plFigures } from './statements'
 const date = '2026-05-10'
 const pen = { id: 'pen', name: 'Pen', track: true, cost: 4, openQty: 100 }
 const doc = (type: string, partyId: string, line: Partial<DocLine>, more: Partial<Doc> = {}): Doc => ({
-  ...{ id: type, type, number: `${type}-1`, date, partyId, partyName: 'Amal' },
+  id: type,
+  type,
+  number: `${type}-1`,
+  date,
+  partyId,
+  partyName: 'Amal',
   lines: [{ itemId: 'pen', qty: 10, price: 6, tax: 5, ...line }],
   ...more,
 })
@@ -32,7 +37,12 @@ const paid = { id: 'p', date, amount: 63 }
 const adjusted = { id: 'a', date, itemId: 'pen' }
 const staff = { id: 'x', empId: 'em', date, amount: 90, accountId: '', note: '' }
 const voucher = {
-  ...{ id: 'v', type: 'JV' as const, number: 'JV-1', date, narr: 'Rent', cc: '' },
+  id: 'v',
+  type: 'JV' as const,
+  number: 'JV-1',
+  date,
+  narr: 'Rent',
+  cc: '',
   lines: [
     { acc: 'X:Rent', dr: 70, cr: 0 },
     { acc: 'AP_EXP', dr: 0, cr: 70 },

@@ -24,8 +24,13 @@ function rowEntries(company: Company, id: string, month: string, row: PayRunRow)
   const tax = num(statTax)
   const [insured, employer] = [moneyRound(num(statEmp) - tax), num(statEr)]
   const entry = (narr: string, ...lines: JournalLine[]): JournalEntry => ({
-    ...{ date: month && monthEnd(month), ref: id, type: 'Payroll', narr, lines: withAmounts(lines) },
-    ...{ src: { k: 'payrun', id }, cc: byId(company.employees, empId)?.cc },
+    date: month && monthEnd(month),
+    ref: id,
+    type: 'Payroll',
+    narr,
+    lines: withAmounts(lines),
+    src: { k: 'payrun', id },
+    cc: byId(company.employees, empId)?.cc,
   })
   return [
     entry(`${name} · salary ${month}`, debit(SALARIES, num(earned)), credit(ledger, num(earned))),

@@ -11,7 +11,10 @@ import { journal } from './journal'
 const item = (id: string, more: object = {}) => ({ id, name: id, track: true, cost: 10, ...more })
 const set = { id: 'set', name: 'Set', kit: [{ itemId: 'pen', qty: 2 }, ...[{ itemId: 'cap', qty: 1 }]] }
 const doc = (id: string, type: string, day: number, itemId: string, qty: number, price: number): Doc => ({
-  ...{ id, type, number: id, date: `2026-01-${day}` },
+  id,
+  type,
+  number: id,
+  date: `2026-01-${day}`,
   lines: [{ itemId, qty, price }],
 })
 const inStock = (company: Company) => stockSummary(company).reduce((sum, { value }) => sum + value, 0)
@@ -23,8 +26,11 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
   const items = [item('pen', { openQty: 4 }), item('cap', { openQty: -3 }), set]
   const company = newCompany({ items, settings: { costMethod } })
   const line = () => ({
-    ...{ itemId: pick('pen', 'pen', 'cap', 'set'), qty: pick(1, 3, 8, -2), uf: pick(1, 1, 12) },
-    ...{ price: draw(0, 4000) / 100, disc: pick(0, 10) },
+    itemId: pick('pen', 'pen', 'cap', 'set'),
+    qty: pick(1, 3, 8, -2),
+    uf: pick(1, 1, 12),
+    price: draw(0, 4000) / 100,
+    disc: pick(0, 10),
   })
   const assembled = (i: number, part: string, made: string) => {
     const parts = { date: `2026-01-${day()}`, kind: 'bom', ref: `BOM-${i}` }
@@ -59,8 +65,15 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
       const alloc = [{ line: 0, itemId: pick('pen', 'cap'), qty: 1, amt: amount }]
       if (bill)
         put(company, 'landCosts', {
-          ...{ id: `l${bill.id}`, date: `2026-01-${day()}`, billId: bill.id, billNo: '', amount },
-          ...{ basis: 'qty', ledger: 'X:Freight', note: '', alloc },
+          id: `l${bill.id}`,
+          date: `2026-01-${day()}`,
+          billId: bill.id,
+          billNo: '',
+          amount,
+          basis: 'qty',
+          ledger: 'X:Freight',
+          note: '',
+          alloc,
         })
       else continue
     }

@@ -19,7 +19,11 @@ function open(parts: Parameters<typeof newCompany>[0] = {}) {
 
 type Draft = Omit<Voucher, 'id'>
 const draft = (amounts: [acc: string, dr: number, cr: number][], more: Partial<Draft> = {}): Draft => ({
-  ...{ type: 'JV', number: 'JV-2026-0001', date: '2026-05-10', narr: '', cc: '' },
+  type: 'JV',
+  number: 'JV-2026-0001',
+  date: '2026-05-10',
+  narr: '',
+  cc: '',
   lines: amounts.map(([acc, dr, cr]) => ({ acc, dr, cr })),
   ...more,
 })

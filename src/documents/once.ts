@@ -27,7 +27,10 @@ export function opsDoc(
   const doc = makeDocument(company, type, {
     ...(party && partySnap(date, party)),
     due: addDays(date, num(party?.terms) || DUE_DAYS),
-    ...{ notes: '', terms: '', taxInc: false, round: false },
+    notes: '',
+    terms: '',
+    taxInc: false,
+    round: false,
     ...content,
     lines: lines.map(line => ({ unit: '', mode: 'qty', disc: 0, ...line })),
   })

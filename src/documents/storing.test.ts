@@ -22,7 +22,14 @@ afterEach(() => signInAs(''))
 const date = '2026-05-10'
 const pens = (qty: number, more: Partial<DocLine> = {}): DocLine => ({ itemId: 'pen', qty, price: 10, ...more })
 const doc = (id: string, type: string, line: DocLine, more: Partial<Doc> = {}): Doc => ({
-  ...{ id, type, number: id, date, partyId: 'amal', partyName: 'Amal', status: 'sent', lines: [line] },
+  id,
+  type,
+  number: id,
+  date,
+  partyId: 'amal',
+  partyName: 'Amal',
+  status: 'sent',
+  lines: [line],
   ...more,
 })
 const shop = (settings: Partial<Settings>, ...docs: Doc[]) =>

@@ -56,7 +56,9 @@ function readLine(line: Element): ReadingLine {
   const net = numberAt(line, 'LineExtensionAmount')
   const price = numberAt(line, 'Price/PriceAmount') / (numberAt(line, 'Price/BaseQuantity') || 1)
   return {
-    ...{ qty, net, price: price || net / qty },
+    qty,
+    net,
+    price: price || net / qty,
     desc: textAt(line, 'Item/Name', 'Item/Description') || 'Item',
     tax: numberAt(line, 'Item/ClassifiedTaxCategory/Percent'),
     cat: textAt(line, 'Item/ClassifiedTaxCategory/ID'),
@@ -69,7 +71,10 @@ function readCharge(charge: Element): ReadingLine {
   const net = (isCharge ? 1 : -1) * numberAt(charge, 'Amount')
   return {
     desc: textAt(charge, 'AllowanceChargeReason') || (isCharge ? 'Charge' : 'Discount'),
-    ...{ qty: 1, net, price: net, code: '' },
+    qty: 1,
+    net,
+    price: net,
+    code: '',
     tax: numberAt(charge, 'TaxCategory/Percent'),
     cat: textAt(charge, 'TaxCategory/ID'),
   }

@@ -38,8 +38,15 @@ beforeEach(() => {
 })
 
 const correction: Correction = {
-  ...{ itemId: 'pen', way: 'in', qty: 1, date: day(20), reason: 'Other' },
-  ...{ cost: 7, wh: 'wh1', batch: '', exp: '' },
+  itemId: 'pen',
+  way: 'in',
+  qty: 1,
+  date: day(20),
+  reason: 'Other',
+  cost: 7,
+  wh: 'wh1',
+  batch: '',
+  exp: '',
 }
 
 test.each(['avg', 'fifo'] as const)('stock, its value and the books agree after every entry: %s', costMethod => {

@@ -42,8 +42,13 @@ test('a customer keeps what others changed of him while his dialog was open', as
   put(CO(), 'customers', { ...byId(CO().customers, 'c1'), id: 'c1', name: 'Falaj Interiors LLC', region: 'Ajman' })
   await run('saveCust')
   expect(byId(CO().customers, 'c1')).toEqual({
-    ...{ id: 'c1', code: 'C-101', name: 'Falaj Interiors LLC', region: 'Ajman' },
-    ...{ phone: '+971 4 000 0999', disc: 10, creditLimit: 5000 },
+    id: 'c1',
+    code: 'C-101',
+    name: 'Falaj Interiors LLC',
+    region: 'Ajman',
+    phone: '+971 4 000 0999',
+    disc: 10,
+    creditLimit: 5000,
   })
 })
 

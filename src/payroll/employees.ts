@@ -36,10 +36,31 @@ export const newEmployee = ({ employees }: Company): Employee => {
   let count = 11 + employees.length
   while (allBy(employees, 'code', `E-${count}`).length) count++
   return {
-    ...{ id: `em${gid()}`, code: `E-${count}`, name: '', designation: '', dept: '', nationality: '', cc: '' },
-    ...{ payType: 'monthly', basic: 0, housing: 0, transport: 0, otherAllow: 0, installment: 0, otMode: 'none' },
-    ...{ status: 'active', contract: 'unlimited', joinDate: today(), molId: '', emiratesId: '', passportNo: '' },
-    ...{ eidExpiry: '', passportExpiry: '', visaExpiry: '', routing: '', iban: '' },
+    id: `em${gid()}`,
+    code: `E-${count}`,
+    name: '',
+    designation: '',
+    dept: '',
+    nationality: '',
+    cc: '',
+    payType: 'monthly',
+    basic: 0,
+    housing: 0,
+    transport: 0,
+    otherAllow: 0,
+    installment: 0,
+    otMode: 'none',
+    status: 'active',
+    contract: 'unlimited',
+    joinDate: today(),
+    molId: '',
+    emiratesId: '',
+    passportNo: '',
+    eidExpiry: '',
+    passportExpiry: '',
+    visaExpiry: '',
+    routing: '',
+    iban: '',
   }
 }
 

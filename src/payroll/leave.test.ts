@@ -9,7 +9,10 @@ const company = newCompany({})
 openStore(storeWith(company))
 const from = (joinDate: string, more: Partial<Employee> = {}): Employee => ({
   ...newEmployee(company),
-  ...{ id: 'ali', joinDate, basic: 3000, ...more },
+  id: 'ali',
+  joinDate,
+  basic: 3000,
+  ...more,
 })
 const daily = { payType: 'daily', dailyRate: 50 } as const
 

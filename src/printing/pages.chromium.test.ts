@@ -52,11 +52,20 @@ test('a long document is parted into pages without losing a word', async () => {
 test('a usual invoice fits on one page in every layout, and no word or figure of it is cut', async () => {
   const logo = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="160" height="60"/>')}`
   const settings = {
-    ...{ logo, signature: logo, address: 'Street 1\nDubai', taxId: '100', footer: 'Thank you' },
-    ...{ bankDetails: 'Dirhamia Bank\nIBAN AE720990001010000000100\nBIC DRHMAEA0' },
+    logo,
+    signature: logo,
+    address: 'Street 1\nDubai',
+    taxId: '100',
+    footer: 'Thank you',
+    bankDetails: 'Dirhamia Bank\nIBAN AE720990001010000000100\nBIC DRHMAEA0',
   }
   const lines = Array.from({ length: 12 }, (_, at) => ({
-    ...{ desc: 'Drill', spec: at % 4 ? '' : 'With case\nTwo years', qty: 9, unit: 'pcs', price: 12345.5, tax: 5 },
+    desc: 'Drill',
+    spec: at % 4 ? '' : 'With case\nTwo years',
+    qty: 9,
+    unit: 'pcs',
+    price: 12345.5,
+    tax: 5,
   }))
   const doc = {
     ...invoice,

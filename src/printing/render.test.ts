@@ -139,8 +139,15 @@ test('headings and subtotals part the goods; whatever has a price is sold', () =
 test('nothing that somebody typed becomes markup, and no picture is fetched from elsewhere', () => {
   const evil = '"><img src=x onerror=alert(1)>'
   const settings = {
-    ...{ name: evil, address: evil, logo: 'https://spy.example/a.png', signature: PICTURE, color: `red;${evil}` },
-    ...{ customFields: [{ label: evil, value: evil }], docFields: [evil], footer: evil, headerText: evil },
+    name: evil,
+    address: evil,
+    logo: 'https://spy.example/a.png',
+    signature: PICTURE,
+    color: `red;${evil}`,
+    customFields: [{ label: evil, value: evil }],
+    docFields: [evil],
+    footer: evil,
+    headerText: evil,
   }
   const company = newCompany({ settings })
   const texts = { partyName: evil, notes: evil, terms: evil, stamp: evil, watermark: evil, extra: { [evil]: evil } }

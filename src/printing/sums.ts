@@ -83,8 +83,11 @@ const taxName = (company: Company) => company.settings.taxLabel || (L(company, '
 /** An amount as a row; in the company's currency where none is given. */
 function rowOf(company: Company, key: string, label: string | undefined, amount: number, cur?: string): Total {
   return {
-    ...{ key, label: label ?? '', value: money(company, inCoins(company, amount, cur), cur) },
-    ...{ amount, cur: cur || company.settings.currency },
+    key,
+    label: label ?? '',
+    value: money(company, inCoins(company, amount, cur), cur),
+    amount,
+    cur: cur || company.settings.currency,
   }
 }
 

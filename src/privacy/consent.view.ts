@@ -30,7 +30,10 @@ const rows = (): ConsentRow[] =>
 
 const fresh = form<{ personId: string; ch: string; src: string }>('consent', [
   {
-    ...{ key: 'personId', label: 'Who', of: () => asked().map(([, { list }]) => list), width: 'wide' },
+    key: 'personId',
+    label: 'Who',
+    of: () => asked().map(([, { list }]) => list),
+    width: 'wide',
     missing: ({ personId }) => (personId ? undefined : 'Choose who wants it'),
   },
   { key: 'ch', label: 'Channel', options: () => named(CHANNELS), width: 'wide' },

@@ -89,8 +89,11 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
     if (full) eraseAll(company, kind, person, kindOfPerson)
     else
       put(company, kindOfPerson.list, {
-        ...{ ...person, ...emptied(person, kindOfPerson.personal), ...withoutConsent(person) },
-        ...{ erasedPartly: today(), keepUntil },
+        ...person,
+        ...emptied(person, kindOfPerson.personal),
+        ...withoutConsent(person),
+        erasedPartly: today(),
+        keepUntil,
       } as never)
     const what = full ? 'fully' : `partly (records kept until ${keepUntil})`
     audit(company, 'Personal data erased', [`${kindLabel(kind)} ${what}`, reason].filter(Boolean).join(' · '))

@@ -43,8 +43,17 @@ collection('incidents', {
 })
 
 export const newIncident = (): SecurityIncident => ({
-  ...{ id: `in${gid()}`, created: new Date().toISOString(), title: '', found: today(), status: 'open' },
-  ...{ personal: false, people: 0, risk: 'medium', authority: '', told: '', actions: '' },
+  id: `in${gid()}`,
+  created: new Date().toISOString(),
+  title: '',
+  found: today(),
+  status: 'open',
+  personal: false,
+  people: 0,
+  risk: 'medium',
+  authority: '',
+  told: '',
+  actions: '',
 })
 
 export function storeIncident(company: Company, incident: SecurityIncident) {

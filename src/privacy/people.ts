@@ -62,17 +62,23 @@ const noBusiness = (years: number) => `No business for ${years}+ years – the l
 /** The kinds of people whose data is kept, under the keys that requests name them by. */
 export const DSR_KIND: Record<string, PersonKind> = {
   c: {
-    ...{ list: 'customers', view: 'cust', buys: true, why: noBusiness },
+    list: 'customers',
+    view: 'cust',
+    buys: true,
+    why: noBusiness,
     personal: [...REACHED, 'ship', 'ship2', 'ship3', 'endpoint'],
     legal: ['taxId', 'licence', 'portal'],
   },
   s: {
-    ...{ list: 'suppliers', view: 'supp', why: noBusiness },
+    list: 'suppliers',
+    view: 'supp',
+    why: noBusiness,
     personal: [...REACHED, 'iban', 'bank'],
     legal: ['taxId', 'licence', 'endpoint', 'portal'],
   },
   e: {
-    ...{ list: 'employees', view: 'payroll' },
+    list: 'employees',
+    view: 'payroll',
     personal: [
       ...['phone', 'phone2', 'email', 'notes', 'passportNo', 'passportExpiry', 'emiratesId', 'eidExpiry', 'visaExpiry'],
       ...['lcExpiry', 'iban', 'ibanX', 'bank', 'routing', 'molId', 'wpNo', 'cardNo', 'c3Id', 'pin', 'pinSent'],

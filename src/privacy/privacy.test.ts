@@ -76,14 +76,25 @@ function company(): Company {
   gcSell(made, { amount: 100, accountId: 'acCash', buyer: name, expires: '', code: 'G1', custId: 'cu1' })
   const quote = { date: today(), validTill: '', leadDays: 3, prices: [5] }
   put(made, 'rfqs', {
-    ...{ id: 'rf9', number: 'RFQ-9', date: today(), title: 'Drills', status: 'awarded', lines: [], awarded: 'su0' },
+    id: 'rf9',
+    number: 'RFQ-9',
+    date: today(),
+    title: 'Drills',
+    status: 'awarded',
+    lines: [],
+    awarded: 'su0',
     quotes: [
       { ...quote, supplierId: 'su0', note: 'Torqline Power Tools LLC delivers' },
       { ...quote, supplierId: 'su1', note: 'c0ffee' },
     ],
   })
   put(made, 'vouchers', {
-    ...{ id: 'v9', type: 'JV', number: 'JV-9', date: today(), narr: `${name} to the other one`, cc: '' },
+    id: 'v9',
+    type: 'JV',
+    number: 'JV-9',
+    date: today(),
+    narr: `${name} to the other one`,
+    cc: '',
     lines: [
       { acc: 'C:cu1', dr: 5, cr: 0 },
       { acc: 'C:cu2', dr: 0, cr: 5 },
@@ -188,7 +199,13 @@ test('what has to be kept stays until its years are over, to the day', () => {
   consentAdd(made, 'c', 'cu1', 'Phone calls', 'form')
   expect(eraseSubject(made, 'c', 'cu1')).toEqual({ full: false, keepUntil: addMonths(last, 84), before: name })
   expect(byId(made.customers, 'cu1')).toMatchObject({
-    ...{ name, taxId, phone: '', email: '', contact: '', noMarketing: true, erasedPartly: last },
+    name,
+    taxId,
+    phone: '',
+    email: '',
+    contact: '',
+    noMarketing: true,
+    erasedPartly: last,
     consent: [{ ch: 'Phone calls', withdrawn: last }],
   })
   expect(byId(made.docs, doc?.id)).toBe(doc)
@@ -246,7 +263,10 @@ test('nothing else changes that is called like somebody who is erased, nor the t
     ],
     apprQueue: [
       {
-        ...{ id: 'q1', kind: 'supp', label: `New supplier · ${ali}`, approval: { hist: [] } as never },
+        id: 'q1',
+        kind: 'supp',
+        label: `New supplier · ${ali}`,
+        approval: { hist: [] } as never,
         recs: [{ arr: 'suppliers', rec: { id: 'su1', name: ali, taxId } }],
       },
     ],

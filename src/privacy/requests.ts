@@ -54,8 +54,18 @@ collection('dsr', {
 })
 
 export const newRequest = (): PrivacyRequest => ({
-  ...{ id: `ds${gid()}`, kind: '', subjectId: '', name: '', type: 'access', received: today(), verify: '' },
-  ...{ details: '', due: '', status: 'open', closed: '', hist: [] },
+  id: `ds${gid()}`,
+  kind: '',
+  subjectId: '',
+  name: '',
+  type: 'access',
+  received: today(),
+  verify: '',
+  details: '',
+  due: '',
+  status: 'open',
+  closed: '',
+  hist: [],
 })
 
 /** The kind of people to whom a record belongs. */

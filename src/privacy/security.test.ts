@@ -14,7 +14,11 @@ afterEach(() => {
 })
 
 const line = (time: string, action: string, detail = 'Huda', user = 'Huda'): AuditEntry => ({
-  ...{ id: `${time}${action}`, t: new Date(`2026-03-03T${time}:00`).toISOString(), user, action, detail },
+  id: `${time}${action}`,
+  t: new Date(`2026-03-03T${time}:00`).toISOString(),
+  user,
+  action,
+  detail,
 })
 
 test.each<[string, string, string[], string[]]>([

@@ -28,8 +28,10 @@ const incidentDialog = recordDialog('incidents', {
     { key: 'authority', label: 'Authority told on', kind: 'date' },
     { key: 'told', label: 'People told on', kind: 'date' },
     {
-      ...{ key: 'actions', label: 'What was done (contain, fix, rotate passwords / keys)' },
-      ...{ kind: 'area', width: 'full' },
+      key: 'actions',
+      label: 'What was done (contain, fix, rotate passwords / keys)',
+      kind: 'area',
+      width: 'full',
     },
   ],
   draw: form => html`

@@ -50,8 +50,14 @@ export function callOff(company: Company, blanket: Doc, wanted: Readonly<Record<
   const { id, number, partyId, partyName, cur, rate, taxInc } = blanket
   const party = partyOf(company, blanket)
   const order = makeDocument(company, 'PO', {
-    ...{ partyId, partyName, ...(party && partySnap(today(), party)) },
-    ...{ cur, rate, taxInc, lines, notes: `Call-off from blanket order ${number}` },
+    partyId,
+    partyName,
+    ...(party && partySnap(today(), party)),
+    cur,
+    rate,
+    taxInc,
+    lines,
+    notes: `Call-off from blanket order ${number}`,
   })
   return { ...order, from: id, rate: blanket.rate }
 }

@@ -36,7 +36,9 @@ export const landable = derived((company: Company): readonly Doc[] =>
 /** Parts an amount among the goods of a bill: what rounding leaves over goes to the last. */
 function shares(company: Company, bill: Doc, amount: number, basis: LandedCost['basis']): LandedCostShare[] {
   const lines = stocked(company, bill).map(([at, line]) => ({
-    ...{ line: at, itemId: line.itemId ?? '', qty: num(line.qty) },
+    line: at,
+    itemId: line.itemId ?? '',
+    qty: num(line.qty),
     weight: basis === 'qty' ? num(line.qty) : lineCalc(line, bill.taxInc).net,
   }))
   const all = lines.reduce((sum, { weight }) => sum + weight, 0)

@@ -66,7 +66,12 @@ const showWaiting = action('reqWaiting', { view: 'purch' }, () => {
 
 export function install() {
   NAV.push({
-    ...{ k: 'proc', n: 'Procurement', ic: '⇄', c: '#0f766e', f: 'proc', perm: 'purch' },
+    k: 'proc',
+    n: 'Procurement',
+    ic: '⇄',
+    c: '#0f766e',
+    f: 'proc',
+    perm: 'purch',
     sub: 'Requisitions, supplier quotations, goods received, three-way matching and landed cost',
     count: () => (isAdmin() ? toDecide(CO()) : 0),
     counted: 'purchase requisitions waiting for approval',

@@ -69,7 +69,9 @@ test('a requisition is decided once and ordered once', () => {
   expect(() => reqDecide(company, req.id, false, '  ')).toThrow('Write the reason')
   // What somebody typed into a copy doesn't decide anything.
   expect(reqSave(company, { ...req, dept: 'Site 4', status: 'approved', number: 'X' })).toMatchObject({
-    ...{ number: req.number, status: 'pending', dept: 'Site 4' },
+    number: req.number,
+    status: 'pending',
+    dept: 'Site 4',
   })
   reqDecide(company, req.id, true)
   expect(() => reqSave(company, req)).toThrow('This requisition is already approved')

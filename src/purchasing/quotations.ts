@@ -55,14 +55,12 @@ declare module '../core/trade/documents' {
 }
 
 collection('rfqs', {
-  ...{
-    one: 'Supplier quotation',
-    many: 'Supplier quotations',
-    modules: 'purch',
-    unbooked: true,
-    apart: true,
-    binds: true,
-  },
+  one: 'Supplier quotation',
+  many: 'Supplier quotations',
+  modules: 'purch',
+  unbooked: true,
+  apart: true,
+  binds: true,
   dates: [],
   lacking: { lines: [], quotes: [] },
 })
@@ -85,8 +83,14 @@ export function rfqSave(
   if (!first) throw new Refusal('Add at least one line with a quantity')
   return whole(company, () => {
     const rfq: QuoteRequest = {
-      ...{ id: `rf${gid()}`, number: pNo(company, 'RFQ'), date: today(), title: title.trim() || first.desc },
-      ...{ status: 'open', lines, quotes: [], reqId },
+      id: `rf${gid()}`,
+      number: pNo(company, 'RFQ'),
+      date: today(),
+      title: title.trim() || first.desc,
+      status: 'open',
+      lines,
+      quotes: [],
+      reqId,
     }
     put(company, 'rfqs', rfq)
     audit(company, 'Request for quotation', rfq.number + about)
@@ -157,7 +161,10 @@ export function rfqAward(company: Company, id: string, supplierId: string, reaso
   const quoted = lines.flatMap((line, at) => (prices[at] ? { ...line, price: prices[at] } : []))
   return whole(company, () => {
     const order = opsDoc(company, 'PO', `rf${id}`, {
-      ...{ partyId: supplierId, date, rfqId: id, lines: toOrder(company, quoted, date) },
+      partyId: supplierId,
+      date,
+      rfqId: id,
+      lines: toOrder(company, quoted, date),
       notes: `From supplier quotation request ${number}`,
       ...(leadDays > 0 && { due: addDays(date, leadDays) }),
     })

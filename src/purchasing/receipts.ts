@@ -42,14 +42,12 @@ declare module '../core/company' {
 }
 
 collection('grns', {
-  ...{
-    one: 'Goods received note',
-    many: 'Goods received notes',
-    modules: 'purch stock',
-    unbooked: true,
-    apart: true,
-    binds: true,
-  },
+  one: 'Goods received note',
+  many: 'Goods received notes',
+  modules: 'purch stock',
+  unbooked: true,
+  apart: true,
+  binds: true,
   dates: [],
   lacking: { lines: [] },
 })
@@ -107,8 +105,16 @@ export function grnSave(company: Company, { poId, date, dn, more, lines: given }
       )
   return whole(company, () => {
     const grn: GoodsReceipt = {
-      ...{ id: `gr${gid()}`, number: pNo(company, 'GRN'), date: day, poId, poNo: order.number },
-      ...{ supplierId: order.partyId ?? '', lines, note: '', by: currentUser()?.name ?? '', dn: dn.trim() },
+      id: `gr${gid()}`,
+      number: pNo(company, 'GRN'),
+      date: day,
+      poId,
+      poNo: order.number,
+      supplierId: order.partyId ?? '',
+      lines,
+      note: '',
+      by: currentUser()?.name ?? '',
+      dn: dn.trim(),
     }
     put(company, 'grns', grn)
     audit(company, 'Goods received', `${grn.number} · ${order.number}`)

@@ -47,7 +47,12 @@ declare module '../core/trade/documents' {
 }
 
 collection('purchReqs', {
-  ...{ one: 'Requisition', many: 'Requisitions', modules: 'purch', unbooked: true, apart: true, binds: true },
+  one: 'Requisition',
+  many: 'Requisitions',
+  modules: 'purch',
+  unbooked: true,
+  apart: true,
+  binds: true,
   dates: [],
   lacking: { lines: [] },
 })
@@ -62,8 +67,16 @@ export const REQ_ST = {
 export type ReqStatus = keyof typeof REQ_ST
 
 export const newReq = (): PurchaseRequisition => ({
-  ...{ id: `rq${gid()}`, number: '', date: today(), by: currentUser()?.name ?? '', dept: '' },
-  ...{ needBy: addDays(today(), 7), reason: '', lines: [blankWanted()], total: 0, status: 'pending' },
+  id: `rq${gid()}`,
+  number: '',
+  date: today(),
+  by: currentUser()?.name ?? '',
+  dept: '',
+  needBy: addDays(today(), 7),
+  reason: '',
+  lines: [blankWanted()],
+  total: 0,
+  status: 'pending',
 })
 
 function demandPending({ status }: PurchaseRequisition) {
@@ -84,7 +97,11 @@ export function reqSave(company: Company, draft: PurchaseRequisition): PurchaseR
   return whole(company, () => {
     const req = {
       ...(stored ?? { ...draft, status: 'pending' as const, number: pNo(company, 'REQ') }),
-      ...{ dept: draft.dept.trim(), needBy: draft.needBy, reason: draft.reason.trim(), lines, total },
+      dept: draft.dept.trim(),
+      needBy: draft.needBy,
+      reason: draft.reason.trim(),
+      lines,
+      total,
     }
     put(company, 'purchReqs', req)
     audit(company, 'Requisition saved', `${req.number} · ${plain(company, total)}`)
@@ -123,7 +140,10 @@ export function reqToPO(company: Company, id: string, supplierId: string, date =
   if (!byId(company.suppliers, supplierId)) throw new Refusal('Choose a supplier')
   return whole(company, () => {
     const order = opsDoc(company, 'PO', `rq${id}`, {
-      ...{ partyId: supplierId, date, reqId: id, lines: toOrder(company, req.lines, date) },
+      partyId: supplierId,
+      date,
+      reqId: id,
+      lines: toOrder(company, req.lines, date),
       notes: [`From requisition ${req.number}`, req.dept].filter(Boolean).join(' · '),
       ...(req.needBy && { due: req.needBy }),
     })

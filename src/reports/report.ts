@@ -76,8 +76,14 @@ export const hint = (text: string): Report => ({ cols: texts('Info'), rows: [{ c
 export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
 
 const SOURCES: Record<string, Name> = {
-  ...{ doc: 'docs', exp: 'expenses', pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' },
-  ...{ adj: 'stockAdj', payrun: 'payruns' },
+  doc: 'docs',
+  exp: 'expenses',
+  pay: 'payments',
+  trf: 'transfers',
+  emp: 'empTx',
+  vch: 'vouchers',
+  adj: 'stockAdj',
+  payrun: 'payruns',
 }
 
 /** The record behind an entry in the books. */

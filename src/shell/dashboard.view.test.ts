@@ -30,7 +30,13 @@ function open(company: Company) {
 const tiles = () => texts('.kpi').map(text => text?.replace('KWD ', ''))
 
 const doc = (type: string, id: string, lines: Doc['lines'], more: Partial<Doc> = {}): Doc => ({
-  ...{ id, type, number: id, date: '2026-03-10', partyId: 'amal', partyName: 'Amal', lines },
+  id,
+  type,
+  number: id,
+  date: '2026-03-10',
+  partyId: 'amal',
+  partyName: 'Amal',
+  lines,
   ...more,
 })
 const bolts = { itemId: 'bolt', desc: 'Bolt' }

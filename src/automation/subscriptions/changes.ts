@@ -63,7 +63,14 @@ export function subStart(
   // Nothing would ever be invoiced: each period waits for the one before.
   demandOpen(company, next)
   const sub: Subscription = {
-    ...{ id: `sb${gid()}`, customerId, planId, qty: num(qty) || 1, start: from, hist: [], mh: [], docs: [] },
+    id: `sb${gid()}`,
+    customerId,
+    planId,
+    qty: num(qty) || 1,
+    start: from,
+    hist: [],
+    mh: [],
+    docs: [],
     ...(price !== undefined && price !== '' && { price }),
     status: days ? 'trial' : 'active',
     next,

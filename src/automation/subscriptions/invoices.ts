@@ -25,7 +25,11 @@ export const subLine = (
   from: string,
   to: string,
 ): DocLine => ({
-  ...{ itemId: plan.itemId || '', unit: '', disc: 0, tax: plan.tax, qty: 1 },
+  itemId: plan.itemId || '',
+  unit: '',
+  disc: 0,
+  tax: plan.tax,
+  qty: 1,
   ...line,
   desc: `${line.desc || plan.name} · ${fdate(company, from)} – ${fdate(company, to)}`,
   price: moneyRound(num(line.price), priceDec(company)),
@@ -46,7 +50,10 @@ export function subDoc(
   if (!customer) throw new Refusal('Its customer is no longer there')
   const doc: Doc = {
     ...makeDocument(company, type, { ...partySnap(date, customer), date, lines, taxInc: false }),
-    ...{ id, subId: sub.id, subKey: key, notes: `Subscription · ${planOf(company, sub).name}` },
+    id,
+    subId: sub.id,
+    subKey: key,
+    notes: `Subscription · ${planOf(company, sub).name}`,
   }
   // What is credited was taxed already.
   if (type === 'TI') for (const line of doc.lines) line.tax = rateOn(company, line.tax, date)

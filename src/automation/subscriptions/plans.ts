@@ -52,11 +52,22 @@ declare module '../../core/company' {
 }
 
 collection('subPlans', {
-  ...{ one: 'Plan', many: 'Plans', modules: 'sales', unbooked: true, saved: 'Plan saved' },
-  ...{ refs: ['planId'], binds: true, fixed: ['period'] },
+  one: 'Plan',
+  many: 'Plans',
+  modules: 'sales',
+  unbooked: true,
+  saved: 'Plan saved',
+  refs: ['planId'],
+  binds: true,
+  fixed: ['period'],
 })
 collection('subCoupons', {
-  ...{ one: 'Coupon', many: 'Coupons', modules: 'sales', unbooked: true, saved: 'Coupon saved', loose: true },
+  one: 'Coupon',
+  many: 'Coupons',
+  modules: 'sales',
+  unbooked: true,
+  saved: 'Coupon saved',
+  loose: true,
   dates: [],
 })
 
@@ -69,7 +80,12 @@ export const SUB_PER = {
 export type PlanPeriod = keyof typeof SUB_PER
 
 export const newPlan = (company: Company): SubscriptionPlan => ({
-  ...{ id: `pn${gid()}`, name: '', price: '', period: 'month', trialDays: 0, itemId: '' },
+  id: `pn${gid()}`,
+  name: '',
+  price: '',
+  period: 'month',
+  trialDays: 0,
+  itemId: '',
   tax: defaultTaxRate(company, today()),
 })
 
@@ -89,7 +105,15 @@ export const storePlan = (company: Company, draft: SubscriptionPlan, changes: Pa
   })
 
 export const newCoupon = (): SubscriptionCoupon => ({
-  ...{ id: `cp${gid()}`, code: '', pct: '', amt: 0, periods: 1, until: '', max: 0, plans: [], off: false },
+  id: `cp${gid()}`,
+  code: '',
+  pct: '',
+  amt: 0,
+  periods: 1,
+  until: '',
+  max: 0,
+  plans: [],
+  off: false,
 })
 
 export const storeCoupon = (company: Company, draft: SubscriptionCoupon, changes: Partial<SubscriptionCoupon>) =>

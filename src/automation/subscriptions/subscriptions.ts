@@ -60,7 +60,12 @@ declare module '../../core/trade/documents' {
 }
 
 collection('subs', {
-  ...{ one: 'Subscription', many: 'Subscriptions', modules: 'sales', unbooked: true, binds: true, apart: true },
+  one: 'Subscription',
+  many: 'Subscriptions',
+  modules: 'sales',
+  unbooked: true,
+  binds: true,
+  apart: true,
   dates: [],
   lacking: { hist: [], mh: [], docs: [] },
 })

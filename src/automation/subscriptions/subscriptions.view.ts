@@ -209,7 +209,12 @@ export function install() {
   JOBS.push({ key: 'subscriptions', every: OFTEN, run: billOpen })
   companyOpened.push(billOpen)
   NAV.push({
-    ...{ k: 'subs', n: 'Subscriptions', ic: '↻', c: '#7c3aed', f: 'subs', perm: 'sales' },
+    k: 'subs',
+    n: 'Subscriptions',
+    ic: '↻',
+    c: '#7c3aed',
+    f: 'subs',
+    perm: 'sales',
     sub: 'Plans, trials, automatic invoices, upgrades and MRR',
   })
   VIEWS.subs = () => ({

@@ -15,7 +15,12 @@ import { bounce, cheques, unbounce } from './cheques'
 
 const DAY = '2026-03-10'
 const invoice: Doc = {
-  ...{ id: 'd', type: 'TI', number: 'TI-1', date: DAY, partyId: 'c', partyName: 'Amal' },
+  id: 'd',
+  type: 'TI',
+  number: 'TI-1',
+  date: DAY,
+  partyId: 'c',
+  partyName: 'Amal',
   lines: [{ desc: 'Work', qty: 1, price: 100, tax: 0 }],
 }
 const cheque: Payment = {

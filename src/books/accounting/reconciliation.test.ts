@@ -7,7 +7,12 @@ import { clearedOn, setCleared } from './clearing'
 import { matchStatement, reconciled, statementLines } from './reconciliation'
 
 const transfer = (id: string, date: string, amount: number, more = {}) => ({
-  ...{ id, date, from: 'acBank', to: 'other', amount, note: '' },
+  id,
+  date,
+  from: 'acBank',
+  to: 'other',
+  amount,
+  note: '',
   ...more,
 })
 

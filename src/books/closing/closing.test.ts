@@ -28,15 +28,13 @@ const monthAgo = (months: number) => addMonths(monthStart(today()), -months).sli
 const [FIRST, SECOND, THIRD] = [monthAgo(3), monthAgo(2), monthAgo(1)]
 
 const sale = (month: string, number = `TI-${month}`): Doc => ({
-  ...{
-    id: number + month,
-    number,
-    type: 'TI',
-    date: `${month}-10`,
-    partyId: 'amal',
-    partyName: 'Amal',
-    status: 'sent',
-  },
+  id: number + month,
+  number,
+  type: 'TI',
+  date: `${month}-10`,
+  partyId: 'amal',
+  partyName: 'Amal',
+  status: 'sent',
   lines: [{ itemId: 'pen', desc: 'Pen', qty: 2, price: 30.25, tax: 5 }],
 })
 
@@ -60,8 +58,17 @@ test('a month closes once it is over and everything is checked, and those before
   expect(() => close(company, SECOND)).toThrow(`Cannot close: No document number used twice – TI-${FIRST}`)
   remove(company, 'docs', `TI-${FIRST}${SECOND}`)
   put(company, 'recurring', {
-    ...{ id: 'rent', kind: 'exp', name: 'Rent', freq: 'monthly', every: 1, next: `${SECOND}-01`, end: '' },
-    ...{ active: true, count: 0, log: [], snap: {} },
+    id: 'rent',
+    kind: 'exp',
+    name: 'Rent',
+    freq: 'monthly',
+    every: 1,
+    next: `${SECOND}-01`,
+    end: '',
+    active: true,
+    count: 0,
+    log: [],
+    snap: {},
   })
   expect(() => closeMonth(company, SECOND, { ...ready(company), reviewed: false })).toThrow('reviewed the warnings')
   close(company, SECOND)

@@ -108,8 +108,14 @@ export function closeMonth(company: Company, month: string, { reviewed, ticked, 
   whole(company, () => {
     choose(company, { closedTo: to })
     put(company, 'closeLog', {
-      ...{ id: `cl${gid()}`, act: 'close', ym: month, to, from: addDays(closedTo, 1) },
-      ...{ by: currentUser()?.name ?? '', at: new Date().toISOString(), warns },
+      id: `cl${gid()}`,
+      act: 'close',
+      ym: month,
+      to,
+      from: addDays(closedTo, 1),
+      by: currentUser()?.name ?? '',
+      at: new Date().toISOString(),
+      warns,
       ticks: items.map(t => ({ t, done: true })),
       note: note.trim(),
       snap: closeSnapshot(company, to),

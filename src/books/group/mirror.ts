@@ -57,7 +57,18 @@ function supplierFor(other: Company, seller: string): Party {
 
 /** What the price of a line is made of. Its item is another one there. */
 const billedLine = ({ desc, unit, mode, qty, l, w, h, weight, price, disc, tax, taxCat }: DocLine): DocLine => ({
-  ...{ desc, unit, mode, qty, l, w, h, weight, price, disc, tax, taxCat },
+  desc,
+  unit,
+  mode,
+  qty,
+  l,
+  w,
+  h,
+  weight,
+  price,
+  disc,
+  tax,
+  taxCat,
 })
 
 /** What taxes besides the usual one are called and charged on, as the seller's settings say where the invoice doesn't. */
@@ -81,7 +92,14 @@ function makeBill(company: Company, invoice: Doc, buyer: string): Doc {
   const bill = makeDocument(other, 'PB', {
     ...partySnap(date, supplierFor(other, seller)),
     ...otherTaxes(company, invoice),
-    ...{ date, due: due || date, ref: number, discount, shipping, taxInc, round, cur },
+    date,
+    due: due || date,
+    ref: number,
+    discount,
+    shipping,
+    taxInc,
+    round,
+    cur,
     rate: isForeign(other, cur) ? fxRateOn(other, cur, date)?.rate : 1,
     lines: invoice.lines.filter(({ desc, itemId }) => desc || itemId).map(billedLine),
   })

@@ -42,8 +42,13 @@ test('what was changed of a user is saved, and nothing else', async () => {
   chooseMeta({ users: [user('boss', 'Admin'), { ...huda, last: 'now', email: 'huda@amal.example' }] })
   await saving
   expect(stored('huda')).toMatchObject({
-    ...{ phone: 'x1', last: 'now', email: 'huda@amal.example' },
-    ...{ name: 'Huda', cos: [], backDays: 0, maxDisc: '10' },
+    phone: 'x1',
+    last: 'now',
+    email: 'huda@amal.example',
+    name: 'Huda',
+    cos: [],
+    backDays: 0,
+    maxDisc: '10',
   })
   expect(await pwVerify('red falcon 9', stored('huda')?.pw ?? '')).toBe(true)
   expect(lines()).toEqual(['boss · User saved · Huda'])

@@ -18,7 +18,12 @@ const doc = (id: string, more: Partial<Doc> = {}): Doc => ({
   ...more,
 })
 const voucher = (acc: string) => ({
-  ...{ id: `v${acc}`, type: 'JV' as const, number: '1', date: '2026-05-01', narr: '', cc: '' },
+  id: `v${acc}`,
+  type: 'JV' as const,
+  number: '1',
+  date: '2026-05-01',
+  narr: '',
+  cc: '',
   lines: [{ acc, dr: 5, cr: 0 }],
 })
 const deep = (extra: object) => ({ extra }) as Partial<Doc>

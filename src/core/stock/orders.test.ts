@@ -5,7 +5,12 @@ import { live } from '../trade/documents'
 import { orderLines } from './orders'
 
 const doc = (id: string, type: string, from: string, lines: Partial<DocLine>[], more: Partial<Doc> = {}): Doc => ({
-  ...{ id, type, from, number: id, date: '2026-01-05', lines: lines.map(line => ({ itemId: 'pen', qty: 1, ...line })) },
+  id,
+  type,
+  from,
+  number: id,
+  date: '2026-01-05',
+  lines: lines.map(line => ({ itemId: 'pen', qty: 1, ...line })),
   ...more,
 })
 const order = doc('order', 'SO', '', [{ qty: 2, uf: 12 }, { qty: 5 }, { itemId: '', desc: 'Fitting', qty: 3 }])

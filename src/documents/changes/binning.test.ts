@@ -14,7 +14,13 @@ beforeEach(() => openStore(storeWith(newCompany({}))))
 
 const date = '2026-05-10'
 const doc = (id: string, type: string): Doc => ({
-  ...{ id, type, number: id, date, partyId: 'amal', partyName: 'Amal', lines: [{ qty: 1, price: 100 }] },
+  id,
+  type,
+  number: id,
+  date,
+  partyId: 'amal',
+  partyName: 'Amal',
+  lines: [{ qty: 1, price: 100 }],
 })
 
 test.each(['invoice', 'note'])('a credit note leaves an invoice with either of them, and comes back: %s', id => {

@@ -26,8 +26,20 @@ const lines = [
 ]
 const party = { partyName: 'Amal', partyAddr: 'Dubai', partyPhone: '050', partyTax: '100' }
 const source = (type: string, more: Partial<Doc> = {}): Doc => ({
-  ...{ id: 'old', type, number: `${type}-7`, date: '2020-01-01', due: '2020-01-09', lines, stamp: 'PAID', discount: 3 },
-  ...{ partyId: 'amal', ...party, wh: 'wh1', status: 'sent', ptx: '00000000', ...more },
+  id: 'old',
+  type,
+  number: `${type}-7`,
+  date: '2020-01-01',
+  due: '2020-01-09',
+  lines,
+  stamp: 'PAID',
+  discount: 3,
+  partyId: 'amal',
+  ...party,
+  wh: 'wh1',
+  status: 'sent',
+  ptx: '00000000',
+  ...more,
 })
 const prices = ({ lines }: Doc) => lines.map(({ price, disc, tax }) => [price, disc, tax])
 

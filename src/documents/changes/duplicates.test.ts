@@ -4,7 +4,12 @@ import type { Doc } from '../../core/trade/documents'
 import { checkDuplicate } from './duplicates'
 
 const bill: Doc = {
-  ...{ id: 'old', type: 'PB', number: 'PB-1', date: '2026-03-01', partyName: 'Torqline', ref: 'A-77' },
+  id: 'old',
+  type: 'PB',
+  number: 'PB-1',
+  date: '2026-03-01',
+  partyName: 'Torqline',
+  ref: 'A-77',
   lines: [{ desc: 'Drill', qty: 1, price: 100 }],
 }
 const other = { date: '2026-03-05', lines: [{ desc: 'Saw', qty: 1, price: 90 }] }

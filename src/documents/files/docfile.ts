@@ -42,7 +42,11 @@ export function writeDocFile(company: Company, doc: Doc): { name: string; text: 
   const { name, currency } = company.settings
   const content = Object.fromEntries(Object.entries(contentOf(doc)).filter(([key]) => travels(key)))
   const file: DocumentFile = {
-    ...{ ql: MARK, v: 1, saved: new Date().toISOString(), from: name, currency },
+    ql: MARK,
+    v: 1,
+    saved: new Date().toISOString(),
+    from: name,
+    currency,
     doc: { ...content, number: doc.number },
   }
   const text = JSON.stringify(file)

@@ -5,8 +5,18 @@ import type { Doc } from '../../core/trade/documents'
 import { docRows, docSheet } from './docsheet'
 
 const invoice: Doc = {
-  ...{ id: 'd1', type: 'TI', number: 'TI-1', date: '2026-03-31', due: '2026-04-15', status: 'sent', cur: 'KWD' },
-  ...{ partyName: 'Amal', partyTax: '100', rate: 12, taxInc: true, shipping: 3 },
+  id: 'd1',
+  type: 'TI',
+  number: 'TI-1',
+  date: '2026-03-31',
+  due: '2026-04-15',
+  status: 'sent',
+  cur: 'KWD',
+  partyName: 'Amal',
+  partyTax: '100',
+  rate: 12,
+  taxInc: true,
+  shipping: 3,
   lines: [{ desc: 'Pen', qty: '3', price: 1.05, disc: 10, tax: 5 }],
 }
 const company = newCompany({ docs: [invoice, { ...invoice, id: 'd2', type: 'DN' }] })
@@ -15,9 +25,23 @@ beforeAll(() => openStore(storeWith(company)))
 test('a list of documents tells the amounts in the currency of each', () => {
   const [head, sale, delivery] = docRows(company, company.docs)
   expect(Object.fromEntries(head?.map((name, at) => [name, sale?.[at]]) ?? [])).toEqual({
-    ...{ Number: 'TI-1', Type: 'Tax Invoice', Date: '2026-03-31', Due: '2026-04-15', Party: 'Amal' },
-    ...{ TRN: '100', Reference: undefined, Salesperson: undefined, Currency: 'KWD', Rate: 12 },
-    ...{ Subtotal: 3, Discount: 0.3, Tax: 0.135, Shipping: 3, Total: 5.835, Paid: 0, Balance: 5.835 },
+    Number: 'TI-1',
+    Type: 'Tax Invoice',
+    Date: '2026-03-31',
+    Due: '2026-04-15',
+    Party: 'Amal',
+    TRN: '100',
+    Reference: undefined,
+    Salesperson: undefined,
+    Currency: 'KWD',
+    Rate: 12,
+    Subtotal: 3,
+    Discount: 0.3,
+    Tax: 0.135,
+    Shipping: 3,
+    Total: 5.835,
+    Paid: 0,
+    Balance: 5.835,
     Status: 'overdue',
   })
   expect(delivery?.slice(-2)).toEqual([0, 'sent'])

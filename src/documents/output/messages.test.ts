@@ -7,8 +7,15 @@ import { addDays, fdate, today } from '../../core/values/dates'
 import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder, waNum } from './messages'
 
 const invoice: Doc = {
-  ...{ id: 'd1', type: 'TI', number: 'TI-1', date: '2026-01-31', cur: 'KWD', partyName: 'Amal', taxInc: true },
-  ...{ lines: [{ desc: 'Pen', qty: '3', price: 1.05, disc: 10, tax: 5 }], partyEmail: 'a@b.example' },
+  id: 'd1',
+  type: 'TI',
+  number: 'TI-1',
+  date: '2026-01-31',
+  cur: 'KWD',
+  partyName: 'Amal',
+  taxInc: true,
+  lines: [{ desc: 'Pen', qty: '3', price: 1.05, disc: 10, tax: 5 }],
+  partyEmail: 'a@b.example',
 }
 const company = newCompany({
   docs: [invoice],

@@ -11,7 +11,14 @@ import { docGates } from '../access.view'
 
 const lines = [{ desc: 'Pen', qty: 1, price: 100 }]
 const doc = (id: string, more: Partial<Doc> = {}): Doc => ({
-  ...{ id, type: 'TI', number: id, date: '2026-01-31', due: '2026-02-15', status: 'sent', partyName: 'Amal', lines },
+  id,
+  type: 'TI',
+  number: id,
+  date: '2026-01-31',
+  due: '2026-02-15',
+  status: 'sent',
+  partyName: 'Amal',
+  lines,
   ...more,
 })
 

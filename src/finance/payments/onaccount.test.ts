@@ -67,7 +67,9 @@ test.each<
     for (const [ledger, balance] of balances(company, '', lastYear))
       expect(balance, ledger).toBeCloseTo(before.get(ledger) ?? 0, 2)
     expect(company.payments.find(({ docId }) => docId === invoice.id)).toMatchObject({
-      ...{ date: lastYear, accountId: 'acBank', method: 'Cheque' },
+      date: lastYear,
+      accountId: 'acBank',
+      method: 'Cheque',
     })
   },
 )

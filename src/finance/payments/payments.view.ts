@@ -52,7 +52,9 @@ import { refundable, refundOf } from './refunds'
 const isBill = (doc: Doc) => !isSale(doc)
 
 const openFor = (key: string, label: string, isOurs: (doc: Doc) => boolean): Column<Doc> => ({
-  ...{ key, label, kind: 'money' },
+  key,
+  label,
+  kind: 'money',
   value: doc => isOurs(doc) && openAmount(CO(), doc),
 })
 const [COLLECT, OWED] = [openFor('collect', 'To collect', isSale), openFor('owed', 'To pay', isBill)]

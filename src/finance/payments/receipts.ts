@@ -32,7 +32,13 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
     tax: 0,
   })
   const receipt = makeDocument(company, 'RC', {
-    ...{ partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, spId },
+    partyId,
+    partyName,
+    partyAddr,
+    partyEmail,
+    partyPhone,
+    partyTax,
+    spId,
     date: first.payment.date,
     due: '',
     ref: paid.map(({ doc }) => doc.number).join(', '),

@@ -45,8 +45,14 @@ declare module '../../core/settings/settings' {
 export const funds = derived(({ accounts }: Company): readonly CashAccount[] => accounts.filter(({ petty }) => petty))
 
 export const newFund = (): CashAccount => ({
-  ...{ id: `ac${gid()}`, name: 'Petty cash', type: 'cash', number: '', opening: 0 },
-  ...{ petty: 1, custodian: '', float: 0 },
+  id: `ac${gid()}`,
+  name: 'Petty cash',
+  type: 'cash',
+  number: '',
+  opening: 0,
+  petty: 1,
+  custodian: '',
+  float: 0,
 })
 
 /** Stores a fund. A new one can get its first cash from another account. */
@@ -61,7 +67,10 @@ export function storeFund(company: Company, draft: CashAccount, source = '') {
     if (!stored && source && num(draft.float))
       storeTransfer(company, {
         ...newTransfer(company),
-        ...{ from: source, to: draft.id, amount: draft.float ?? 0, note: `Petty cash float · ${name}` },
+        from: source,
+        to: draft.id,
+        amount: draft.float ?? 0,
+        note: `Petty cash float · ${name}`,
       })
     audit(company, 'Petty cash fund saved', `${name} · float ${plain(company, draft.float)}`)
   })
@@ -102,8 +111,16 @@ export interface PettyVoucher {
 }
 
 export const newPettyVoucher = ({ settings }: Company, fund: string): PettyVoucher => ({
-  ...{ fund, date: today(), payee: '', category: settings.expCats[0] ?? '', desc: '', amount: '', tax: '' },
-  ...{ recNo: '', signed: '', receipt: '' },
+  fund,
+  date: today(),
+  payee: '',
+  category: settings.expCats[0] ?? '',
+  desc: '',
+  amount: '',
+  tax: '',
+  recNo: '',
+  signed: '',
+  receipt: '',
 })
 
 function expenseOf(company: Company, voucher: PettyVoucher): Expense {
@@ -112,10 +129,18 @@ function expenseOf(company: Company, voucher: PettyVoucher): Expense {
   return {
     id: `ex${gid()}`,
     number: `PCV-${String(company.settings.pcNext || 1).padStart(4, '0')}`,
-    ...{ petty: 1, date, due: date, category, desc, accountId: fund, cc: '', receipt },
+    petty: 1,
+    date,
+    due: date,
+    category,
+    desc,
+    accountId: fund,
+    cc: '',
+    receipt,
     supplierId: partyNamed(company.suppliers, payee)?.id ?? '',
     payee: payee || 'Cash',
-    ...{ ref: recNo.trim(), recNo: recNo.trim() },
+    ref: recNo.trim(),
+    recNo: recNo.trim(),
     lines: [{ desc: desc || category, qty: 1, price: num(amount), tax: num(tax) }],
     notes: signed.trim() && `Received by: ${signed.trim()}`,
   }
@@ -178,8 +203,13 @@ export const pettyBook = derivedFor((company: Company, fund: string, from: strin
     if (date < from) opening = balance
     else
       rows.push({
-        ...{ id: String(at), date, ref, details: narr || type, balance },
-        ...{ received: Math.max(0, amount), paid: Math.max(0, -amount) },
+        id: String(at),
+        date,
+        ref,
+        details: narr || type,
+        balance,
+        received: Math.max(0, amount),
+        paid: Math.max(0, -amount),
       })
   }
   const first = { id: 'opening', date: from, ref: '', details: 'Opening balance', received: 0, paid: 0 }

@@ -19,7 +19,11 @@ test('a godown is for sale, on hold or at a customer’s; what he sold is invoic
   expect(shop()).toEqual({ id: 'shop', name: 'Their shop', address: 'Souq', consign: 'amal' })
   const sold = () => consInvoice(company, shop(), new Map([['pen', 3]]))
   expect(sold()).toMatchObject({
-    ...{ type: 'TI', partyName: 'Amal', partyAddr: 'Souq 1', wh: 'shop', notes: 'Consignment stock sold – Their shop' },
+    type: 'TI',
+    partyName: 'Amal',
+    partyAddr: 'Souq 1',
+    wh: 'shop',
+    notes: 'Consignment stock sold – Their shop',
     lines: [{ itemId: 'pen', qty: 3, price: 5 }],
   })
   // An invoice would leave the goods where they are.

@@ -15,17 +15,18 @@ import { install } from '../../modules'
 /** As the production keeps it: more than the dialog shows. */
 const wheel = { itemId: 'wheel', qty: 2, stage: 'Assembly' }
 const bike: Item = {
-  ...{
-    id: 'bike',
-    code: 'P-1001',
-    name: 'Bike',
-    price: 900,
-    cost: 500,
-    track: true,
-    openQty: 4,
-    openDate: '2026-01-01',
-  },
-  ...{ batchTrack: true, openBatch: 'B1', serialTrack: true, bom: [wheel] },
+  id: 'bike',
+  code: 'P-1001',
+  name: 'Bike',
+  price: 900,
+  cost: 500,
+  track: true,
+  openQty: 4,
+  openDate: '2026-01-01',
+  batchTrack: true,
+  openBatch: 'B1',
+  serialTrack: true,
+  bom: [wheel],
 }
 const item = (id: string) => byId(CO().items, id)
 
@@ -89,8 +90,16 @@ test('units and sets are tables: a comma and “x12” in a name mean nothing', 
 
 test('variants are items of their own, and come once', async () => {
   const shirt: Item = {
-    ...{ id: 'shirt', code: 'TS-1', name: 'T-Shirt', price: 30, track: true, openQty: 5, sku: '629', photo: 'x' },
-    ...{ uoms: [{ u: 'box', f: 10, sku: '629B' }], bin: 'A-1' },
+    id: 'shirt',
+    code: 'TS-1',
+    name: 'T-Shirt',
+    price: 30,
+    track: true,
+    openQty: 5,
+    sku: '629',
+    photo: 'x',
+    uoms: [{ u: 'box', f: 10, sku: '629B' }],
+    bin: 'A-1',
   }
   put(CO(), 'items', shirt)
   await run('varModal', 'shirt')
@@ -112,8 +121,18 @@ test('variants are items of their own, and come once', async () => {
   ])
   const [red] = CO().items.slice(-4)
   expect(red).toEqual({
-    ...{ id: red?.id, name: red?.name, code: red?.code, price: 30, track: true, openQty: 0, sku: '', photo: 'x' },
-    ...{ uoms: [{ u: 'box', f: 10 }], bin: 'A-1', variantOf: 'shirt', attrs: { Size: 'S', Colour: 'Red' } },
+    id: red?.id,
+    name: red?.name,
+    code: red?.code,
+    price: 30,
+    track: true,
+    openQty: 0,
+    sku: '',
+    photo: 'x',
+    uoms: [{ u: 'box', f: 10 }],
+    bin: 'A-1',
+    variantOf: 'shirt',
+    attrs: { Size: 'S', Colour: 'Red' },
   })
   await run('varModal', 'shirt')
   await run('varSet', 'values', 'S, L')

@@ -12,7 +12,12 @@ const items: Item[] = [
   { id: 'set', name: 'Set', kit: [{ itemId: 'pen', qty: 3 }] },
 ]
 const doc = (id: string, type: string, from: string, lines: Partial<DocLine>[], more: Partial<Doc> = {}): Doc => ({
-  ...{ id, type, from, number: id, date: '2026-01-05', partyName: 'Amal' },
+  id,
+  type,
+  from,
+  number: id,
+  date: '2026-01-05',
+  partyName: 'Amal',
   lines: lines.map(line => ({ itemId: 'pen', qty: 1, price: 1, ...line })),
   ...more,
 })

@@ -10,7 +10,12 @@ import { makeOrder, toOrder } from './reorder'
 
 const item = (id: string, more: Partial<Item> = {}): Item => ({ id, name: id, track: true, unit: 'pcs', ...more })
 const order = (id: string, ...lines: Partial<DocLine>[]): Doc => ({
-  ...{ id, type: 'SO', number: id, date: '2026-12-05', partyName: 'Amal', partyId: 'amal' },
+  id,
+  type: 'SO',
+  number: id,
+  date: '2026-12-05',
+  partyName: 'Amal',
+  partyId: 'amal',
   lines: lines.map(line => ({ itemId: 'pen', qty: 1, price: 1, ...line })),
 })
 const carton = { unit: 'carton', uf: 12, price: 120 }

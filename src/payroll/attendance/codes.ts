@@ -37,7 +37,13 @@ export const ATT_KINDS = {
 export type AttendanceKind = keyof typeof ATT_KINDS
 
 const builtIn = (code: AttendanceKind, name: string, color: string, hours: Figure = 0): AttendanceCode => ({
-  ...{ code, name, color, hours, kind: code, off: false, custom: false },
+  code,
+  name,
+  color,
+  hours,
+  kind: code,
+  off: false,
+  custom: false,
 })
 
 const ATT_BASE: readonly AttendanceCode[] = [

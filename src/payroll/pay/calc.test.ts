@@ -23,15 +23,13 @@ function shop(
   })
   const sheet: Timesheet = { id: 'ali_2026-06', empId: 'ali', month: '2026-06', days: Object.fromEntries(marked) }
   const entries = empTx.map((entry, at) => ({
-    ...{
-      id: `t${at}`,
-      empId: 'ali',
-      date: '2026-01-05',
-      type: 'advance' as const,
-      amount: 0,
-      accountId: 'acCash',
-      note: '',
-    },
+    id: `t${at}`,
+    empId: 'ali',
+    date: '2026-01-05',
+    type: 'advance' as const,
+    amount: 0,
+    accountId: 'acCash',
+    note: '',
     ...entry,
   }))
   const settings = { ...company.settings, payroll: { ...company.settings.payroll, ...payroll } }
@@ -97,8 +95,18 @@ test('a whole row adds up, and what was typed stays while everything else follow
   const company = shop(person, 'A A U H P+6', { fineMode: 'auto', fine: 50 }, advances)
   const row = pay(company, { heads: { gas: 25 }, bonus: 100, _ed: { 'h:gas': true, bonus: true } })
   expect(row).toMatchObject({
-    ...{ gross: 3000, dRate: 100, absDays: 3.5, absentDed: 350, otPay: 62.5, fine: 100, advThis: 200, advRec: 150 },
-    ...{ earned: 2812.5, afterDed: 2687.5, net: 2337.5, prevBal: -600 },
+    gross: 3000,
+    dRate: 100,
+    absDays: 3.5,
+    absentDed: 350,
+    otPay: 62.5,
+    fine: 100,
+    advThis: 200,
+    advRec: 150,
+    earned: 2812.5,
+    afterDed: 2687.5,
+    net: 2337.5,
+    prevBal: -600,
   })
   const [employee] = company.employees as [Employee]
   const raised = typeInRow(company, employee, '2026-06', row, 'gross', '3300')

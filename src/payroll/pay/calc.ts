@@ -198,11 +198,19 @@ export function calcPay(company: Company, person: Employee, month: string, typed
   const law = byLaw(company, employee, month, { gross, absentDed, otPay, bonus, heads })
   const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay, ...law }
   return {
-    ...{ empId: person.id, att, absDays, otHrs, fineSug, dedNote: typed.dedNote ?? '' },
+    empId: person.id,
+    att,
+    absDays,
+    otHrs,
+    fineSug,
+    dedNote: typed.dedNote ?? '',
     ...amounts,
     ...addUp(company, amounts),
-    ...{ advGiven: round(taken.advGiven), prevBal: round(taken.prevBal), dRate: round(dRate) },
-    ...{ fixed: fixedPay(employee), ed: typed._ed ?? {} },
+    advGiven: round(taken.advGiven),
+    prevBal: round(taken.prevBal),
+    dRate: round(dRate),
+    fixed: fixedPay(employee),
+    ed: typed._ed ?? {},
   }
 }
 
@@ -213,7 +221,11 @@ export function rowOv(company: Company, row: PayRunRow): PayOverride {
   // A fine that came with an import stays where fines don't follow by themselves.
   const isGiven = ed.fine || (fine && !finesFollow(company))
   return {
-    ...{ bonus, ded: row.ded, advPay, dedNote, _ed: ed },
+    bonus,
+    ded: row.ded,
+    advPay,
+    dedNote,
+    _ed: ed,
     ...kept,
     ...(isGiven && { fine }),
     heads: Object.fromEntries(Object.entries(heads).filter(([key]) => ed[`h:${key}`])),

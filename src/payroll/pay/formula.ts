@@ -62,7 +62,9 @@ export function msfItems(heads: readonly Pick<PayHead, 'k' | 'n' | 'type'>[], si
     ['advPay', 'ADVANCE'],
   ]
   return parts.map(([key, name]) => ({
-    ...{ key, name, fixed: key in FIXED },
+    key,
+    name,
+    fixed: key in FIXED,
     sign: FIXED[key] ?? signs[key] ?? msSgnDef(heads, key),
   }))
 }

@@ -66,7 +66,11 @@ export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip 
   const law = share.length ? share : [{ label: 'Social security / salary tax', amount: num(row.statEmp) }]
   const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
   return {
-    ...{ employee, month, advPay: num(row.advPay), net: num(row.net), words: words(company, num(row.net)) },
+    employee,
+    month,
+    advPay: num(row.advPay),
+    net: num(row.net),
+    words: words(company, num(row.net)),
     earnings: shown([
       ...wages(company, employee, month, row),
       ...signed('+'),

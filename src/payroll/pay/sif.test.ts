@@ -35,13 +35,17 @@ test('a salary file has a line for everybody who is paid, and one for all of the
     '',
   ])
   expect({ fname, issues, total, count }).toEqual({
-    ...{ fname: '9900000000123260302090507.SIF', issues: [], total: 2200, count: 2 },
+    fname: '9900000000123260302090507.SIF',
+    issues: [],
+    total: 2200,
+    count: 2,
   })
 })
 
 test('salaries in another currency keep it, with all of its coins, and are named', () => {
   const { text, issues, total } = file([{}], [{ net: 337.917, gross: 354.839, absentDed: 16.667 }], {
-    ...{ currency: 'KWD', decimals: 3 },
+    currency: 'KWD',
+    decimals: 3,
   })
   expect([text.split('\r\n').map(line => line.split(',').slice(7, 9)), issues[0], total]).toEqual([
     [['337.917', '0.000'], ['337.917', 'KWD'], []],

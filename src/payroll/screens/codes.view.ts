@@ -85,7 +85,10 @@ function drawCodes(): Html {
 
 export function install() {
   STAFF_TABS.push({
-    ...{ key: 'hset', title: 'HR settings', area: 'hr', order: 80 },
+    key: 'hset',
+    title: 'HR settings',
+    area: 'hr',
+    order: 80,
     draw: tabs => inCard(tabs, drawCodes()),
   })
 }

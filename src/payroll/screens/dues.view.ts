@@ -105,7 +105,11 @@ const ledger = list<Row>({
 
 export function install() {
   STAFF_TABS.push({
-    ...{ key: 'led', title: 'Employee ledger & dues', area: 'payroll', order: 50, fill: true },
+    key: 'led',
+    title: 'Employee ledger & dues',
+    area: 'payroll',
+    order: 50,
+    fill: true,
     draw: ledger.draw,
   })
 }

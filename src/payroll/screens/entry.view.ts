@@ -66,7 +66,10 @@ export const empTxModal = action('empTxModal', EDIT, (id: string, type: EntryTyp
   const { name, installment } = employeeOf(CO(), id)
   const owed = empBalance(CO(), id)
   entry.start({
-    ...{ type, date: today(), accountId: CO().accounts[0]?.id ?? '', note: '' },
+    type,
+    date: today(),
+    accountId: CO().accounts[0]?.id ?? '',
+    note: '',
     amount: type === 'salary' && owed > 0 ? owed : '',
     installment: num(installment) || '',
   })

@@ -62,7 +62,10 @@ const leave = list<Employee>({
 
 export function install() {
   STAFF_TABS.push({
-    ...{ key: 'docs', title: 'Documents & leave', area: 'hr', order: 30 },
+    key: 'docs',
+    title: 'Documents & leave',
+    area: 'hr',
+    order: 30,
     draw: tabs => html`
       <section class="card">${tabs}</section>
       ${papers.draw()} ${leave.draw()}

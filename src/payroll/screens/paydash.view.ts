@@ -30,7 +30,11 @@ export function payDash(company: Company, month: string) {
   const net = sum(row => num(row.net))
   const paid = run ? paymentsOf(company, run).reduce((total, { amount }) => total + num(amount), 0) : 0
   return {
-    ...{ run, inRun: rows.length, status: run ? runState(company, run) : ('none' as const), net, paid },
+    run,
+    inRun: rows.length,
+    status: run ? runState(company, run) : ('none' as const),
+    net,
+    paid,
     active: company.employees.filter(({ status }) => status !== 'left').length,
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),
@@ -115,7 +119,10 @@ function drawDash(): Html {
 
 export function install() {
   STAFF_TABS.push({
-    ...{ key: 'pdash', title: 'Dashboard', area: 'payroll', order: 10 },
+    key: 'pdash',
+    title: 'Dashboard',
+    area: 'payroll',
+    order: 10,
     draw: tabs => html`${inCard(tabs, drawDash())}${runs.draw()}`,
   })
 }

@@ -110,7 +110,10 @@ const drawWay = (): Html | false =>
 export function install() {
   SET_CARDS.push({ tab: 'company', draw: drawWay })
   STAFF_TABS.push({
-    ...{ key: 'pset', title: 'Payroll settings', area: 'payroll', order: 90 },
+    key: 'pset',
+    title: 'Payroll settings',
+    area: 'payroll',
+    order: 90,
     draw: tabs => inCard(tabs, drawSettings()),
   })
 }

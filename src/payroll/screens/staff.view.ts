@@ -111,11 +111,19 @@ function drawSums(): Html {
 export function install() {
   NAV.push(
     {
-      ...{ k: 'hr', n: 'HR Management', ic: '☺', c: '#c026d3', f: 'hr' },
+      k: 'hr',
+      n: 'HR Management',
+      ic: '☺',
+      c: '#c026d3',
+      f: 'hr',
       sub: 'Employees, attendance & timesheets, leave, documents, recruitment, reviews, training',
     },
     {
-      ...{ k: 'payroll', n: 'Payroll Management', ic: '$', c: '#7c3aed', f: 'hr' },
+      k: 'payroll',
+      n: 'Payroll Management',
+      ic: '$',
+      c: '#7c3aed',
+      f: 'hr',
       sub: 'Payroll dashboard, run payroll, salary sheet, employee dues, gratuity, payroll settings',
     },
   )

@@ -39,7 +39,8 @@ const choices = form<Draft>('stat', [
   own({ key: 'esi', label: 'ESI (if gross ≤ ₹21,000)', kind: 'checkbox' }),
   own({ key: 'isOld', label: 'Old tax regime (the employee chose it)', kind: 'checkbox' }, 'taxRegime'),
   own({
-    ...{ key: 'itDed', kind: 'money' },
+    key: 'itDed',
+    kind: 'money',
     label: 'Old regime: yearly deductions declared (80C, 80D, HRA exemption, home-loan interest…) ₹',
   }),
   own({ key: 'eobi', label: 'EOBI', kind: 'checkbox' }),
@@ -59,9 +60,19 @@ const statModal = action('statModal', { edit: 'payroll' }, (id: string) => {
   const employee = employeeOf(CO(), id)
   const { nat, ssJoin, ssWage, statOff, pf, pfFull, esi, itDed, eobi, taxOff } = employee
   choices.start({
-    ...{ nat, ssJoin, ssWage, statOff, pfFull, itDed, taxOff, taxCode: taxCode(employee.taxCode) },
-    ...{ pf: pf !== false, esi: esi !== false, eobi: eobi !== false },
-    ...{ isOld: employee.taxRegime === 'old', insured: !employee.niOff },
+    nat,
+    ssJoin,
+    ssWage,
+    statOff,
+    pfFull,
+    itDed,
+    taxOff,
+    taxCode: taxCode(employee.taxCode),
+    pf: pf !== false,
+    esi: esi !== false,
+    eobi: eobi !== false,
+    isOld: employee.taxRegime === 'old',
+    insured: !employee.niOff,
   })
   const pack = payrollPack(CO())
   const body = () => html`
@@ -81,11 +92,16 @@ const drawRules = storedForm<PayrollSettings & { isOn?: boolean }>(
   [
     { key: 'isOn', label: 'Calculate them in payroll', kind: 'checkbox', width: 'full' },
     {
-      ...{ key: 'minWage', label: 'Minimum wage for EOBI (Rs / month)', kind: 'number' },
+      key: 'minWage',
+      label: 'Minimum wage for EOBI (Rs / month)',
+      kind: 'number',
       when: () => countryOf(CO()) === 'PK',
     },
     {
-      ...{ key: 'ssPct', label: 'Provincial social security – employer % (0 = off)', kind: 'number', width: 'wide' },
+      key: 'ssPct',
+      label: 'Provincial social security – employer % (0 = off)',
+      kind: 'number',
+      width: 'wide',
       when: () => countryOf(CO()) === 'PK',
     },
   ],

@@ -26,7 +26,10 @@ export const uniformGive = action('uniformGive', { edit: ['hr', 'payroll'] }, (i
   const { mode, amount } = SET().payroll.uniform ?? {}
   const isNow = !month || today().startsWith(month)
   issue.start({
-    ...{ id: `ug${gid()}`, date: isNow ? today() : `${month}-01`, qty: 1, note: '' },
+    id: `ug${gid()}`,
+    date: isNow ? today() : `${month}-01`,
+    qty: 1,
+    note: '',
     amount: mode === 'deduct' ? (amount ?? 0) : 0,
   })
   const body = () => html`

@@ -99,13 +99,28 @@ export function msPct({ settings }: Company): number {
 }
 
 const text = (key: string, name: string, value: SheetColumn['value'], pay = false): SheetColumn => ({
-  ...{ key, name, kind: 'text', value, pay, tail: false },
+  key,
+  name,
+  kind: 'text',
+  value,
+  pay,
+  tail: false,
 })
 const count = (key: string, name: string, value: SheetColumn['value'], pay = false): SheetColumn => ({
-  ...{ key, name, kind: 'count', value, pay, tail: false },
+  key,
+  name,
+  kind: 'count',
+  value,
+  pay,
+  tail: false,
 })
 const money = (key: string, name: string, value: SheetColumn['value'], tail = false): SheetColumn => ({
-  ...{ key, name, kind: 'money', value, pay: true, tail },
+  key,
+  name,
+  kind: 'money',
+  value,
+  pay: true,
+  tail,
 })
 
 /** Whether the law takes something of a month's salaries. */

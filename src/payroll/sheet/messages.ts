@@ -30,7 +30,10 @@ export const msgLangs = ({ settings }: Company): readonly MsgLang[] =>
 /** In all languages that the company chose, one below the other. */
 export function salaryMsg(company: Company, { name, code }: Employee, amount: number, month: string): string {
   const values: Readonly<Record<string, string>> = {
-    ...{ name, code, month: monthText(month), company: company.settings.name },
+    name,
+    code,
+    month: monthText(month),
+    company: company.settings.name,
     amount: money(company, amount),
   }
   const fill = (text: string) =>

@@ -65,7 +65,10 @@ export function exchangeHouseFile(company: Company, month: string, rows: readonl
   ])
   const total = 7 + rows.length
   const span = (startRow: number, startCol: number, endRow: number, endCol: number) => ({
-    ...{ startRow, startCol, endRow, endCol },
+    startRow,
+    startCol,
+    endRow,
+    endCol,
   })
   const sheet: WriteSheet = {
     name: name.replace(/[\\/?*[\]:]/g, '').slice(0, 31) || 'Payroll',

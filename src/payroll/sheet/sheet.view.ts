@@ -80,7 +80,17 @@ const TYPED = ['rate', 'gross', 'abs', 'fine', 'advDed', 'ded', 'advPay', 'bonus
 const isTyped = ({ key }: SheetColumn) => TYPED.includes(key) || key.startsWith('h:')
 
 const LETTERS: Readonly<Record<string, number>> = {
-  ...{ code: 7, name: 22, rem: 14, site: 10, trade: 10, hrs: 8, rate: 7, abs: 6, via: 13, pct: 14, stat: 15 },
+  code: 7,
+  name: 22,
+  rem: 14,
+  site: 10,
+  trade: 10,
+  hrs: 8,
+  rate: 7,
+  abs: 6,
+  via: 13,
+  pct: 14,
+  stat: 15,
 }
 
 const textOf = ({ kind }: SheetColumn, value: string | number) => {
@@ -118,7 +128,11 @@ function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
   return {
-    ...{ key, label: name, title: name, letters: LETTERS[key] ?? 11, fixed: key === 'code' || key === 'name' },
+    key,
+    label: name,
+    title: name,
+    letters: LETTERS[key] ?? 11,
+    fixed: key === 'code' || key === 'name',
     ...(kind !== 'text' && { stands: 'end' }),
     text: row => textOf(column, column.value(row)),
     ...(key === 'name' && { draw: drawName }),
@@ -142,7 +156,12 @@ function dayColumn({ date, day, week, tail, off }: SheetDay): GridColumn<SheetRo
   const isOpen = tsEditable(CO(), date.slice(0, 7))
   const dayIn = ({ id }: SheetRow) => tsDay(CO(), id, date)
   return {
-    ...{ key: date, label: String(day), note: week, letters: 3, stands: 'middle', total: '' },
+    key: date,
+    label: String(day),
+    note: week,
+    letters: 3,
+    stands: 'middle',
+    total: '',
     title: tail ? `${day} ${monthText(date.slice(0, 7))}` : undefined,
     dim: tail || off,
     text: row => String(dayValue(dayIn(row))),
@@ -157,7 +176,12 @@ function dayColumn({ date, day, week, tail, off }: SheetDay): GridColumn<SheetRo
 }
 
 const tickColumn = (): GridColumn<SheetRow> => ({
-  ...{ key: 'tick', letters: 2, fixed: true, stands: 'middle', text: () => '', total: '' },
+  key: 'tick',
+  letters: 2,
+  fixed: true,
+  stands: 'middle',
+  text: () => '',
+  total: '',
   label: html`<input type="checkbox" id="sheet-all" aria-label="All" tabindex="-1" ${tickedRows().length > 0 && tickedRows().length === shRows().length && 'checked'} ${onChange(shTick, '*', CHECKED)}>`,
   draw: (_, { id, e }) =>
     html`<input type="checkbox" id="sheet-${id}-on" aria-label="Select ${e.name}" tabindex="-1" ${S.shSel?.[id] && 'checked'} ${onChange(shTick, id, CHECKED)}>`,
@@ -261,7 +285,12 @@ const drawFoot = (): Html => html`
 
 export function install() {
   STAFF_TABS.push({
-    ...{ key: 'sheet', title: 'Salary sheet', area: 'payroll', order: 20, fill: true, acts: sheetActs },
+    key: 'sheet',
+    title: 'Salary sheet',
+    area: 'payroll',
+    order: 20,
+    fill: true,
+    acts: sheetActs,
     draw: tabs => html`
       <section class="card" aria-label="Salary for ${monthName(sheetMonth())}">
         ${tabs}${drawChoice()}${drawAlerts()}${sheet.draw()}${drawFoot()}

@@ -31,8 +31,19 @@ const ON_PAGE = 56
 
 /** Of columns, in pixels. */
 const WIDTHS: Readonly<Record<string, number>> = {
-  ...{ bal: 46, code: 44, name: 150, rem: 58, site: 54, hrs: 32, rate: 28, gross: 42, abs: 28 },
-  ...{ after: 46, net: 44, pct: 42, via: 44 },
+  bal: 46,
+  code: 44,
+  name: 150,
+  rem: 58,
+  site: 54,
+  hrs: 32,
+  rate: 28,
+  gross: 42,
+  abs: 28,
+  after: 46,
+  net: 44,
+  pct: 42,
+  via: 44,
 }
 const widthOf = ({ key }: SheetColumn) => WIDTHS[key] ?? 34
 

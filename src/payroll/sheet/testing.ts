@@ -13,7 +13,11 @@ export function firm(people: Record<string, Partial<Employee>>, payroll: Partial
   choose(company, { payroll: { ...company.settings.payroll, ...payroll } })
   const employees = Object.entries(people).map(([id, more]) => ({
     ...newEmployee(company),
-    ...{ id, code: id.toUpperCase(), name: `${id} Khan`, joinDate: '2024-01-01', ...more },
+    id,
+    code: id.toUpperCase(),
+    name: `${id} Khan`,
+    joinDate: '2024-01-01',
+    ...more,
   }))
   put(company, 'employees', ...employees)
   return company

@@ -30,7 +30,9 @@ import { employeeSheet } from './upload/empcolumns'
 
 const [NAVY, PALE, WHITE] = ['1F3864', 'D9E2F3', 'FFFFFF']
 const times = (size: number, rgb?: string) => ({
-  ...{ name: 'Times New Roman', size, bold: true },
+  name: 'Times New Roman',
+  size,
+  bold: true,
   ...(rgb && { color: { rgb } }),
 })
 const solid = (rgb: string) => ({ type: 'pattern', pattern: 'solid', fgColor: { rgb } }) as const
@@ -74,9 +76,28 @@ function moneyStyles(company: Company) {
 
 /** Of columns, in characters. */
 const WIDTHS: Readonly<Record<string, number>> = {
-  ...{ bal: 22.6, code: 23.7, name: 72.3, rem: 26.3, site: 23.1, trade: 16.1, hrs: 25, rate: 15, gross: 26.6 },
-  ...{ abs: 18.9, fine: 22.6, advDed: 25, ded: 27.6, advPay: 21.9, after: 26, net: 27.7, gap: 18.1, pct: 19 },
-  ...{ inst: 22, bonus: 20, ot: 22, via: 20 },
+  bal: 22.6,
+  code: 23.7,
+  name: 72.3,
+  rem: 26.3,
+  site: 23.1,
+  trade: 16.1,
+  hrs: 25,
+  rate: 15,
+  gross: 26.6,
+  abs: 18.9,
+  fine: 22.6,
+  advDed: 25,
+  ded: 27.6,
+  advPay: 21.9,
+  after: 26,
+  net: 27.7,
+  gap: 18.1,
+  pct: 19,
+  inst: 22,
+  bonus: 20,
+  ot: 22,
+  via: 20,
 }
 
 /** Days since the last one of 1899, as sheets count them. */
@@ -237,7 +258,10 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
   }
 
   const span = (line: number, startCol: number, endCol: number) => ({
-    ...{ startRow: line - 1, endRow: line - 1, startCol, endCol },
+    startRow: line - 1,
+    endRow: line - 1,
+    startCol,
+    endCol,
   })
   const heights = new Map([95.25, 60.6, 90.75, ...rows.map(() => 54), 30].map((height, at) => [at, { height }]))
   return {
@@ -259,12 +283,20 @@ function monthSheet(book: Book, rows: readonly SheetRow[]): WriteSheet {
     view: { zoomScale: 50 },
     dataValidations: [
       {
-        ...{ type: 'list', range: 'G1', allowBlank: true, showInputMessage: true, showErrorMessage: true },
+        type: 'list',
+        range: 'G1',
+        allowBlank: true,
+        showInputMessage: true,
+        showErrorMessage: true,
         values: Array.from({ length: 6 }, (_, at) => String(year - 3 + at)),
       },
     ],
     pageSetup: {
-      ...{ paperSize: 'a4', orientation: 'landscape', fitToPage: true, fitToWidth: 1, fitToHeight: 0 },
+      paperSize: 'a4',
+      orientation: 'landscape',
+      fitToPage: true,
+      fitToWidth: 1,
+      fitToHeight: 0,
       margins: { left: 0.25, right: 0.25, top: 0.5, bottom: 0.5, header: 0.3, footer: 0.3 },
     },
   }
@@ -296,7 +328,13 @@ export function masterBook(company: Company, month: string, rows: readonly Sheet
     columns.map(({ key, tail: isTail }, at) => [key, isTail ? at + tail.length + 31 : at] as const),
   )
   const book: Book = {
-    ...{ company, month, blank, columns, tail, days, run: runOf(company, month) },
+    company,
+    month,
+    blank,
+    columns,
+    tail,
+    days,
+    run: runOf(company, month),
     at: key => places.get(key) ?? 0,
   }
   const help: Sheet = ['Help', HELP.map(line => [line])]

@@ -28,12 +28,21 @@ export interface MonthPay {
 
 /** A contribution in percent of a wage. */
 export const share = (k: string, name: string, base: number, emp: number, er: number): StatutoryLine => ({
-  ...{ k, name, base, kind: 'ss' },
-  ...{ emp: (base * emp) / 100, er: (base * er) / 100 },
+  k,
+  name,
+  base,
+  kind: 'ss',
+  emp: (base * emp) / 100,
+  er: (base * er) / 100,
 })
 
 export const tax = (k: string, name: string, base: number, emp: number): StatutoryLine => ({
-  ...{ k, name, base, emp, er: 0, kind: 'tax' },
+  k,
+  name,
+  base,
+  emp,
+  er: 0,
+  kind: 'tax',
 })
 
 /** What counts in a month, of entries that each count from a month on. Before the first of them, the first one does. */

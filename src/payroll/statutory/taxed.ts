@@ -163,8 +163,12 @@ export function unitedKingdom({ company, employee, month, earned }: MonthPay): S
     const employer = since<{ from: number; rate: number }>(er, month)
     const own = Math.max(0, Math.min(earned, upper) - from) * emp + Math.max(0, earned - upper) * above
     lines.push({
-      ...{ k: 'uk_ni', name: 'National Insurance (Class 1, A)', base: earned, kind: 'ss' },
-      ...{ emp: own / 100, er: (Math.max(0, earned - employer.from) * employer.rate) / 100 },
+      k: 'uk_ni',
+      name: 'National Insurance (Class 1, A)',
+      base: earned,
+      kind: 'ss',
+      emp: own / 100,
+      er: (Math.max(0, earned - employer.from) * employer.rate) / 100,
     })
   }
   return lines

@@ -54,13 +54,21 @@ function rows(): readonly DayRow[] {
   if (S.tsMode === 'day') {
     const date = shownDate()
     return xlRows([date]).map(({ id, name, designation, payType = 'monthly' }) => ({
-      ...{ id, empId: id, date, head: name, note: designation || payType },
+      id,
+      empId: id,
+      date,
+      head: name,
+      note: designation || payType,
     }))
   }
   const employee = shownEmployee()
   if (!employee) return []
   return daysOfMonth(tsMonth()).map(date => ({
-    ...{ id: date, empId: employee.id, date, head: fdate(date), note: weekday(date) },
+    id: date,
+    empId: employee.id,
+    date,
+    head: fdate(date),
+    note: weekday(date),
   }))
 }
 
@@ -100,12 +108,19 @@ function columns(): GridColumn<DayRow>[] {
   const head = S.tsMode === 'day' ? 'Employee' : 'Date'
   return [
     {
-      ...{ key: 'head', label: head, letters: 24, fixed: true, text: ({ head }) => head },
+      key: 'head',
+      label: head,
+      letters: 24,
+      fixed: true,
+      text: ({ head }) => head,
       draw: (text, { note }) => html`<bdi>${text}</bdi> <span class="muted small">${note}</span>`,
     },
     ...Object.entries(FIELDS).map(
       ([key, { label, letters, stands, of }]): GridColumn<DayRow> => ({
-        ...{ key, label, letters, stands },
+        key,
+        label,
+        letters,
+        stands,
         text: row => of(dayIn(row) ?? { s: '', h: 0, ot: 0 }),
         draw: (text, row) =>
           html`${text}${key === 's' && text && html` <span class="small">${attCode(CO(), text)?.name}</span>`}${key === 's' && !text && isWeekOff(CO(), row.date) && html`<span class="muted small">day off</span>`}`,
@@ -193,8 +208,13 @@ const window = form<TimesheetDay>('tse', [
 const tsSave = action('tsSave', { edit: 'ts' }, (empId: string, date: string) => {
   const { s, h, ot, note, proj, ...times } = window.read()
   const day = {
-    ...{ s, h: num(h), ot: num(ot), note, proj },
-    ...{ in: times.in && timeOf(times.in), out: times.out && timeOf(times.out) },
+    s,
+    h: num(h),
+    ot: num(ot),
+    note,
+    proj,
+    in: times.in && timeOf(times.in),
+    out: times.out && timeOf(times.out),
   }
   demandHours(CO(), day)
   changeDays([{ empId, date, day }], `edit ${byId(CO().employees, empId)?.name} ${fdate(date)}`)
@@ -205,7 +225,12 @@ export const tsEdit = action('tsEdit', { edit: 'ts' }, (empId: string, date: str
   const why = whyLocked(CO(), date.slice(0, 7))
   if (why) return toast(why, 'bad')
   window.start({
-    ...{ in: '', out: '', proj: '', note: '', h: 0, ot: 0 },
+    in: '',
+    out: '',
+    proj: '',
+    note: '',
+    h: 0,
+    ot: 0,
     ...tsDay(CO(), empId, date),
     s: tsDay(CO(), empId, date)?.s || 'P',
   })

@@ -25,7 +25,11 @@ beforeEach(async () => {
   const company = newCompany({})
   openStore(storeWith(company))
   const hired = (id: string, joinDate: string) => ({
-    ...{ ...newEmployee(company), id, joinDate, name: id, code: id },
+    ...newEmployee(company),
+    id,
+    joinDate,
+    name: id,
+    code: id,
     ...({ payType: 'daily', dailyRate: 100 } as const),
   })
   put(company, 'employees', hired('Ali', '2025-01-01'), hired('Bilal', '2026-11-03'), hired('Omar', '2025-01-01'))

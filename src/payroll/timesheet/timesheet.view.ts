@@ -198,7 +198,12 @@ const editAttendance = action('editAttendance', { view: 'hr' }, (id: string, mon
 
 export function install() {
   STAFF_TABS.push({
-    ...{ key: 'ts', title: 'Timesheet & attendance', area: 'hr', feature: 'ts', order: 20, fill: true },
+    key: 'ts',
+    title: 'Timesheet & attendance',
+    area: 'hr',
+    feature: 'ts',
+    order: 20,
+    fill: true,
     access: { view: 'ts' },
     draw,
     acts: monthActs,

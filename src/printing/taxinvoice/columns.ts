@@ -17,8 +17,19 @@ declare module '../../core/settings/settings' {
 
 /** The columns that a company can put in another order, with their names. */
 export const EB_COLS = {
-  ...{ no: '#', desc: 'Description', ref: 'DO No', inf2: 'Info 2', inf3: 'Info 3', unit: 'Unit', price: 'Price' },
-  ...{ qty: 'Qty', disc: 'Disc %', tot: 'Total', taxp: 'Tax %', taxa: 'Tax Amount', inc: 'Total (inc Tax)' },
+  no: '#',
+  desc: 'Description',
+  ref: 'DO No',
+  inf2: 'Info 2',
+  inf3: 'Info 3',
+  unit: 'Unit',
+  price: 'Price',
+  qty: 'Qty',
+  disc: 'Disc %',
+  tot: 'Total',
+  taxp: 'Tax %',
+  taxa: 'Tax Amount',
+  inc: 'Total (inc Tax)',
 }
 
 /** All of them, as the company ordered them. */

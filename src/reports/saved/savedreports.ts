@@ -55,8 +55,15 @@ export function saveReport(company: Company, name: string, tab: string, filter: 
   const same = company.savedReps.find(({ kind, name }) => !kind && name.toLowerCase() === called.toLowerCase())
   const { from = '', to = '', cc = '', ...hf } = filter
   const report: SavedReport = {
-    ...{ id: same?.id ?? `sr${gid()}`, name: called, at: new Date().toISOString(), by: currentUser()?.name ?? '' },
-    ...{ tab, from, to, cc, hf },
+    id: same?.id ?? `sr${gid()}`,
+    name: called,
+    at: new Date().toISOString(),
+    by: currentUser()?.name ?? '',
+    tab,
+    from,
+    to,
+    cc,
+    hf,
   }
   storeRecord(company, 'savedReps', report, report)
   return called

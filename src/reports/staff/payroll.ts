@@ -135,19 +135,33 @@ function contributions(company: Company, filter: ReportFilter): Report {
 export function install() {
   const PAY = { group: 'Payroll reports', feature: 'hr', view: 'payroll' } as const
   report({
-    ...{ ...PAY, key: 'payreg', title: 'Monthly payroll (register)', build: register },
+    ...PAY,
+    key: 'payreg',
+    title: 'Monthly payroll (register)',
+    build: register,
     description: 'What everybody earned, month by month',
   })
   report({
-    ...{ ...PAY, key: 'empdue', title: 'Employee dues & advances', asOf: true, build: dues },
+    ...PAY,
+    key: 'empdue',
+    title: 'Employee dues & advances',
+    asOf: true,
+    build: dues,
     description: 'What the company and its people owe each other',
   })
   report({
-    ...{ ...PAY, key: 'empled', title: 'Employee ledger', picks: [EMPLOYEE], build: ledger },
+    ...PAY,
+    key: 'empled',
+    title: 'Employee ledger',
+    picks: [EMPLOYEE],
+    build: ledger,
     description: 'All that one employee earned and was paid',
   })
   report({
-    ...{ ...PAY, key: 'statpay', group: 'HR reports', title: 'Statutory contributions & salary tax' },
+    ...PAY,
+    key: 'statpay',
+    group: 'HR reports',
+    title: 'Statutory contributions & salary tax',
     description: 'Social insurance, pension and salary tax per employee',
     build: contributions,
   })

@@ -124,19 +124,34 @@ function absences(company: Company, filter: ReportFilter): Report {
 export function install() {
   const PAY = { group: 'Payroll reports', feature: 'hr', view: 'payroll' } as const
   report({
-    ...{ ...PAY, key: 'payheads', title: 'Fines, uniform, bonus & deductions register', build: charges },
+    ...PAY,
+    key: 'payheads',
+    title: 'Fines, uniform, bonus & deductions register',
+    build: charges,
     description: 'Who got what each month',
   })
   report({
-    ...{ key: 'uniformrep', group: 'HR reports', feature: 'hr', view: 'hr', title: 'Uniform schedule' },
-    ...{ description: 'Last given & next due', asOf: true, build: uniforms },
+    key: 'uniformrep',
+    group: 'HR reports',
+    feature: 'hr',
+    view: 'hr',
+    title: 'Uniform schedule',
+    description: 'Last given & next due',
+    asOf: true,
+    build: uniforms,
   })
   report({
-    ...{ ...PAY, key: 'advgiven', title: 'Advances given (by cash / bank)', build: lent },
+    ...PAY,
+    key: 'advgiven',
+    title: 'Advances given (by cash / bank)',
+    build: lent,
     description: 'Advances from petty cash / bank',
   })
   report({
-    ...{ ...PAY, key: 'absrep', title: 'Absent days & fines', build: absences },
+    ...PAY,
+    key: 'absrep',
+    title: 'Absent days & fines',
+    build: absences,
     description: 'Absents per employee per month',
   })
 }

@@ -21,7 +21,10 @@ const copy = (name: string, time = 0) => ({ name: `backup-2026-01-31-09-05-07${n
 const info: BackupInfo = {
   dir: '/data/backups',
   list: ['', '-hourly', '-daily', '-manual', '-before-restore', '-before-encryption-change'].map(tag => copy(tag)),
-  ...{ mirror: '', mirrorOk: 0, mirrorErr: '', last: Date.now() - 95 * 60_000 },
+  mirror: '',
+  mirrorOk: 0,
+  mirrorErr: '',
+  last: Date.now() - 95 * 60_000,
 }
 
 /** A host that takes the files it gets. */

@@ -18,7 +18,11 @@ import { einvImportXML } from './receiving'
 const seller: Partial<Settings> = {
   name: 'Noor Trading (Sample)',
   taxId: '100123456700003',
-  ...{ tradeLicence: 'CN-1001', licenceAuthority: 'DED', street: 'Tamra Street 4', city: 'Dubai', emirate: 'Dubai' },
+  tradeLicence: 'CN-1001',
+  licenceAuthority: 'DED',
+  street: 'Tamra Street 4',
+  city: 'Dubai',
+  emirate: 'Dubai',
   bankDetails: 'Gulf Bank\nIBAN AE07 0331 2345 6789 0123 456',
 }
 const customers = [{ id: 'amal', name: 'Amal', taxId: '100765432100003', region: 'Sharjah', city: 'Sharjah' }]
@@ -36,7 +40,12 @@ beforeEach(() => {
 })
 
 const line = (qty: number, price: number, more: Partial<DocLine> = {}): DocLine => ({
-  ...{ desc: 'Pen', unit: 'pcs', qty, price, tax: 5, taxCat: 'S' },
+  desc: 'Pen',
+  unit: 'pcs',
+  qty,
+  price,
+  tax: 5,
+  taxCat: 'S',
   ...more,
 })
 const store = (type: string, more: Partial<Doc>, into = company) =>
@@ -45,8 +54,13 @@ const store = (type: string, more: Partial<Doc>, into = company) =>
     storeDocument(
       into,
       makeDocument(into, type, {
-        ...{ date: '2026-05-10', partyId: 'amal', partyName: 'Amal', partyTax: '100765432100003' },
-        ...{ ref: 'PO-7', cnReason: 'Returned', ...more },
+        date: '2026-05-10',
+        partyId: 'amal',
+        partyName: 'Amal',
+        partyTax: '100765432100003',
+        ref: 'PO-7',
+        cnReason: 'Returned',
+        ...more,
       }),
     ).id,
   ) as Doc
@@ -184,7 +198,11 @@ test.each(kinds.flatMap(kind => contents.map(content => [...kind, ...content] as
 
 test('an e-invoice says what the document says', () => {
   const doc = store('CN', {
-    ...{ cur: 'USD', rate: 3.6725, notes: 'Thanks', ref: 'INV-1', cnReason: 'Torn <box> & "pen" \u0007' },
+    cur: 'USD',
+    rate: 3.6725,
+    notes: 'Thanks',
+    ref: 'INV-1',
+    cnReason: 'Torn <box> & "pen" \u0007',
     lines: [line(2, 50, { disc: 10, itemId: 'pen', unit: 'Box' })],
   })
   const root = parse(peppolXML(company, doc))
@@ -212,7 +230,10 @@ test('what is missing or wrong is told, in its order', () => {
   extraTaxes.install()
   const doc: Doc = {
     ...store('CN', { partyId: '', partyTax: '12', ref: '', cnReason: '', lines: [line(1, 5)] }),
-    ...{ ptx: '1', tax2on: true, tax2r: 10, tax2n: 'City fee' },
+    ptx: '1',
+    tax2on: true,
+    tax2r: 10,
+    tax2n: 'City fee',
     lines: [line(1, 5, { tax: 0 }), line(1, 5, { desc: '', taxCat: 'E' })],
   }
   const bare = companyWith({ taxId: '', tradeLicence: '', city: '' })

@@ -12,9 +12,31 @@ const PINT_PROF = 'urn:peppol:bis:billing'
 
 /** Codes of units by how people write them. */
 const UNIT_CODES: Record<string, string> = {
-  ...{ pcs: 'H87', piece: 'H87', pc: 'H87', nos: 'H87', set: 'SET', kit: 'SET', kg: 'KGM', g: 'GRM', ton: 'TNE' },
-  ...{ l: 'LTR', litre: 'LTR', hour: 'HUR', hr: 'HUR', day: 'DAY', month: 'MON', m: 'MTR', meter: 'MTR', sqm: 'MTK' },
-  ...{ sqft: 'FTK', box: 'BX', pack: 'PK', pair: 'PR', roll: 'RO', ream: 'RM', dozen: 'DZN' },
+  pcs: 'H87',
+  piece: 'H87',
+  pc: 'H87',
+  nos: 'H87',
+  set: 'SET',
+  kit: 'SET',
+  kg: 'KGM',
+  g: 'GRM',
+  ton: 'TNE',
+  l: 'LTR',
+  litre: 'LTR',
+  hour: 'HUR',
+  hr: 'HUR',
+  day: 'DAY',
+  month: 'MON',
+  m: 'MTR',
+  meter: 'MTR',
+  sqm: 'MTK',
+  sqft: 'FTK',
+  box: 'BX',
+  pack: 'PK',
+  pair: 'PR',
+  roll: 'RO',
+  ream: 'RM',
+  dozen: 'DZN',
 }
 
 /** The kind of e-invoice that a document is: its element and the code of its type. */

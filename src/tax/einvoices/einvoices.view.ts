@@ -252,7 +252,10 @@ const fields: Field<Provider>[] = [
   { key: 'from', label: 'Show documents from', kind: 'date' },
 ]
 const provider = standingForm<Provider>('asp', fields, () => ({
-  ...{ name: '', url: '', ...ASP_DEFAULTS, ...CONN().asp },
+  name: '',
+  url: '',
+  ...ASP_DEFAULTS,
+  ...CONN().asp,
   key: '',
   from: SET().einvFrom ?? '',
 }))
@@ -296,7 +299,12 @@ const TABS = [
 
 export function install() {
   NAV.push({
-    ...{ k: 'einv', n: 'e-Invoicing (UAE)', ic: '🧾', c: '#0e7490', f: 'peppol', perm: 'sales' },
+    k: 'einv',
+    n: 'e-Invoicing (UAE)',
+    ic: '🧾',
+    c: '#0e7490',
+    f: 'peppol',
+    perm: 'sales',
     sub: 'Send tax invoices and credit notes through your ASP, see accepted / rejected, receive supplier e-invoices',
     counted: 'e-invoices rejected',
     count: () => rejected(CO()).length,

@@ -75,7 +75,10 @@ export function invoiceFigures(company: Company, doc: Doc): InvoiceFigures {
     const [qty, category] = [num(line.qty) || 1, categoryOf(line)]
     const full = amounts.base / qty
     return {
-      ...{ line, category, rate: num(line.tax), disc: num(line.disc) },
+      line,
+      category,
+      rate: num(line.tax),
+      disc: num(line.disc),
       // No price is below zero: what is taken off counts as given back.
       ...(full < 0 ? { qty: -qty, full: -full } : { qty, full }),
       net: coins(amounts.net * share),
@@ -104,7 +107,10 @@ export function invoiceFigures(company: Company, doc: Doc): InvoiceFigures {
     total: coins(total - (tax - exactTax)),
   }
   return {
-    ...{ lines, groups: [...groups.values()], exactTax, ...sums },
+    lines,
+    groups: [...groups.values()],
+    exactTax,
+    ...sums,
     rounding: sums.total - sums.net - sums.shipping - sums.tax,
   }
 }

@@ -39,7 +39,8 @@ export function peppolParties(company: Company, doc: Doc): { seller: EinvoicePar
       trn: taxId,
       licence: settings.tradeLicence,
       authority: settings.licenceAuthority,
-      ...{ email, phone },
+      email,
+      phone,
     },
     buyer: {
       endpoint: customer?.endpoint || partyTax.slice(0, 10) || (isMarked(doc, EXPORT) ? OUTSIDE.abroad : OUTSIDE.here),

@@ -25,7 +25,9 @@ export function aspReq(asp: Asp, method: 'GET' | 'POST', url: string, body?: str
   const { header = ASP_DEFAULTS.header, key } = asp
   const isBearer = header.toLowerCase() === 'authorization'
   return {
-    ...{ url, method, body },
+    url,
+    method,
+    body,
     headers: {
       'Content-Type': 'application/xml',
       Accept: 'application/json',

@@ -39,7 +39,9 @@ function lineOf({ desc, qty, price, net, tax, cat }: ReadingLine): DocLine {
 function sumLine({ supplier, number, total, tax, ...reading }: Reading): DocLine {
   const net = reading.net || r2(total - tax)
   return {
-    ...{ desc: `${supplier || 'Supplier'} ${number}`, qty: 1, price: net },
+    desc: `${supplier || 'Supplier'} ${number}`,
+    qty: 1,
+    price: net,
     tax: net ? r2((tax / net) * 100) : 0,
   }
 }
@@ -70,7 +72,11 @@ export function einvImportXML(company: Company, text: string, source: 'asp' | 'f
       // He may have to be approved first.
       partyId: byId(company.suppliers, supplier.id)?.id ?? '',
       partyTax: trn || supplier.taxId || '',
-      ...{ date, due: due || date, ref: number, taxInc: false, round: false },
+      date,
+      due: due || date,
+      ref: number,
+      taxInc: false,
+      round: false,
       notes: `Received as e-invoice${source === 'asp' ? ' from the ASP' : ''}`,
       cur: cur || company.settings.currency,
       lines: reading.lines.length ? [...reading.lines, ...reading.charges].map(lineOf) : [sumLine(reading)],

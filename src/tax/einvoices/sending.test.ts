@@ -10,19 +10,22 @@ import { collectAnswers, noteChange, receivedFiles, sendInvoice } from './sendin
 
 const asp = { name: 'Delivery', url: 'https://asp.example/v1/', key: 'k' }
 const settings = {
-  ...{ taxId: '100123456700003', tradeLicence: 'CN-1', licenceAuthority: 'DED', city: 'Dubai', emirate: 'Dubai' },
+  taxId: '100123456700003',
+  tradeLicence: 'CN-1',
+  licenceAuthority: 'DED',
+  city: 'Dubai',
+  emirate: 'Dubai',
 }
 const invoice = (id: string, more: Partial<Doc> = {}): Doc => ({
-  ...{
-    id,
-    type: 'TI',
-    number: id,
-    date: '2026-05-10',
-    due: '2026-05-20',
-    partyName: 'Amal',
-    partyAddr: 'Road 1\nDubai',
-  },
-  ...{ partyId: 'amal', lines: [{ desc: 'Pen', qty: 1, price: 10, tax: 5 }] },
+  id,
+  type: 'TI',
+  number: id,
+  date: '2026-05-10',
+  due: '2026-05-20',
+  partyName: 'Amal',
+  partyAddr: 'Road 1\nDubai',
+  partyId: 'amal',
+  lines: [{ desc: 'Pen', qty: 1, price: 10, tax: 5 }],
   ...more,
 })
 

@@ -92,10 +92,13 @@ export interface Frame {
 export function frameOf(box: HTMLElement): Frame {
   const heightOf = (part: string) => box.querySelector<HTMLElement>(part)?.offsetHeight ?? 0
   return {
-    ...{ top: box.scrollTop || 0, side: Math.abs(box.scrollLeft || 0) },
-    ...{ high: box.clientHeight || 600, wide: box.clientWidth || 1200 },
+    top: box.scrollTop || 0,
+    side: Math.abs(box.scrollLeft || 0),
+    high: box.clientHeight || 600,
+    wide: box.clientWidth || 1200,
     row: Number.parseFloat(getComputedStyle(box).getPropertyValue('--control')) || 30,
-    ...{ head: heightOf('thead'), foot: heightOf('tfoot') },
+    head: heightOf('thead'),
+    foot: heightOf('tfoot'),
   }
 }
 
@@ -117,7 +120,9 @@ export function sightOf(
   const last = edges.findIndex(edge => edge >= side + wide)
   const [from, to] = around(first < 0 ? columns.length : first, last < 0 ? columns.length : last + 1, columns.length, 4)
   return {
-    ...{ height: row, widths, fixed: Math.max(0, fixed) },
+    height: row,
+    widths,
+    fixed: Math.max(0, fixed),
     rows: around(top / row, (top + high) / row, rows, 8),
     columns: [Math.max(fixed, from), to],
   }

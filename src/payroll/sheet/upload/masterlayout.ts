@@ -34,8 +34,16 @@ const NAME = /employee\s*name/i
 const CODE = /spons[eo]r|^code$/i
 
 const COLUMNS = {
-  ...{ bal: /^balance/i, code: CODE, name: NAME, rem: /remark/i, site: /w\.?\s*site/i, trade: /trade/i },
-  ...{ hrs: /working\s*hours/i, rate: /hour\s*rate/i, gross: /salary\s*amount/i, inst: /monthly\s*adv/i },
+  bal: /^balance/i,
+  code: CODE,
+  name: NAME,
+  rem: /remark/i,
+  site: /w\.?\s*site/i,
+  trade: /trade/i,
+  hrs: /working\s*hours/i,
+  rate: /hour\s*rate/i,
+  gross: /salary\s*amount/i,
+  inst: /monthly\s*adv/i,
 }
 
 export const placesOf = (titles: readonly string[], marks: Readonly<Record<string, RegExp>>): Places =>
@@ -98,7 +106,13 @@ export function findMaster(sheets: readonly ReadSheet[], chosen: string): (Maste
   const month = days[first]?.date.slice(0, 7) || titled
   const before = stepMonth(month, -1)
   return {
-    ...{ at, title, titles, places, month, first: head + 2, lines: rows.slice(head + 1) },
+    at,
+    title,
+    titles,
+    places,
+    month,
+    first: head + 2,
+    lines: rows.slice(head + 1),
     ...(month !== titled && { titled }),
     days: days.map(({ place, day }, at) => ({
       place,

@@ -145,7 +145,11 @@ function readTimes(
     })
     return [
       {
-        ...{ empId: employee?.id, code, name: fresh?.name ?? name, fields: {}, amounts: Object.fromEntries(amounts) },
+        empId: employee?.id,
+        code,
+        name: fresh?.name ?? name,
+        fields: {},
+        amounts: Object.fromEntries(amounts),
         days: days.read(
           person,
           employee,
@@ -163,7 +167,9 @@ export function readTwoSheets(company: Company, sheets: readonly ReadSheet[], mo
   const employees = readEmployees(company, sheets, warnings)
   const times = readTimes(company, month, sheets, employees)
   return {
-    ...{ month, found: `Employees and timesheet of ${monthText(month)}`, notes: [] },
+    month,
+    found: `Employees and timesheet of ${monthText(month)}`,
+    notes: [],
     rows: [...employees, ...times.rows],
     warnings: [...warnings, ...times.warnings],
   }

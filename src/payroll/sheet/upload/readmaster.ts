@@ -153,7 +153,9 @@ export function readMaster(
     const pay = mayPay ? payIn(company, month, employee, stored, key => amountAt(places[key])) : undefined
     return [
       {
-        ...{ empId: employee?.id, code, name },
+        empId: employee?.id,
+        code,
+        name,
         fields: { ...(mayName && textsIn(employee, key => textAt(row, key))), ...pay?.fields },
         days: days.read(
           person,
@@ -170,7 +172,11 @@ export function readMaster(
   const isOther =
     formula && Object.keys({ ...msSign, ...formula.signs }).some(key => formula.signs[key] !== msSign[key])
   return {
-    ...{ month, rows, tailFrom, starts: mayPay, found: `Master Sheet found (“${layout.title}”, ${monthText(month)})` },
+    month,
+    rows,
+    tailFrom,
+    starts: mayPay,
+    found: `Master Sheet found (“${layout.title}”, ${monthText(month)})`,
     ...((isOther || formula?.added.length) && { signs: formula?.signs, heads: formula?.heads }),
     notes: [
       ...(titled
