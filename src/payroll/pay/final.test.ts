@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Employee, PayRun } from '../../core/staff'
 import { firm } from '../sheet/testing'
 import { empBalance } from './calc'
@@ -62,6 +62,18 @@ test('a month that goes back to draft keeps what was paid from the ledger, and l
   expect(left(MAY)).toEqual([2000])
   deleteEntry(company, company.empTx[0]?.id ?? '')
   expect(left(MAY)).toEqual([3000])
+})
+
+test('a month that goes back to draft takes nothing of what was paid for later ones', () => {
+  vi.useFakeTimers({ now: new Date('2026-07-01'), toFake: ['Date'] })
+  const { company, enter, approve, left, payRest } = shop()
+  approve(MAY, JUNE)
+  payRest(MAY)
+  enter('salary', 3000, '2026-07-01')
+  reopenRun(company, MAY)
+  vi.setSystemTime('2026-07-02')
+  approve(MAY)
+  expect(left(MAY, JUNE)).toEqual([3000, 0])
 })
 
 test('a loan is recovered month by month from its first month on, an advance at once', () => {

@@ -15,6 +15,11 @@ declare module '../../core/staff' {
      */
     dues?: number
   }
+
+  interface PayRun {
+    /** When it became final, in ISO time. */
+    approved?: string
+  }
 }
 
 /** The months that somebody stands in. */
@@ -31,6 +36,9 @@ export const finalRuns = ({ payruns }: Company, empId: string): PayRun[] =>
     .filter(({ status }) => status !== 'draft')
     .sort((a, b) => inOrder(a.month, b.month))
 
+/** Months in the order in which they became final: one that was reopened takes nothing from those behind it. */
+const inTurn = (a: PayRun, b: PayRun) => inOrder(a.approved ?? '', b.approved ?? '') || inOrder(a.month, b.month)
+
 /**
  * What somebody got of each month's salary. What was paid from his own ledger settles final months in their turn; more
  * than these was paid ahead.
@@ -45,7 +53,7 @@ const salariesPaid = derivedFrom(
       if (payrunId) add(payrunId, num(amount))
       else if (type === 'salary' && dues !== undefined) alone.push({ date, amount: Math.max(0, num(amount) - dues) })
     let ahead = alone.reduce((sum, { amount }) => sum + amount, 0)
-    for (const { id, month } of ahead ? finalRuns(company, empId) : []) {
+    for (const { id, month } of ahead ? finalRuns(company, empId).sort(inTurn) : []) {
       const left = num(finalRow(company, empId, month)?.net) - (byRun.get(id) ?? 0)
       const part = Math.min(ahead, Math.max(0, left))
       if (part) add(id, part)

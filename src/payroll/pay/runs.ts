@@ -158,7 +158,8 @@ export function approveRun(company: Company, month: string) {
   whole(company, () => {
     const heads = payHeads(company).map(({ k, n, type }) => ({ k, n, type }))
     const rows = run.rows.map(row => finalRowOf(company, row))
-    put(company, 'payruns', { ...run, status: 'approved', rows, heads, signs: company.settings.payroll.msSign })
+    const signs = company.settings.payroll.msSign
+    put(company, 'payruns', { ...run, status: 'approved', approved: new Date().toISOString(), rows, heads, signs })
     if (hasDays(company, month) && tsPer(company, month).status === 'approved') tsStatus(company, month, 'locked')
     renewOthers(company, run)
     audit(company, 'Payroll approved', month)
@@ -196,7 +197,7 @@ export function reopenRun(company: Company, month: string) {
   if (!run || run.status === 'draft') return
   const payments = paymentsOf(company, run)
   demandUnlocked(company, monthEnd(month), ...payments.map(({ date }) => date))
-  const { paidDate, heads, signs, ...draft } = run
+  const { approved, paidDate, heads, signs, ...draft } = run
   whole(company, () => {
     remove(company, 'empTx', ...payments.map(({ id }) => id))
     put(company, 'payruns', { ...draft, status: 'draft' })
