@@ -11,7 +11,7 @@ import { type Figure, gid, num } from '../../core/values/values'
 import { changeMoney } from '../../finance/payments/payments'
 import { employeeOf } from '../employees'
 import { empBalance } from './calc'
-import { finalRow, finalRuns } from './final'
+import { finalRow, finalRuns, paidAhead } from './final'
 import { leftToPay, renewRows } from './runs'
 
 /** Entries that move money. The others only change what one owes the other. */
@@ -35,6 +35,13 @@ function duesIn(company: Company, empId: string, amount: number): number {
   return Math.max(0, inCoins(company, Math.min(amount, empBalance(company, empId)) - open))
 }
 
+/** How much of what somebody pays back isn't a salary that he got ahead. That comes last. */
+function debtsIn(company: Company, empId: string, amount: number): number {
+  const ahead = paidAhead(company, empId, '9999-12')
+  const debts = Math.max(0, -empBalance(company, empId) - ahead)
+  return inCoins(company, amount - Math.min(ahead, Math.max(0, amount - debts)))
+}
+
 /** Stores an advance, a bonus or anything else between the company and an employee. */
 export function storeEntry(company: Company, empId: string, type: StaffTransaction['type'], entry: StaffEntry) {
   const employee = employeeOf(company, empId)
@@ -46,6 +53,7 @@ export function storeEntry(company: Company, empId: string, type: StaffTransacti
   const made: StaffTransaction = {
     ...{ id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() },
     ...(type === 'salary' && { dues: duesIn(company, empId, amount) }),
+    ...(type === 'repay' && { dues: debtsIn(company, empId, amount) }),
     // What is recovered month by month isn't taken back whole in the first.
     ...(type === 'loan' && num(entry.installment) > 0 && { noAuto: true }),
   }

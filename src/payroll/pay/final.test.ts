@@ -10,7 +10,7 @@ const [MAY, JUNE, JULY] = ['2026-05', '2026-06', '2026-07'] as const
 /** Ali has 3,000 a month. He is paid from his own ledger, or together with everybody. */
 function shop(person: Partial<Employee> = {}) {
   const company = firm({ ali: { basic: 3000, ...person } })
-  const enter = (type: 'salary' | 'loan' | 'bonus', amount: number, date: string, installment?: number) =>
+  const enter = (type: 'salary' | 'loan' | 'repay', amount: number, date: string, installment?: number) =>
     storeEntry(company, 'ali', type, { date, amount, accountId: 'acCash', note: '', installment })
   const approve = (...months: string[]) => {
     for (const month of months) {
@@ -49,6 +49,17 @@ test('what somebody got before his salary was final counts for it, but not what 
   expect([left(MAY), runOf(company, MAY)?.rows[0]?.advRec]).toEqual([[2400], 0])
   payRest(MAY)
   expect(empBalance(company, 'ali')).toBe(0)
+})
+
+test('a salary that was paid twice and given back is due again, once debts are paid', () => {
+  const { company, enter, approve, left } = shop()
+  approve(MAY)
+  enter('loan', 500, '2026-06-01', 100)
+  for (const day of ['02', '03']) enter('salary', 3000, `2026-06-${day}`)
+  enter('repay', 3200, '2026-06-04')
+  approve(JUNE)
+  // 300 of the second payment are left.
+  expect([left(MAY, JUNE), empBalance(company, 'ali')]).toEqual([[0, 2700], 2700])
 })
 
 test('a month that goes back to draft keeps what was paid from the ledger, and loses it only when it is deleted', () => {

@@ -11,7 +11,7 @@ declare module '../../core/staff' {
   interface StaffTransaction {
     /**
      * Of a salary that was paid from the employee's own ledger: how much of it was for something else that he was owed.
-     * All the rest is for his salaries, whichever month they belong to.
+     * All the rest is for his salaries, whichever month they belong to. Of what he paid back: how much wasn't salary.
      */
     dues?: number
   }
@@ -51,8 +51,14 @@ const salariesPaid = derivedFrom(
     const alone: { date: string; amount: number }[] = []
     for (const { type, date, amount, payrunId, dues } of allBy(company.empTx, 'empId', empId))
       if (payrunId) add(payrunId, num(amount))
-      else if (type === 'salary' && dues !== undefined) alone.push({ date, amount: Math.max(0, num(amount) - dues) })
-    let ahead = alone.reduce((sum, { amount }) => sum + amount, 0)
+      else if (dues !== undefined && (type === 'salary' || type === 'repay')) {
+        const paid = Math.max(0, num(amount) - dues)
+        alone.push({ date, amount: type === 'repay' ? -paid : paid })
+      }
+    let ahead = Math.max(
+      0,
+      alone.reduce((sum, { amount }) => sum + amount, 0),
+    )
     for (const { id, month } of ahead ? finalRuns(company, empId).sort(inTurn) : []) {
       const left = num(finalRow(company, empId, month)?.net) - (byRun.get(id) ?? 0)
       const part = Math.min(ahead, Math.max(0, left))
