@@ -155,17 +155,23 @@ export function moveSalary(company: Company, id: string, month: string): Employe
   return employee
 }
 
+/** Refuses to delete whoever stands in a final month: his salary would be owed to nobody. */
+export function demandUnpaid(company: Company, id: string) {
+  const run = finalRuns(company, id).at(-1)
+  if (!run) return
+  const { name } = employeeOf(company, id)
+  throw new Refusal(
+    `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`,
+  )
+}
+
 /** Deletes an employee with his days and his ledger, unless that would change books that are closed. */
 export function deleteEmployee(company: Company, id: string) {
   const employee = byId(company.employees, id)
   if (!employee) return
   const entries = allBy(company.empTx, 'empId', id)
   demandUnlocked(company, ...entries.map(({ date }) => date))
-  const paid = finalRuns(company, id).at(-1)
-  if (paid)
-    throw new Refusal(
-      `${employee.name} stands in the final salaries of ${monthText(paid.month)}. Set his status to “Left” instead.`,
-    )
+  demandUnpaid(company, id)
   whole(company, () => {
     remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
     remove(company, 'empTx', ...entries.map(entry => entry.id))

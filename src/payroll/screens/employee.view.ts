@@ -10,7 +10,7 @@ import { CO, F, money, SET } from '../../core/ui/state'
 import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { inOrder, num, readNumber } from '../../core/values/values'
-import { canPay, deleteEmployee, isOfSalary, moveSalary, newEmployee, storeEmployee } from '../employees'
+import { canPay, deleteEmployee, demandUnpaid, isOfSalary, moveSalary, newEmployee, storeEmployee } from '../employees'
 import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
 import { fixedPay, ownAmount, payHeads } from '../pay/components'
@@ -180,6 +180,7 @@ const typeOwn = action('empOwn', {}, (key: string, amount: string) => {
 })
 
 const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string) => {
+  demandUnpaid(CO(), id)
   const { name } = byId(CO().employees, id) ?? {}
   const question =
     `Delete ${name}? Timesheets and ledger entries for this employee will also be removed. ` +
