@@ -298,26 +298,82 @@ function sumOf(quantities: number[]): number {
   return Math.abs(total) < TINY ? 0 : total
 }
 
-/** The batches of an item that are left in each warehouse, and under '' those of all. */
-const batches = derivedFrom(stockSources, (company, itemId): ReadonlyMap<string, readonly BatchBalance[]> => {
-  const places = new Map<string, Record<string, BatchBalance>>()
-  for (const { batch, exp, qty, wh } of stockMoves(company, itemId)) {
-    if (!batch) continue
-    for (const place of ['', wh]) {
-      // Numbered batches come first.
-      const held = places.get(place) ?? Object.create(null)
-      held[batch] = { batch, exp: exp || (held[batch]?.exp ?? ''), qty: (held[batch]?.qty ?? 0) + qty }
-      places.set(place, held)
-    }
-  }
-  const NEVER = '9999'
-  const left = (held: Record<string, BatchBalance>) =>
-    Object.values(held)
-      .filter(({ qty }) => Math.abs(qty) > TINY)
-      .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
-  return new Map([...places].map(([place, held]) => [place, left(held)]))
-})
+/** What is in one place of each batch, by name. What has none is under ''. */
+type Shelf = Record<string, BatchBalance>
 
-/** The batches of an item that are left, the one that expires first in front. */
-export const batchList = (company: Company, itemId: string, wh = ''): readonly BatchBalance[] =>
-  batches(company, itemId).get(wh) ?? []
+function lay(shelf: Shelf, { batch, exp }: Pick<BatchBalance, 'batch' | 'exp'>, qty: number) {
+  const held = shelf[batch]
+  shelf[batch] = { batch, exp: exp || (held?.exp ?? ''), qty: (held?.qty ?? 0) + qty }
+}
+
+/** What expires first comes first, and goods without a batch last. */
+const lastDay = ({ batch, exp }: BatchBalance) => (batch ? exp || '9998' : '9999')
+const byExpiry = (a: BatchBalance, b: BatchBalance) => inOrder(lastDay(a), lastDay(b))
+
+/** Takes goods of which nobody said the batch: those that expire first. Answers what they were. */
+function take(shelf: Shelf, qty: number): BatchBalance[] {
+  const taken: BatchBalance[] = []
+  let left = qty
+  const held = Object.values(shelf).filter(({ qty }) => qty > TINY)
+  for (const batch of held.sort(byExpiry)) {
+    if (left < TINY) break
+    const part = Math.min(left, batch.qty)
+    taken.push({ ...batch, qty: part })
+    left -= part
+  }
+  // What isn't there will be of what comes next.
+  if (left > TINY) taken.push({ batch: '', exp: '', qty: left })
+  for (const part of taken) lay(shelf, part, -part.qty)
+  return taken
+}
+
+/** What was missing is of the batches that came since. */
+function settle(shelf: Shelf) {
+  const missing = -(shelf['']?.qty ?? 0)
+  if (missing <= TINY) return
+  delete shelf['']
+  take(shelf, missing)
+}
+
+// Numbered batches come first.
+const emptyShelf = (): Shelf => Object.create(null)
+
+/**
+ * The batches of an item in each warehouse, and under '' those of all. Goods that went without a batch used up the one
+ * that expires first: so no batch outlives its item.
+ */
+function shelve(moves: readonly StockMove[]): ReadonlyMap<string, readonly BatchBalance[]> {
+  if (!moves.some(({ batch }) => batch)) return new Map()
+  const places = new Map<string, Shelf>()
+  /** What left one warehouse for another, by transfer. */
+  const underway = new Map<string, BatchBalance[]>()
+  for (const move of moves) {
+    const { wh, batch, qty, ref } = move
+    const shelf = places.get(wh) ?? emptyShelf()
+    places.set(wh, shelf)
+    const isTransfer = kindOfEntry(move).value === 'moves'
+    if (batch) lay(shelf, move, qty)
+    else if (qty > 0) for (const part of (isTransfer && underway.get(ref)) || [move]) lay(shelf, part, part.qty)
+    else {
+      const taken = take(shelf, -qty)
+      if (isTransfer) underway.set(ref, taken)
+    }
+    settle(shelf)
+  }
+  const all = emptyShelf()
+  for (const shelf of places.values()) for (const held of Object.values(shelf)) lay(all, held, held.qty)
+  settle(all)
+  const left = (shelf: Shelf) =>
+    Object.values(shelf)
+      .filter(({ batch, qty }) => batch && Math.abs(qty) > TINY)
+      .sort(byExpiry)
+  return new Map([...places, ['', all] as const].map(([place, shelf]) => [place, left(shelf)]))
+}
+
+const batches = derivedFrom(stockSources, (company, itemId) => shelve(stockMoves(company, itemId)))
+
+/** The batches of an item that are left, or were at the end of a day: the one that expires first in front. */
+export function batchList(company: Company, itemId: string, wh = '', upto?: string): readonly BatchBalance[] {
+  const found = upto ? shelve(stockMoves(company, itemId).filter(({ date }) => date <= upto)) : batches(company, itemId)
+  return found.get(wh) ?? []
+}
