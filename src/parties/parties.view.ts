@@ -11,6 +11,7 @@ import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
 import { paySuppModal, receiveModal } from '../finance/payments/allocating.view'
+import { postDated, postDatedText } from '../finance/payments/cheques'
 import { refundParty } from '../finance/payments/refund.view'
 import { refundable } from '../finance/payments/refunds'
 import { exportList, importModal } from '../imports/importing.view'
@@ -61,6 +62,16 @@ function listFor(side: Side) {
         value: ({ id }) => balance(CO(), id),
         draw: (text, party) => (owes(party) ? html`<b>${text}</b>` : html`${text}`),
         total: true,
+      },
+      {
+        key: 'cheques',
+        label: 'Post-dated cheques',
+        kind: 'money',
+        value: ({ id }) => postDated(CO(), side, id) || false,
+        text: ({ id }) => postDatedText(CO(), side, id),
+        behind: 'balance',
+        when: () => postDated(CO(), side) !== 0,
+        unsought: true,
       },
     ],
     summary: (_, all) => html`

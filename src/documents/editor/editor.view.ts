@@ -11,6 +11,7 @@ import { openDialogs } from '../../core/ui/dialogs'
 import { CO, companyOpened, F, KEPT, money, S, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { postDatedText } from '../../finance/payments/cheques'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { moduleOf } from '../access.view'
@@ -47,11 +48,13 @@ export const editorCards: ((doc: Doc) => Html | false)[] = []
 function drawStanding(doc: Doc): Html | false {
   const party = partyOf(CO(), doc)
   if (!party) return doc.partyName ? html`<span class="muted small">Not in your list</span>` : false
+  const side = isSale(doc) ? 'c' : 's'
+  const cheques = postDatedText(CO(), side, party.id)
   const limit = isSale(doc) && F('credit') ? num(party.creditLimit) : 0
   const list = isSale(doc) && F('pricelist') && byId(SET().priceLists, party.priceList)
   return html`
     <span class="muted small">
-      Balance ${money(partyBalance(CO(), isSale(doc) ? 'c' : 's', party.id))} ${limit > 0 && html`· limit ${money(limit)}`}
+      Balance ${money(partyBalance(CO(), side, party.id))} ${cheques && `· ${cheques}`} ${limit > 0 && html`· limit ${money(limit)}`}
       ${list && html`· price list: ${list.name}`}
     </span>`
 }

@@ -14,6 +14,7 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { allocate, payItems } from './allocating'
+import { postDatedText } from './cheques'
 import { fromAccount } from './onaccount'
 import { itemsOn, type OpenItem, openItems } from './openitems'
 import { beginPayment, type PayDraft, payForm, readPayment } from './payment.view'
@@ -102,6 +103,7 @@ function drawItem(item: OpenItem, paid: number): Html {
 function drawAllocation(): Html {
   const { side, partyId } = allocating()
   const balance = (id: string) => money(partyBalance(CO(), side, id))
+  const cheques = postDatedText(CO(), side, partyId)
   const draft = payForm.draft()
   const items = itemsOn(CO(), openNow(), draft.date)
   const account = accountNow(draft.fromAccount)
@@ -116,7 +118,7 @@ function drawAllocation(): Html {
     <div class="form">
       <div class="field wide">
         <label for="${PARTY_FIELD}">${side === 's' ? 'Supplier' : 'Customer'}</label>
-        <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
+        <span class="muted">${partyId && html`Balance ${balance(partyId)} ${cheques && `· ${cheques}`}`}</span>
         ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance, more: onEnter(goOn, 'py-amount') }, alParty)}
       </div>
       ${payForm.draw()}

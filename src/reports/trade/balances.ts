@@ -1,6 +1,7 @@
 import type { Company } from '../../core/company'
-import { isOwed } from '../../core/money/money'
+import { isOwed, money } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import type { Side } from '../../core/trade/doctypes'
 import { openAmount, overdueSales } from '../../core/trade/figures'
 import {
   balanceIn,
@@ -12,8 +13,30 @@ import {
 } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { num, sumsBy } from '../../core/values/values'
+import { postDatedText } from '../../finance/payments/cheques'
 import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
+
+/** What the last column of a report of balances doesn't tell by itself: who is in credit, and which cheques are in it. */
+export function balanceNote(company: Company, side: Side, rows: readonly ReportRow[], day?: string): string {
+  let [owed, credit] = [0, 0]
+  for (const { cells } of rows) {
+    const balance = Number(cells.at(-1))
+    if (balance > 0) owed += balance
+    else credit -= balance
+  }
+  const sums = [owed, credit].map(sum => money(company, sum))
+  const whose = side === 'c' ? `Customers owe ${sums[0]}, and ${sums[1]} is` : `You owe ${sums[0]}, and have ${sums[1]}`
+  return [isOwed(company, credit) && `${whose} in credit.`, chequeNote(company, side, undefined, day)]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** The ledgers say something else until the cheques can be cashed. */
+export function chequeNote(company: Company, side: Side, id?: string, day?: string): string {
+  const text = postDatedText(company, side, id, day)
+  return text && `${text} is taken off already. The ledgers take it off on their dates.`
+}
 
 function receivables(company: Company): Report {
   const late = new Map(
@@ -49,6 +72,7 @@ function receivables(company: Company): Report {
       rows,
       columns.map((_, at) => at + 2),
     ),
+    note: balanceNote(company, 'c', rows),
   }
 }
 
@@ -69,6 +93,7 @@ function payables(company: Company): Report {
     cols: [...texts('Supplier'), ...codes('Phone'), ...texts('Group'), ...amounts('You owe')],
     rows,
     foot: totals(rows, [3]),
+    note: balanceNote(company, 's', rows),
   }
 }
 
