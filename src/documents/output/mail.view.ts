@@ -1,6 +1,7 @@
 import { refusal } from '../../core/access/access'
 import { isOwed } from '../../core/money/money'
 import type { Doc } from '../../core/trade/documents'
+import { isOpen } from '../../core/trade/figures'
 import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
@@ -69,7 +70,8 @@ const drawAccount = (doc: Doc) =>
 export const reminder = action('reminder', exporting, async (id: string) => {
   const doc = await getFor('file', id)
   if (!doc) return
-  if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
+  const isCovered = isOpen(CO(), doc) && !isOwed(CO(), dueOf(CO(), doc), doc.cur)
+  if (isCovered) {
     if (await askConfirm(`${doc.partyName} has enough on account for ${doc.number}. Use it?`, 'Use it')) useAccount(id)
     return
   }

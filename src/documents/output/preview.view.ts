@@ -1,6 +1,7 @@
 import { byId } from '../../core/records/records'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
-import { type Doc, heldAs, live } from '../../core/trade/documents'
+import { type Doc, heldAs } from '../../core/trade/documents'
+import { isOpen } from '../../core/trade/figures'
 import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, byKeys, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
@@ -45,7 +46,7 @@ export const previewButtons: PreviewButton[] = [
     label: 'Payment reminder',
     stored: true,
     rare: true,
-    when: awaitsMoney,
+    when: doc => isSale(doc) && isOpen(CO(), doc),
     on: id => onClick(reminder, id),
   },
   { key: 'two', label: '2 on 1 page', stored: true, rare: true, on: id => onClick(docPrint2, id) },
@@ -60,11 +61,6 @@ export const previewNotices: ((doc: Doc) => string | false)[] = [
     heldAs(doc) === 'draft' &&
     'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
 ]
-
-/** Whether a customer still has to pay it. */
-function awaitsMoney(doc: Doc): boolean {
-  return isPayable(doc) && isSale(doc) && live(doc) && docStatus(CO(), doc) !== 'paid'
-}
 
 function drawHead(doc: Doc, isStored: boolean): Html {
   const company = CO()
