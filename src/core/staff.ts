@@ -146,6 +146,8 @@ collection('payruns', {
   modules: 'payroll',
   apart: true,
   binds: true,
+  // What was paid has dates of its own.
+  dates: [],
   lacking: { rows: [] },
 })
 

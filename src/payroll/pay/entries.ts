@@ -1,5 +1,4 @@
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
@@ -29,7 +28,6 @@ export function storeEntry(company: Company, empId: string, type: StaffTransacti
   const amount = num(entry.amount)
   if (!(amount > 0)) throw new Refusal('Enter an amount')
   const date = entry.date || today()
-  demandOpen(company, date)
   const accountId = MONEY_TYPES.includes(type) ? entry.accountId : ''
   const made = { id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() }
   const month = type === 'salary' && monthPaid(company, empId, amount)
@@ -56,7 +54,6 @@ export function changeEntry(company: Company, id: string, changes: Partial<Staff
 export function deleteEntry(company: Company, id: string) {
   const entry = byId(company.empTx, id)
   if (!entry) return
-  demandOpen(company, entry.date)
   whole(company, () => {
     remove(company, 'empTx', id)
     renewRows(company, entry.date, new Set([entry.empId]))

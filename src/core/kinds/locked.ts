@@ -1,0 +1,32 @@
+import { demandOpen, locked, locksHold } from '../access/lock'
+import type { Company } from '../company'
+import { type Step, stepGuards } from '../records/records'
+import { inStore } from '../store'
+import { isMark, type Name } from './collections'
+import { bookDates } from './fields'
+import type { AnyRecord } from './references'
+
+// Locked days stay as they are, whoever stores or removes their records: nobody who does it has to think of them.
+
+const holdsAll = (name: Name, record: AnyRecord, other: AnyRecord) =>
+  Object.keys(other).every(field => record[field] === other[field] || isMark(name, field))
+
+const isOnlyMarked = (name: Name, before: AnyRecord, now: AnyRecord) =>
+  holdsAll(name, now, before) && holdsAll(name, before, now)
+
+/** Refuses to add, change, move or remove a record whose day is locked. */
+function keepLocked(company: Company, name: Name, steps: readonly Step[]) {
+  if (!locksHold() || !inStore(company)) return
+  // Thousands of records have the same few dates.
+  const known = new Map<string, boolean>()
+  const isLocked = (date: string) => {
+    const found = known.get(date) ?? locked(company, date)
+    known.set(date, found)
+    return found
+  }
+  for (const [before, now] of steps as readonly (readonly [AnyRecord?, AnyRecord?])[]) {
+    const date = [now, before].flatMap(record => (record ? bookDates(name, record) : [])).find(isLocked)
+    if (date && !(before && now && isOnlyMarked(name, before, now))) demandOpen(company, date)
+  }
+}
+stepGuards.push(keepLocked)
