@@ -146,7 +146,7 @@ collection('payruns', {
   modules: 'payroll',
   apart: true,
   binds: true,
-  // What was paid has dates of its own.
+  // Whoever approves or reopens a month asks whether it is locked. What was paid has dates of its own.
   dates: [],
   lacking: { rows: [] },
 })

@@ -98,6 +98,7 @@ function store(company: Company, draft: Doc, gave?: Doc, doubts: Doubt[] = []): 
 
 /** Puts a document in the place of its last version, and what was paid on it where that belongs now. */
 export function replaceDocument(company: Company, doc: Doc, previous?: Doc) {
+  // These payments stay as they are, but the books of their days follow the document.
   demandOpen(company, ...movedDays(company, doc, previous))
   releasePayments(company, doc, previous)
   put(company, 'docs', doc)

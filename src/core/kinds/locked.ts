@@ -8,11 +8,10 @@ import type { AnyRecord } from './references'
 
 // Locked days stay as they are, whoever stores or removes their records: nobody who does it has to think of them.
 
-const holdsAll = (name: Name, record: AnyRecord, other: AnyRecord) =>
-  Object.keys(other).every(field => record[field] === other[field] || isMark(name, field))
-
-const isOnlyMarked = (name: Name, before: AnyRecord, now: AnyRecord) =>
-  holdsAll(name, now, before) && holdsAll(name, before, now)
+function holdsAll(name: Name, record: AnyRecord, other: AnyRecord): boolean {
+  for (const field in other) if (record[field] !== other[field] && !isMark(name, field)) return false
+  return true
+}
 
 /** Refuses to add, change, move or remove a record whose day is locked. */
 function keepLocked(company: Company, name: Name, steps: readonly Step[]) {
@@ -24,9 +23,11 @@ function keepLocked(company: Company, name: Name, steps: readonly Step[]) {
     known.set(date, found)
     return found
   }
+  const lockedDay = (record?: AnyRecord) => record && bookDates(name, record).find(isLocked)
   for (const [before, now] of steps as readonly (readonly [AnyRecord?, AnyRecord?])[]) {
-    const date = [now, before].flatMap(record => (record ? bookDates(name, record) : [])).find(isLocked)
-    if (date && !(before && now && isOnlyMarked(name, before, now))) demandOpen(company, date)
+    const day = lockedDay(now) ?? lockedDay(before)
+    if (!day || (before && now && holdsAll(name, before, now) && holdsAll(name, now, before))) continue
+    demandOpen(company, day)
   }
 }
 stepGuards.push(keepLocked)
