@@ -50,7 +50,7 @@ collection('payments', {
   binds: true,
   dates: ['date'],
 })
-// A cheque that bounces leaves the books of the day on which it could be cashed.
+// A cheque that bounces leaves the books of the day on which it could be cashed: that one has to be open.
 marks('payments', 'status', 'cleared')
 
 /** Speak against a payment that was corrected, or comes back with its document, once it is in its place. */
