@@ -58,6 +58,12 @@ export const lockRules: LockRule[] = [
   },
 ]
 
+/** The last day that nobody may change anything of. */
+export function lockedTo(company: Company): string {
+  const { closedTo, lockDate } = company.settings
+  return F(company, 'lock') && lockDate > closedTo ? lockDate : closedTo
+}
+
 /** What doesn't stop the changes that are being made. */
 let passed: { readonly limits?: true; readonly locks?: true } = {}
 
