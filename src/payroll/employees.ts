@@ -1,6 +1,6 @@
 import { withGratDays } from '../books/staff'
 import { demand, Refusal, refusal } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
@@ -170,11 +170,10 @@ export function deleteEmployee(company: Company, id: string) {
   const employee = byId(company.employees, id)
   if (!employee) return
   const entries = allBy(company.empTx, 'empId', id)
-  demandUnlocked(company, ...entries.map(({ date }) => date))
   demandUnpaid(company, id)
   whole(company, () => {
     remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
-    remove(company, 'empTx', ...entries.map(entry => entry.id))
+    despiteLimits(() => remove(company, 'empTx', ...entries.map(entry => entry.id)))
     remove(company, 'employees', id)
     for (const hear of employeesChanged) hear(company, [employee])
     audit(company, 'Employee deleted', employee.name)
