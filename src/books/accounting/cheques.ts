@@ -6,9 +6,8 @@ import { derived } from '../../core/records/derived'
 import { byId, put, whole } from '../../core/records/records'
 import { partyList, T } from '../../core/trade/doctypes'
 import { heldAs } from '../../core/trade/documents'
-import { backOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess } from '../../core/trade/onaccount'
 import { type Payment, payDate } from '../../core/trade/payments'
-import { releaseExcess } from '../../documents/changes/cancelling'
 import { isCheque } from '../../finance/payments/cheques'
 
 /** Every payment by cheque, those that came and those that went. */
@@ -43,10 +42,9 @@ export function unbounce(company: Company, id: string) {
     put(company, 'payments', payment)
     audit(company, 'Cheque no longer bounced', payment.chqNo ?? '')
     const doc = byId(company.docs, payment.docId)
-    if (!doc) return
+    if (!doc || heldAs(doc) !== 'cancelled') return releaseExcess(company, payment)
     const ptype = T[doc.type]?.party ?? 'c'
     const hasParty = byId(company[partyList(ptype)], doc.partyId)
-    if (heldAs(doc) !== 'cancelled') releaseExcess(company, doc)
-    else if (hasParty) backOnAccount(company, { ...payment, fromDoc: doc.number, partyId: doc.partyId, ptype })
+    if (hasParty) backOnAccount(company, { ...payment, fromDoc: doc.number, partyId: doc.partyId, ptype })
   })
 }

@@ -9,7 +9,7 @@ import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
 import { type Expense, type ExpenseLine, expTotals } from '../../core/trade/expenses'
 import { bumpNumber, nextNumber } from '../../core/trade/numbering'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
 import type { Payment } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
@@ -88,6 +88,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
       put(company, 'expenses', expense)
+      releaseExcess(company, { expId: expense.id })
       return undefined
     }
     bumpNumber(company, 'EXP', date, expense.number)
