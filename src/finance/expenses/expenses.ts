@@ -66,6 +66,9 @@ export function expenseRedated(company: Company, draft: Expense, before: string)
 const paymentsOf = ({ payments }: Company, id: string) =>
   allBy(payments, 'expId', id).filter(payment => !wasOnAccount(payment))
 
+/** What follows when a stored expense is corrected. */
+export const expenseCorrected: ((company: Company, expense: Expense, previous: Expense) => void)[] = []
+
 /** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
@@ -88,6 +91,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
       put(company, 'expenses', expense)
+      for (const follow of expenseCorrected) follow(company, expense, previous)
       releaseExcess(company, { expId: expense.id })
       return undefined
     }
