@@ -17,6 +17,7 @@ import { datedIn } from '../../core/trade/turnover'
 import { today } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { type Figure, gid, num } from '../../core/values/values'
+import { noteOnShift } from '../../counter/shifts'
 import { counterpart } from './crediting'
 import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
@@ -95,6 +96,12 @@ export function demandPayable({ amount, chqNo, chqDate, bank }: PayEntry) {
   if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
 }
 
+/** Whether it gives money back, to a customer or to us. */
+function isRefund({ docs }: Company, { docId, amount }: Payment): boolean {
+  const doc = byId(docs, docId)
+  return num(amount) < 0 || (doc !== undefined && isNote(doc))
+}
+
 /** Stores payments of one save, and a receipt over them. Answers what the user is told when they have to wait. */
 export function storePayments(
   company: Company,
@@ -104,6 +111,10 @@ export function storePayments(
   return whole(company, () => {
     audit(company, action, amount)
     // They wait together, if they have to.
+    noteOnShift(
+      company,
+      payments.filter(payment => isRefund(company, payment)),
+    )
     const confirmed = receipt && makeReceipt(company, payments)
     return addRecords(company, { payments, ...(confirmed && { docs: [confirmed] }) })
   })
