@@ -68,14 +68,14 @@ function listFor(side: Side) {
         label: 'Post-dated cheques',
         kind: 'money',
         value: ({ id }) => postDated(CO(), side, id) || false,
-        text: ({ id }) => postDatedText(CO(), side, id),
-        behind: 'balance',
-        when: () => postDated(CO(), side) !== 0,
-        unsought: true,
+        when: () => postDatedText(CO(), side) !== '',
+        extra: true,
+        total: true,
       },
     ],
     summary: (_, all) => html`
-      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
+      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
+      ${postDatedText(CO(), side) && `· ${postDatedText(CO(), side)}`}`,
     actions: [
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
       {

@@ -17,6 +17,8 @@ import { postDatedText } from '../../finance/payments/cheques'
 import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
+const LEDGERS_LATER = 'The ledgers take it off on their dates.'
+
 /** What the last column of a report of balances doesn't tell by itself: who is in credit, and which cheques are in it. */
 export function balanceNote(company: Company, side: Side, rows: readonly ReportRow[], day?: string): string {
   let [owed, credit] = [0, 0]
@@ -27,15 +29,15 @@ export function balanceNote(company: Company, side: Side, rows: readonly ReportR
   }
   const sums = [owed, credit].map(sum => money(company, sum))
   const whose = side === 'c' ? `Customers owe ${sums[0]}, and ${sums[1]} is` : `You owe ${sums[0]}, and have ${sums[1]}`
-  return [isOwed(company, credit) && `${whose} in credit.`, chequeNote(company, side, undefined, day)]
-    .filter(Boolean)
-    .join(' ')
+  const cheques = chequeNote(company, side, undefined, day)
+  const notes = [isOwed(company, credit) && `${whose} in credit.`, cheques, cheques && LEDGERS_LATER]
+  return notes.filter(Boolean).join(' ')
 }
 
-/** The ledgers say something else until the cheques can be cashed. */
+/** Tells of cheques that can't be cashed yet, in words that a party may read, too. */
 export function chequeNote(company: Company, side: Side, id?: string, day?: string): string {
   const text = postDatedText(company, side, id, day)
-  return text && `${text} is taken off already. The ledgers take it off on their dates.`
+  return text && `${text} is taken off already.`
 }
 
 function receivables(company: Company): Report {
