@@ -298,45 +298,39 @@ function sumOf(quantities: number[]): number {
   return Math.abs(total) < TINY ? 0 : total
 }
 
-/** What is in one place of each batch, by name. What has none is under ''. */
-type Shelf = Record<string, BatchBalance>
+/** What is in one place. */
+interface Shelf {
+  /** By batch. What has none is under ''. */
+  held: Record<string, BatchBalance>
+  /** What left without a batch and isn't taken off yet. */
+  out: number
+}
 
-function lay(shelf: Shelf, { batch, exp }: Pick<BatchBalance, 'batch' | 'exp'>, qty: number) {
-  const held = shelf[batch]
-  shelf[batch] = { batch, exp: exp || (held?.exp ?? ''), qty: (held?.qty ?? 0) + qty }
+// Numbered batches come first.
+const emptyShelf = (): Shelf => ({ held: Object.create(null), out: 0 })
+
+function lay({ held }: Shelf, { batch, exp }: Pick<BatchBalance, 'batch' | 'exp'>, qty: number) {
+  const known = held[batch]
+  held[batch] = { batch, exp: exp || (known?.exp ?? ''), qty: (known?.qty ?? 0) + qty }
 }
 
 /** What expires first comes first, and goods without a batch last. */
 const lastDay = ({ batch, exp }: BatchBalance) => (batch ? exp || '9998' : '9999')
 const byExpiry = (a: BatchBalance, b: BatchBalance) => inOrder(lastDay(a), lastDay(b))
 
-/** Takes goods of which nobody said the batch: those that expire first. Answers what they were. */
-function take(shelf: Shelf, qty: number): BatchBalance[] {
+/** Takes off what left without a batch: first what expires first. What isn't there will be of what comes next. */
+function settle(shelf: Shelf): BatchBalance[] {
+  if (shelf.out <= TINY) return []
   const taken: BatchBalance[] = []
-  let left = qty
-  const held = Object.values(shelf).filter(({ qty }) => qty > TINY)
-  for (const batch of held.sort(byExpiry)) {
-    if (left < TINY) break
-    const part = Math.min(left, batch.qty)
-    taken.push({ ...batch, qty: part })
-    left -= part
+  const there = Object.values(shelf.held).filter(({ qty }) => qty > TINY)
+  for (const batch of there.sort(byExpiry)) {
+    const qty = Math.min(shelf.out, batch.qty)
+    lay(shelf, batch, -qty)
+    shelf.out -= qty
+    taken.push({ ...batch, qty })
   }
-  // What isn't there will be of what comes next.
-  if (left > TINY) taken.push({ batch: '', exp: '', qty: left })
-  for (const part of taken) lay(shelf, part, -part.qty)
   return taken
 }
-
-/** What was missing is of the batches that came since. */
-function settle(shelf: Shelf) {
-  const missing = -(shelf['']?.qty ?? 0)
-  if (missing <= TINY) return
-  delete shelf['']
-  take(shelf, missing)
-}
-
-// Numbered batches come first.
-const emptyShelf = (): Shelf => Object.create(null)
 
 /**
  * The batches of an item in each warehouse, and under '' those of all. Goods that went without a batch used up the one
@@ -352,19 +346,29 @@ function shelve(moves: readonly StockMove[]): ReadonlyMap<string, readonly Batch
     const shelf = places.get(wh) ?? emptyShelf()
     places.set(wh, shelf)
     const isTransfer = kindOfEntry(move).value === 'moves'
-    if (batch) lay(shelf, move, qty)
-    else if (qty > 0) for (const part of (isTransfer && underway.get(ref)) || [move]) lay(shelf, part, part.qty)
-    else {
-      const taken = take(shelf, -qty)
-      if (isTransfer) underway.set(ref, taken)
+    // Thousands of sales in a row are taken off at once.
+    if (batch || qty > 0 || isTransfer) settle(shelf)
+    if (!batch && qty < 0) {
+      shelf.out -= qty
+      if (isTransfer) underway.set(ref, settle(shelf))
+      continue
     }
-    settle(shelf)
+    let rest = qty
+    for (const part of (isTransfer && !batch && underway.get(ref)) || []) {
+      lay(shelf, part, part.qty)
+      rest -= part.qty
+    }
+    lay(shelf, move, rest)
   }
   const all = emptyShelf()
-  for (const shelf of places.values()) for (const held of Object.values(shelf)) lay(all, held, held.qty)
+  for (const shelf of places.values()) {
+    settle(shelf)
+    all.out += shelf.out
+    for (const held of Object.values(shelf.held)) lay(all, held, held.qty)
+  }
   settle(all)
-  const left = (shelf: Shelf) =>
-    Object.values(shelf)
+  const left = ({ held }: Shelf) =>
+    Object.values(held)
       .filter(({ batch, qty }) => batch && Math.abs(qty) > TINY)
       .sort(byExpiry)
   return new Map([...places, ['', all] as const].map(([place, shelf]) => [place, left(shelf)]))
