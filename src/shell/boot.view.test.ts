@@ -99,6 +99,15 @@ test('a data file that can’t be read is left alone', async () => {
   expect(save).not.toHaveBeenCalled()
 })
 
+test('what a newer version saved in this browser is neither changed nor taken for damaged', async () => {
+  const newer = '{"v":4,"meta":{"v":4},"companies":{}}'
+  localStorage.setItem('quarlo-erp', newer)
+  localStorage.setItem('quarlo-erp-t', '1')
+  await start()
+  expect(document.body.textContent).toContain('saved by a newer version')
+  expect(localStorage.getItem('quarlo-erp')).toBe(newer)
+})
+
 test('the program runs where the browser keeps nothing, and says so', async () => {
   const refuse = () => {
     throw new DOMException('denied', 'SecurityError')

@@ -8,6 +8,7 @@ import { html } from '../values/html'
 import { type Account, accountCopy, isUnsent, openAccount } from './account'
 import { keepSaved } from './cycle'
 import { setSync } from './state'
+import { NewerStore } from './version'
 
 type Replace = (store: Store) => void
 
@@ -36,6 +37,7 @@ function connect(account: Account, replace: Replace) {
 
 function unavailable(error: unknown): undefined {
   console.error(error)
+  if (error instanceof NewerStore) toast(error.message, 'bad')
   setSync('err', 'Cloud unavailable – saving in this browser')
 }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -57,4 +57,13 @@ test('window and host hold the same books, whatever changes, and only what chang
     expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(travel(ST))
     expect(sent).toBeLessThan(all / 3)
   }
+})
+
+test('data of a newer version is refused as such, though this one doesn’t know its parts', async () => {
+  const newer = '{"v":4,"meta":{"v":4},"companies":{}}'
+  writeFileSync(file, newer)
+  // Nobody is asked whether an older copy shall take its place.
+  await expect(load()).rejects.toThrow('saved by a newer version')
+  await expect(save([1], [[1, '{"meta":{"companies":[]},"cos":{"a":1}}']])).rejects.toThrow()
+  expect(readFileSync(file, 'utf8')).toBe(newer)
 })
