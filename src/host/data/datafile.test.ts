@@ -1,7 +1,17 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, unlinkSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  unlinkSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { dirname, join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
 
 const home = mkdtempSync(join(tmpdir(), 'datafile-'))
 process.env.HOME = home
@@ -12,12 +22,45 @@ afterAll(() => {
 })
 
 const { changeConfig } = await import('../config')
-const { readData, writeData } = await import('./datafile')
+const { closeToOthers, dataFile, readData, writeData } = await import('./datafile')
+const { makeBackup } = await import('./backups')
+const { chooseDataFolder } = await import('./datafolder')
+
+const text = (name: string) => Buffer.from(JSON.stringify({ meta: { companies: [{ name }] }, cos: { a: {} } }))
+
+const [chosen, stick] = [join(home, 'shared'), join(home, 'stick')]
+vi.mock('../dialogs/dialogs', () => ({ chooseFolder: async () => chosen, tell: async () => {} }))
+vi.mock('../window/window', () => ({ leavePage: async () => true, loadPage: async () => {} }))
+
+test.skipIf(process.platform === 'win32')(
+  'nobody else reads the data or its copies, unless the user chose their folder',
+  async () => {
+    const modesIn = (folder: string) => {
+      const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
+      const modes = files.map(({ parentPath, name }) => (statSync(join(parentPath, name)).mode & 0o777).toString(8))
+      return [...new Set(modes)]
+    }
+    const usual = (0o666 & ~process.umask()).toString(8)
+    await writeData(text('Amal'))
+    // As earlier versions left it.
+    chmodSync(await dataFile(), 0o644)
+    for (const folder of [chosen, stick]) mkdirSync(folder)
+    await changeConfig({ backupMirror: stick })
+    await makeBackup()
+    await closeToOthers()
+    await writeData(text('Bashir'))
+    expect(modesIn(dirname(await dataFile()))).toEqual(['600'])
+    await expect.poll(() => modesIn(stick)).toEqual([usual])
+
+    await chooseDataFolder()
+    expect(modesIn(chosen)).toEqual([usual])
+    await changeConfig({ dataDir: undefined, backupMirror: undefined })
+  },
+)
 
 test.runIf(drive)('while the drive is gone, nothing is written where it was', async () => {
   const folder = join(home, 'books')
   const connect = () => symlinkSync(drive as string, folder)
-  const text = (name: string) => Buffer.from(JSON.stringify({ meta: { companies: [{ name }] }, cos: {} }))
   connect()
   await changeConfig({ dataDir: folder })
   await writeData(text('Amal'))

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { readConfig } from '../config'
 import {
@@ -11,10 +11,13 @@ import {
   hashOfFile,
   inTurn,
   makeFolder,
+  PRIVATE,
+  setMode,
   stampOf,
   writeWhole,
 } from '../files'
 import { DOCUMENTS } from '../folders'
+import { isHourly, ownCopies } from './copies'
 import { areStore, linesOf } from './lines'
 import { seal, unseal } from './sealing'
 
@@ -34,6 +37,23 @@ export async function dataDir(): Promise<string> {
 export const dataFile = async () => join(await dataDir(), NAME)
 /** The data as it was a little earlier. */
 export const fileBefore = async () => join(await dataDir(), 'quarlo-data.prev.json')
+export const backupsDir = async () => join(await dataDir(), 'backups')
+
+/** Nobody else reads what lies in the user's own folder. One that he chose may be there for others, too. */
+export async function modeOf(path: string): Promise<number | undefined> {
+  const { dataDir: chosen } = await readConfig()
+  return !chosen && path.startsWith(await dataDir()) ? PRIVATE : undefined
+}
+
+/** Earlier versions left the data and its copies open to all users of the computer. */
+export const closeToOthers = () =>
+  inTurn(async () => {
+    const mode = await modeOf(await dataFile())
+    if (!mode) return
+    for (const folder of [await dataDir(), await backupsDir()])
+      for (const name of (await exists(folder)) ? await readdir(folder) : [])
+        if (/^(quarlo-data|backup-).*\.json$/.test(name)) await setMode(join(folder, name), mode)
+  })
 
 /** The text of the store in a file, encrypted or not. */
 export async function readStore(path: string): Promise<Buffer> {
@@ -101,8 +121,16 @@ export const readData = () =>
 export const copyData = (to: string) =>
   inTurn(async () => {
     const path = await dataFile()
-    await copySafely(path, to, await hashOfStore(path))
+    await copySafely(path, to, await hashOfStore(path), await modeOf(to))
   })
+
+/** Whether a copy holds what the data file does. */
+export async function isData(copy: string): Promise<boolean> {
+  const path = await dataFile()
+  if (!(await exists(path)) || (await stat(path)).size !== (await stat(copy)).size) return false
+  // One that can't be read is none.
+  return (await hashOfFile(copy).catch(() => '')) === (await hashOfStore(path))
+}
 
 async function hashOfStore(path: string): Promise<string> {
   // What this program read or wrote was tested then.
@@ -123,13 +151,40 @@ let copied = Number.NEGATIVE_INFINITY
 /** The text as a file holds it: encrypted, if the user wants that. */
 export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? seal(text) : text)
 
-/** Never writes over what others wrote, also not while this program prepares its own. */
-export const writeData = (text: Buffer) =>
+const isFull = ({ code = '' }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === 'EDQUOT'
+
+/** What copies gave up for the data file since it was last written, in bytes. */
+let given = 0
+
+/**
+ * Deletes the oldest hourly copy, so that the data file has room. The newest copy of all stays, and the one that is being
+ * restored. Answers false where that doesn't help, or no other copy is good.
+ */
+async function makeWay(path: string, size: number, restored: string): Promise<boolean> {
+  const folder = await backupsDir()
+  // Had the disk only been full of copies, this would have been enough.
+  if (given > 2 * size || !(await exists(folder)) || (await stat(folder)).dev !== (await driveOf(path))) return false
+  const copies = (await ownCopies(folder)).filter(name => name !== restored)
+  const newest = copies.findLast(name => name.endsWith('.json'))
+  const oldest = copies.find(name => isHourly(name) && name !== newest)
+  if (!newest || !oldest) return false
+  await readStore(join(folder, newest))
+  given += (await stat(join(folder, oldest))).size
+  await rm(join(folder, oldest))
+  return true
+}
+
+/**
+ * Never writes over what others wrote, also not while this program prepares its own. The copy that the text comes from
+ * isn't deleted for it.
+ */
+export const writeData = (text: Buffer, restored = '') =>
   inTurn(async () => {
     const path = await dataFile()
+    const mode = await modeOf(path)
     await makeFolder(dirname(path))
     if (performance.now() - copied > COPY_EVERY && (await exists(path))) {
-      await copyWhole(path, await fileBefore()).then(
+      await copyWhole(path, await fileBefore(), mode).then(
         () => {
           copied = performance.now()
         },
@@ -138,10 +193,20 @@ export const writeData = (text: Buffer) =>
     }
     const content = await asStored(text)
     const hash = hashOf(content)
-    await writeWhole(path, content, async () => {
-      await demandUnchanged()
-      seen.push({ path, drive: await driveOf(path), stamp: await stampOf(draftOf(path)), hash })
-    })
+    async function write() {
+      try {
+        await writeWhole(path, content, mode, async () => {
+          await demandUnchanged()
+          seen.push({ path, drive: await driveOf(path), stamp: await stampOf(draftOf(path)), hash })
+        })
+      } catch (error) {
+        const isRoom = isFull(error as Error) && (await makeWay(path, content.length, restored).catch(console.error))
+        if (!isRoom) throw error
+        await write()
+      }
+    }
+    await write()
+    given = 0
     seen = seen.slice(-1)
     news.toBackUp = true
   })

@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs'
+import { copyFileSync, cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -18,6 +18,8 @@ const disk = vi.hoisted(() => ({
   at: 0,
   fault: undefined as Fault | undefined,
   killed: undefined as (() => void) | undefined,
+  /** Until an hourly copy is deleted, there is no room for the data file. */
+  isFull: false,
   isDead: false,
   open: new Set<FileHandle>(),
   /** Folders in which a power cut may undo the last change of a name. */
@@ -29,9 +31,13 @@ async function call<Result>(name: string, path: string, run: () => Promise<Resul
   disk.calls.push(`${name} ${path}`)
   // The settings are on another drive.
   const isGone = disk.fault === 'gone' && disk.at > 0 && disk.calls.length > disk.at && !path.includes('.config')
-  const fault = (disk.calls.length === disk.at || isGone) && disk.fault
+  const noRoom = disk.isFull && name === 'writeFile' && path.includes('quarlo-data.json') && 'ENOSPC'
+  const fault = ((disk.calls.length === disk.at || isGone) && disk.fault) || noRoom
   // Reading needs no room.
-  if (!fault || (fault === 'ENOSPC' && READS.includes(name))) return run()
+  if (!fault || (fault === 'ENOSPC' && READS.includes(name))) {
+    if (name === 'rm' && path.includes('-hourly')) disk.isFull = false
+    return run()
+  }
   const writes = name === 'writeFile' || name === 'copyFile'
   if (name === 'close' || (!isGone && (writes || ENDS.includes(fault as never)))) await run()
   if (writes && !isGone) truncateSync(path, 20)
@@ -164,6 +170,19 @@ const WORKS: Record<string, Work> = {
       }),
     name: 'Bashir',
   },
+  'save on a full disk': {
+    async before(host) {
+      const copy = await host.makeBackup('hourly')
+      for (const year of [2020, 2021]) copyFileSync(copy, copy.replace(/backup-\d+/, `backup-${year}`))
+    },
+    run(host) {
+      disk.isFull = true
+      return host.save('Bashir').finally(() => {
+        disk.isFull = false
+      })
+    },
+    name: 'Bashir',
+  },
   'change settings': {
     run: host => host.changeConfig({ inboxDir: 'inbox' }).then(() => true),
     isDone: async host => (await host.readConfig()).inboxDir === 'inbox',
@@ -175,6 +194,11 @@ const WORKS: Record<string, Work> = {
     isDone: async host => !(await host.encryption()).on,
   },
   'back up': { run: host => host.makeBackup('manual') },
+  'close after an hourly copy': {
+    before: host => host.makeBackup('hourly'),
+    run: host => host.backupAtEnd().then(() => true),
+    isDone: async host => (await host.backupInfo()).list.length > 0,
+  },
   restore: {
     async before(host) {
       await host.save('Bashir')

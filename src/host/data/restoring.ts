@@ -3,8 +3,8 @@ import { restored } from '../../core/saving/restored'
 import { ask, chooseFile, tell } from '../dialogs/dialogs'
 import { Damaged, exists, inTurn, reasonOf, Unconfirmed } from '../files'
 import { leavePage, loadPage } from '../window/window'
-import { backupsDir, makeBackup } from './backups'
-import { dataFile, readData, readStore, writeData } from './datafile'
+import { makeBackup } from './backups'
+import { backupsDir, dataFile, readData, readStore, writeData } from './datafile'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
 
@@ -51,10 +51,10 @@ async function restore(path: string): Promise<boolean> {
   })
   if (answer !== 0) return false
   const restored = await replaceData('The backup wasn’t restored', async () => {
-    await makeBackup('before-restore').catch(error => {
+    await makeBackup('before-restore', basename(path)).catch(error => {
       throw new Error(`No safety copy of the current data could be made: ${reasonOf(error)}`)
     })
-    await writeData(Buffer.from(await forThisComputer(text)))
+    await writeData(Buffer.from(await forThisComputer(text)), basename(path))
   })
   if (restored)
     await tell('The backup is restored', 'The data from before is kept: Settings → Backup & data → “Before a restore”.')

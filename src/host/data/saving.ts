@@ -3,7 +3,7 @@ import type { NewLine } from '../../core/host'
 import { ask, tell } from '../dialogs/dialogs'
 import { inTurn, timeInName, writeWhole } from '../files'
 import { loadPage } from '../window/window'
-import { asStored, ChangedByOthers, dataDir, writeData } from './datafile'
+import { asStored, ChangedByOthers, dataDir, modeOf, writeData } from './datafile'
 import { areStore, type Line, lineOf, textOf } from './lines'
 
 /** The lines of the last file and those that came since, by their numbers. Without it, nothing can be saved. */
@@ -77,7 +77,7 @@ async function settle(text: Buffer) {
   })
   if (answer === 1) {
     const path = join(await dataDir(), `quarlo-data.copy-${timeInName()}.json`)
-    await inTurn(async () => writeWhole(path, await asStored(text)))
+    await inTurn(async () => writeWhole(path, await asStored(text), await modeOf(path)))
     await tell('Your copy is saved', `${path}\n\nFile → Restore a backup… opens it.`)
   }
   startLines()
