@@ -14,6 +14,10 @@ export interface HostRequests {
   save(lines: readonly number[], news: readonly NewLine[]): boolean
   /** Takes new lines ahead of the file that needs them. */
   take(news: readonly NewLine[]): void
+  /** The text of the data file if somebody else has written it since, else an empty one. */
+  newer(): string
+  /** The window goes on with that text: its lines are numbered from 0 again. */
+  takeNewer(): void
   /** Keeps what a user is writing until it is saved; an empty text drops it. Answers it to the next window. */
   keepUnsaved(writer: string, text: string): void
   keptUnsaved(writer: string): string
@@ -37,7 +41,8 @@ export interface HostRequests {
   backupInfo(): BackupInfo
   /** These two answer the path of the new backup, or an empty text when none was made. */
   backupNow(): string
-  safetyCopy(): string
+  /** Before a backup is restored: the copy with this name stays. */
+  safetyCopy(restored: string): string
   /** The user chooses a second folder for backups; `clear` does without one. Answers the folder, if there is one. */
   backupMirror(clear: boolean): string
   /** Puts a listed backup, or a file that the user chooses, in place of the data. Answers whether it did. */
@@ -91,6 +96,10 @@ export interface BackupInfo {
   mirrorErr: string
   /** When the last backup was made. */
   last: number
+  /** Whether copies are encrypted like the data: only this computer opens them. */
+  sealed: boolean
+  /** Whether the user chose the data folder himself: others may use it, too. */
+  shared: boolean
 }
 
 export interface EncryptionStatus {

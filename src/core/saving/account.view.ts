@@ -10,7 +10,7 @@ import { keepSaved } from './cycle'
 import { setSync } from './state'
 import { NewerStore } from './version'
 
-type Replace = (store: Store) => void
+type Replace = (store: Store) => unknown
 
 /** Brings this browser's copy and the user's account together. `replace` gets the account's store if that one counts. */
 export async function connectCloud(host: PageHost | undefined, replace: Replace) {
@@ -26,9 +26,9 @@ export async function connectCloud(host: PageHost | undefined, replace: Replace)
   })
 }
 
-function connect(account: Account, replace: Replace) {
+async function connect(account: Account, replace: Replace) {
   try {
-    if (account.store) replace(account.store)
+    if (account.store) await replace(account.store)
     keepSaved(accountCopy(account), false)
   } catch (error) {
     unavailable(error)

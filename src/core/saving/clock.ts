@@ -23,9 +23,7 @@ export const isDateOdd = () => ST?.meta.changedAt !== undefined && isOdd(ST.meta
 export const trustDate = () => chooseMeta({ changedAt: Date.now() })
 
 /** Remembers from now on when the store was last changed. */
-export function watchDate() {
-  if (!ST.meta.changedAt) trustDate()
+export const watchDate = () =>
   changeListeners.push(() => {
     if (!isDateOdd() && Date.now() - (ST.meta.changedAt ?? 0) > HOUR) trustDate()
   })
-}

@@ -15,9 +15,16 @@ const SLOW = 1000
  * a few of them travel, and the file is on the disk a moment later.
  */
 export function dataFile(desktop: DesktopBridge, text: string, path: string): Keeper {
-  const first = text.split('\n')
-  const known = new Map(first.map((line, number) => [line, number]))
-  let next = first.length
+  const known = new Map<string, number>()
+  let next = 0
+
+  /** The host numbers the lines of a text that it read. */
+  function learn(text: string) {
+    const lines = text.split('\n')
+    for (const [number, line] of lines.entries()) known.set(line, number)
+    next = Math.max(next, lines.length)
+  }
+  learn(text)
 
   async function write(lines: readonly string[]) {
     const numbers: number[] = []
@@ -58,6 +65,14 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
         clearTimeout(slow)
       }
       setSync('ok', `Saved to ${path.split(/[\\/]/).slice(-2).join('/')}`)
+    },
+    async readNewer(open) {
+      const text = await desktop.newer()
+      if (!text || !open(text)) return
+      // If the host doesn't hear of it, the next save comes whole, and is none of this text.
+      known.clear()
+      await desktop.takeNewer()
+      learn(text)
     },
     failure: 'Could not save file',
     steps: savedSteps,

@@ -104,17 +104,38 @@ async function untouchedFile(path: string) {
   return seen.find(file => file.path === path && file.stamp === stamp)
 }
 
+async function readNow() {
+  const path = await dataFile()
+  // Before the content: a moment later, somebody else's file may be there.
+  const stamp = await stampOf(path)
+  const content = await readFile(path)
+  const text = await unseal(content)
+  if (!areStore(await linesOf(text))) throw new Damaged()
+  return { text, file: { path, drive: await driveOf(path), stamp, hash: hashOf(content) } }
+}
+
 /** Reads the data file to work with it. */
 export const readData = () =>
   inTurn(async () => {
-    const path = await dataFile()
-    // Before the content: a moment later, somebody else's file may be there.
-    const stamp = await stampOf(path)
-    const content = await readFile(path)
-    const text = await unseal(content)
-    if (!areStore(await linesOf(text))) throw new Damaged()
-    seen = [{ path, drive: await driveOf(path), stamp, hash: hashOf(content) }]
+    const { text, file } = await readNow()
+    seen = [file]
     return text
+  })
+
+/** What somebody else has written since, if anything. It counts as read when `accept` is called. */
+export const readNewer = () =>
+  inTurn(async () => {
+    const path = await dataFile()
+    if (!(await exists(path))) return
+    const isKnown = await knownFile(path).catch(error => {
+      if (!(error instanceof ChangedByOthers)) throw error
+    })
+    if (isKnown) return
+    const { text, file } = await readNow()
+    const accept = () => {
+      seen = [file]
+    }
+    return { text, accept }
   })
 
 /** Copies the data file as it is stored. Fails when it holds no store. */

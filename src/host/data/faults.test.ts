@@ -1,4 +1,4 @@
-import { copyFileSync, cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs'
+import { copyFileSync, cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -118,7 +118,7 @@ async function start() {
   disk.open.clear()
   disk.isDead = false
   vi.resetModules()
-  const { save } = await import('./saving')
+  const { save, newer, takeNewer } = await import('./saving')
   let number = 100
   const host = {
     ...(await import('../config')),
@@ -128,6 +128,8 @@ async function start() {
     ...(await import('./encryption')),
     ...(await import('./loading')),
     ...(await import('./restoring')),
+    newer,
+    takeNewer,
     save: (name: string) => save([++number], [[number, books(name)]]),
   }
   user.page = async () => void (await host.load().catch(() => {}))
@@ -182,6 +184,16 @@ const WORKS: Record<string, Work> = {
       })
     },
     name: 'Bashir',
+  },
+  'go on with what others saved': {
+    async run(host) {
+      writeFileSync(await host.dataFile(), `${books('Amal')}\n`)
+      const take = async () => (await host.newer()).length > 0 && host.takeNewer().then(() => true)
+      return take().catch(() => {
+        disk.at = 0
+        return take()
+      })
+    },
   },
   'change settings': {
     run: host => host.changeConfig({ inboxDir: 'inbox' }).then(() => true),
