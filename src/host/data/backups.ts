@@ -170,8 +170,16 @@ async function backupList(): Promise<BackupInfo['list']> {
 
 export const backupInfo = (): Promise<BackupInfo> =>
   inTurn(async () => {
-    const { backupMirror: mirror = '', mirrorOk = 0, mirrorErr = '', lastBackup: last = 0 } = await readConfig()
-    return { dir: await backupsDir(), list: await backupList(), mirror, mirrorOk, mirrorErr, last }
+    const config = await readConfig()
+    const {
+      backupMirror: mirror = '',
+      mirrorOk = 0,
+      mirrorErr = '',
+      lastBackup: last = 0,
+      encOn: sealed = false,
+    } = config
+    const about = { mirror, mirrorOk, mirrorErr, last, sealed, shared: Boolean(config.dataDir) }
+    return { dir: await backupsDir(), list: await backupList(), ...about }
   })
 
 /** Copies from the future were made while the clock was wrong: nobody knows how old they are. */

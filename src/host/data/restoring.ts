@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path'
-import { restored } from '../../core/saving/restored'
+import { FOR_ALL, restored } from '../../core/saving/restored'
+import { readConfig } from '../config'
 import { ask, chooseFile, tell } from '../dialogs/dialogs'
 import { Damaged, exists, inTurn, reasonOf, Unconfirmed } from '../files'
 import { leavePage, loadPage } from '../window/window'
@@ -42,9 +43,10 @@ export async function restoreFile(): Promise<boolean> {
 async function restore(path: string): Promise<boolean> {
   const text = await readStore(path).catch(complain)
   if (!text) return false
+  const { dataDir: chosen } = await readConfig()
   const answer = await ask({
     message: 'Replace the current data with this backup?',
-    detail: `${basename(path)}\nA safety copy of the current data is saved first.`,
+    detail: `${basename(path)}\nA safety copy of the current data is saved first.${chosen ? `\n${FOR_ALL}` : ''}`,
     buttons: ['Restore', 'Cancel'],
     usual: 1,
     warning: true,
