@@ -29,6 +29,8 @@ export interface HostRequests {
   quit(): void
   /** Changes how the window looks, as the browser's own keys do. */
   look(change: WindowLook): void
+  /** Whether the browser's tools for developers may be open. They show everything that the window knows. */
+  allowTools(allowed: boolean): void
 
   // On Windows only.
   createShortcut(): void
@@ -60,11 +62,14 @@ export interface HostRequests {
   /** Draws a page as a PDF. Its own rules tell how large the paper is. */
   pdf(page: string): Uint8Array
 
-  /** Answers the settings, after storing new ones if there are any. Their folder is one that the user chose here. */
-  quickExport(settings?: QuickExport): Partial<QuickExport>
+  /**
+   * Answers the settings of a user, after storing new ones if there are any. Their folder is one that he chose here. While
+   * nobody signs in, the user has no id.
+   */
+  quickExport(settings?: QuickExport, user?: string): Partial<QuickExport>
   chooseExportFolder(): string
-  /** Answers the path of the file, or an empty text when the folder is gone. */
-  exportFile(name: string, bytes: Uint8Array): string
+  /** Answers the path of the file, or an empty text when the user's folder is gone. */
+  exportFile(name: string, bytes: Uint8Array, user?: string): string
 
   /** The folder where suppliers' invoices arrive. */
   chooseInbox(): string

@@ -17,7 +17,7 @@ import { allowHost, http } from './proxy'
 import { aiConnection, aiSummary } from './summary'
 import { dropUnsaved, keepUnsaved, keptUnsaved } from './unsaved'
 import { drawPDF } from './window/pdf'
-import { changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
+import { allowTools, changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
 
@@ -55,6 +55,7 @@ const requests: Answers = {
   },
   quit: closeWindow,
   look: changeLook,
+  allowTools,
 
   pdf: page => drawPDF(page, { profile: join(SETTINGS, 'pdf'), pages: join(PROGRAM, 'window') }),
   saveFile,
