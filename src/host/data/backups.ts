@@ -17,8 +17,9 @@ import {
   renameWhole,
 } from '../files'
 import { isHourly, nameOfCopy, ownCopies, removeCopies, type Tag } from './copies'
-import { backupsDir, copyData, dataDir, dataFile, fileBefore, isData, news, readStore } from './datafile'
+import { backupsDir, copyData, dataDir, dataFile, fileBefore, isData, news } from './datafile'
 import { KeyStoreClosed } from './keystore'
+import { readStore } from './reading'
 import { ForeignKey, isSealedFile } from './sealing'
 
 declare module '../config' {

@@ -4,10 +4,12 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   rmSync,
   statSync,
   symlinkSync,
   unlinkSync,
+  writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -80,4 +82,35 @@ test.runIf(drive)('while the drive is gone, nothing is written where it was', as
   expect(await readData()).toEqual(text('Chand'))
   await changeConfig({ dataDir: home })
   await writeData(text('Dawud'))
+})
+
+test('of several computers that save at the same moment, none writes over what it hasn’t seen', async () => {
+  const folder = join(home, 'office')
+  const path = join(folder, 'quarlo-data.json')
+  mkdirSync(folder)
+  writeFileSync(path, JSON.stringify({ meta: { companies: [] }, cos: { a: {} }, count: 0 }))
+  const count = async (name: string) => {
+    // Each has settings of its own.
+    process.env.HOME = join(home, name)
+    vi.resetModules()
+    const { changeConfig } = await import('../config')
+    const { ChangedByOthers, readData, writeData } = await import('./datafile')
+    await changeConfig({ dataDir: folder })
+    return async () => {
+      for (let saves = 0; saves < 50; ) {
+        const store = JSON.parse((await readData()).toString())
+        const saving = writeData(Buffer.from(JSON.stringify({ ...store, count: store.count + 1 })))
+        const isSaved = await saving.then(
+          () => true,
+          error => {
+            if (!(error instanceof ChangedByOthers)) throw error
+          },
+        )
+        if (isSaved) saves++
+      }
+    }
+  }
+  const [amal, bashir] = [await count('amal'), await count('bashir')]
+  await Promise.all([amal(), bashir()])
+  expect(JSON.parse(readFileSync(path, 'utf8')).count).toBe(100)
 })

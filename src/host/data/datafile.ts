@@ -1,25 +1,25 @@
-import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { readConfig } from '../config'
 import {
   copySafely,
   copyWhole,
-  Damaged,
   draftOf,
   exists,
   hashOf,
   hashOfFile,
   inTurn,
   makeFolder,
+  onlyHere,
   PRIVATE,
   setMode,
   stampOf,
   writeWhole,
 } from '../files'
 import { DOCUMENTS } from '../folders'
-import { isHourly, ownCopies } from './copies'
-import { areStore, linesOf } from './lines'
-import { seal, unseal } from './sealing'
+import { makeWay } from './copies'
+import { readStore, storeIn } from './reading'
+import { seal } from './sealing'
 
 const NAME = 'quarlo-data.json'
 
@@ -54,13 +54,6 @@ export const closeToOthers = () =>
       for (const name of (await exists(folder)) ? await readdir(folder) : [])
         if (/^(quarlo-data|backup-).*\.json$/.test(name)) await setMode(join(folder, name), mode)
   })
-
-/** The text of the store in a file, encrypted or not. */
-export async function readStore(path: string): Promise<Buffer> {
-  const text = await unseal(await readFile(path))
-  if (!areStore(await linesOf(text))) throw new Damaged()
-  return text
-}
 
 /**
  * The data file as this program last read or wrote it. When a save failed, it may be the one from before or the new one:
@@ -109,8 +102,7 @@ async function readNow() {
   // Before the content: a moment later, somebody else's file may be there.
   const stamp = await stampOf(path)
   const content = await readFile(path)
-  const text = await unseal(content)
-  if (!areStore(await linesOf(text))) throw new Damaged()
+  const text = await storeIn(content)
   return { text, file: { path, drive: await driveOf(path), stamp, hash: hashOf(content) } }
 }
 
@@ -172,33 +164,21 @@ let copied = Number.NEGATIVE_INFINITY
 /** The text as a file holds it: encrypted, if the user wants that. */
 export const asStored = async (text: Buffer) => ((await readConfig()).encOn ? seal(text) : text)
 
-const isFull = ({ code = '' }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === 'EDQUOT'
-
-/** What copies gave up for the data file since it was last written, in bytes. */
-let given = 0
-
-/**
- * Deletes the oldest hourly copy, so that the data file has room. The newest copy of all stays, and the one that is being
- * restored. Answers false where that doesn't help, or no other copy is good.
- */
-async function makeWay(path: string, size: number, restored: string): Promise<boolean> {
-  const folder = await backupsDir()
-  // Had the disk only been full of copies, this would have been enough.
-  if (given > 2 * size || !(await exists(folder)) || (await stat(folder)).dev !== (await driveOf(path))) return false
-  const copies = (await ownCopies(folder)).filter(name => name !== restored)
-  const newest = copies.findLast(name => name.endsWith('.json'))
-  const oldest = copies.find(name => isHourly(name) && name !== newest)
-  if (!newest || !oldest) return false
-  await readStore(join(folder, newest))
-  given += (await stat(join(folder, oldest))).size
-  await rm(join(folder, oldest))
-  return true
+/** Puts new content in the place of the data file, but never over what others wrote, also not while it is prepared. */
+async function replaceFile(path: string, content: Buffer, mode: number | undefined) {
+  const hash = hashOf(content)
+  await writeWhole(path, content, mode, change => {
+    const finish = async () => {
+      await demandUnchanged()
+      seen.push({ path, drive: await driveOf(path), stamp: await stampOf(draftOf(path)), hash })
+      await change()
+    }
+    // In the user's own folder there are no others.
+    return mode === PRIVATE ? finish() : onlyHere(path, finish)
+  })
 }
 
-/**
- * Never writes over what others wrote, also not while this program prepares its own. The copy that the text comes from
- * isn't deleted for it.
- */
+/** Writes the data file. The copy that the text comes from isn't deleted to make room. */
 export const writeData = (text: Buffer, restored = '') =>
   inTurn(async () => {
     const path = await dataFile()
@@ -213,21 +193,7 @@ export const writeData = (text: Buffer, restored = '') =>
       )
     }
     const content = await asStored(text)
-    const hash = hashOf(content)
-    async function write() {
-      try {
-        await writeWhole(path, content, mode, async () => {
-          await demandUnchanged()
-          seen.push({ path, drive: await driveOf(path), stamp: await stampOf(draftOf(path)), hash })
-        })
-      } catch (error) {
-        const isRoom = isFull(error as Error) && (await makeWay(path, content.length, restored).catch(console.error))
-        if (!isRoom) throw error
-        await write()
-      }
-    }
-    await write()
-    given = 0
+    await makeWay(await backupsDir(), restored, content.length, () => replaceFile(path, content, mode))
     seen = seen.slice(-1)
     news.toBackUp = true
   })

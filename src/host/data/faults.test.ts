@@ -164,6 +164,11 @@ const WORKS: Record<string, Work> = {
     run: host => host.load(),
   },
   save: { run: host => host.save('Bashir'), name: 'Bashir' },
+  'save in a folder that others use, too': {
+    before: host => host.chooseDataFolder(),
+    run: host => host.save('Bashir'),
+    name: 'Bashir',
+  },
   'save, and try again': {
     run: host =>
       host.save('Bashir').catch(() => {

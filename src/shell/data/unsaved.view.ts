@@ -10,7 +10,7 @@ const drawUnsaved = () =>
   html`
     <p class="note warn row" id="unsaved">
       <span>
-        ${[...saveProblems.values()].map(problem => html`<b>${problem}</b> `)}
+        ${[...saveProblems.values()].map(problem => html`<b>${problem.replace(/\.?$/, '.')}</b> `)}
         <span>Your last changes are only in this window: leave it open. The program goes on trying to save them.</span>
       </span>
       <button class="btn low" ${onClick(backup)}>Download backup</button>
