@@ -16,7 +16,7 @@ import {
   reasonOf,
   renameWhole,
 } from '../files'
-import { isHourly, nameOfCopy, ownCopies, removeCopies, type Tag } from './copies'
+import { isHourly, makeRoom, nameOfCopy, ownCopies, type Tag } from './copies'
 import { backupsDir, copyData, dataDir, dataFile, fileBefore, isData, news } from './datafile'
 import { KeyStoreClosed } from './keystore'
 import { readStore } from './reading'
@@ -50,11 +50,20 @@ export const makeBackup = (tag?: Tag, restored = ''): Promise<string> =>
     await copyData(path)
     news.toBackUp = false
     // The copy is there, whatever fails now.
-    await makeRoom(folder, restored, basename(path)).catch(console.error)
+    await makeRoomFor(folder, path, restored).catch(console.error)
     await changeConfig({ lastBackup: Date.now() }).catch(console.error)
     mirror(path, restored)
     return path
   })
+
+async function makeRoomFor(folder: string, path: string, restored: string) {
+  const own = await ownCopies(folder, restored, basename(path))
+  await makeRoom(folder, own.filter(isHourly), 48)
+  await makeRoom(
+    folder,
+    own.filter(name => !isHourly(name)),
+  )
+}
 
 /** For whoever goes on without a backup, too: the path is empty when none could be made. */
 const orNone = (copying: Promise<string>): Promise<string> =>
@@ -89,12 +98,6 @@ const copyUnasked = (tag?: Tag) =>
 const newestCopy = async (folder: string): Promise<string | undefined> =>
   (await exists(folder)) ? (await ownCopies(folder)).findLast(name => name.endsWith('.json')) : undefined
 
-async function makeRoom(folder: string, ...stay: string[]) {
-  const own = await ownCopies(folder, ...stay)
-  const others = own.filter(name => !isHourly(name))
-  await removeCopies(folder, [...own.filter(isHourly).slice(0, -48), ...others.slice(0, -60)])
-}
-
 /** Copies on their way to the second folder. It may be slow or hang: nothing else waits for it in its turn. */
 let copying = Promise.resolve()
 
@@ -127,7 +130,7 @@ async function copyInto(folder: string, path: string, restored: string) {
   const [name, hash] = [basename(path), await hashOfFile(path)]
   const copy = join(folder, name)
   if (!(await exists(copy)) || (await hashOfFile(copy)) !== hash) await copySafely(path, copy, hash)
-  await removeCopies(folder, (await ownCopies(folder, restored, name)).slice(0, -60))
+  await makeRoom(folder, await ownCopies(folder, restored, name))
 }
 
 /** Makes the backups that nobody asks for. */

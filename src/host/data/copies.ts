@@ -27,9 +27,9 @@ export async function ownCopies(folder: string, ...stay: string[]): Promise<stri
   return [...wrong, ...others, ...stay.filter(name => all.includes(name))]
 }
 
-/** A copy that can't be deleted is no reason to go without a new one. */
-export const removeCopies = (folder: string, names: readonly string[]) =>
-  Promise.all(names.map(name => rm(join(folder, name)).catch(console.error)))
+/** Keeps the last of these copies. One that can't be deleted is no reason to go without a new one. */
+export const makeRoom = (folder: string, names: readonly string[], most = 60) =>
+  Promise.all(names.slice(0, -most).map(name => rm(join(folder, name)).catch(console.error)))
 
 const isFull = ({ code = '' }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === 'EDQUOT'
 

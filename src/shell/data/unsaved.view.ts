@@ -11,7 +11,7 @@ const drawUnsaved = () =>
     <p class="note warn row" id="unsaved">
       <span>
         ${[...saveProblems.values()].map(problem => html`<b>${problem.replace(/\.?$/, '.')}</b> `)}
-        <span>Your last changes are only in this window: leave it open. The program goes on trying to save them.</span>
+        <span>Leave this window open: the program goes on trying.</span>
       </span>
       <button class="btn low" ${onClick(backup)}>Download backup</button>
     </p>`
