@@ -19,6 +19,7 @@ afterAll(() => rmSync(home, { recursive: true, force: true }))
 
 const { backupAtEnd, backupInfo, backupNow, makeBackup, newestGood } = await import('./backups')
 const { changeConfig } = await import('../config')
+const { makeWay } = await import('./copies')
 const { news, readData, writeData } = await import('./datafile')
 const { draftOf } = await import('../files')
 
@@ -144,6 +145,16 @@ test('on a full disk, hourly copies make way for the data file, the oldest first
   writeFileSync(join(backups, hourly[3] as string), 'torn')
   await expect(save('Chand')).rejects.toThrow('ENOSPC')
   expect([readdirSync(backups).length, readFileSync(dataFile)]).toEqual([5, store('Bashir')])
+})
+
+test('where something else fills the disk, most hourly copies stay', async () => {
+  const names = older(backups, 20, '-hourly')
+  const full = Object.assign(new Error('full'), { code: 'ENOSPC' })
+  const size = store(names[0] as string).length
+  for (let save = 0; save < 5; save++)
+    await expect(makeWay(backups, '', size, () => Promise.reject(full))).rejects.toThrow(full)
+  expect(readdirSync(backups)).toEqual(names.slice(3))
+  await makeWay(backups, '', size, async () => {})
 })
 
 test('the second folder gets a copy of its own, keeps 60, and tells why it got none', async () => {
