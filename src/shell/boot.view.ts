@@ -14,6 +14,7 @@ import { dataFile } from '../core/saving/desktop'
 import { readStore, storeLoaded, upgradeV3 } from '../core/saving/loading'
 import { saveMessages, setSync } from '../core/saving/state'
 import { claimData } from '../core/saving/tab'
+import { parseText } from '../core/saving/text'
 import { openStore, ST, type Store } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
@@ -156,7 +157,7 @@ async function openDataFile(desktop: DesktopBridge) {
 /** Puts what others saved in the place of the open store, unless the user is in the middle of something. */
 function openNewer(text: string): boolean {
   if (openDialogs().length || unfinished().length || isWorking()) return false
-  const store = readStore(text)
+  const store = readStore(text, text => parseText(text, ST))
   if (!store) return false
   // The others have a company of their own open.
   const { current } = ST.meta

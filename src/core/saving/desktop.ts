@@ -1,8 +1,9 @@
 import type { DesktopBridge, NewLine } from '../host'
+import { ST } from '../store'
 import { type Keeper, savedSteps } from './cycle'
 import { setSync } from './state'
 import { inSteps } from './steps'
-import { storeParts } from './text'
+import { snapshot, storeParts } from './text'
 
 /** How many characters are packed at once without holding up the page. */
 const MUCH = 1_000_000
@@ -68,7 +69,10 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
     },
     async readNewer(open) {
       const text = await desktop.newer()
-      if (!text || !open(text)) return
+      if (!text) return
+      // What is compared with it is made ahead, a little at a time.
+      await storeParts(snapshot(ST))
+      if (!open(text)) return
       // If the host doesn't hear of it, the next save comes whole, and is none of this text.
       known.clear()
       await desktop.takeNewer()

@@ -7,8 +7,8 @@ import { demandKnown, parseStore } from './version'
 export const storeLoaded: (() => void)[] = []
 
 /** The store in a text, if there is one that the program can work with. Fails where only a newer program can. */
-export function readStore(text: string): Store | undefined {
-  const store = parseStore(text)
+export function readStore(text: string, parse?: (text: string) => unknown): Store | undefined {
+  const store = parseStore(text, parse)
   const companies = Object.values(store?.cos ?? {})
   // Whoever asks decides what happens to other texts.
   if (Array.isArray(store?.meta?.companies) && companies.some(company => company instanceof Object)) return store

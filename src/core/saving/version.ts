@@ -18,10 +18,10 @@ export function demandKnown(store: unknown) {
 }
 
 /** What a text holds, if it isn't torn. What looks damaged to this program may only be newer: that comes first. */
-export function parseStore(text: string) {
+export function parseStore(text: string, parse: (text: string) => unknown = JSON.parse) {
   let store: unknown
   try {
-    store = JSON.parse(text)
+    store = parse(text)
   } catch {
     return
   }
