@@ -73,7 +73,7 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
       // What is compared with it is made ahead, a little at a time.
       await storeParts(snapshot(ST))
       if (!open(text)) return
-      // If the host doesn't hear of it, the next save comes whole, and is none of this text.
+      // Until the host has heard of it, it compares what is saved with the file from before, and knows none of these lines.
       known.clear()
       await desktop.takeNewer()
       learn(text)

@@ -132,7 +132,7 @@ const unlock = (backup: EncryptedBackup) =>
     })
   })
 
-/** Puts a backup in the place of all data, if the user agrees. */
+/** Puts a backup in the place of all data, if the user agrees. Its file has this name. */
 async function restoreAsk(data: unknown, name: string) {
   const problem = checkBackup(data)
   if (problem) throw new Refusal(problem)
@@ -149,24 +149,24 @@ async function restoreAsk(data: unknown, name: string) {
   toast(`Backup restored – ${records} records`, 'ok')
 }
 
-async function keepSafetyCopy(restored: string) {
+async function keepSafetyCopy(name: string) {
   let version: number
   // What changes meanwhile belongs into it, too.
   do {
     version = JV_VER
-    await safetyCopy(restored).catch(({ message }) => {
+    await safetyCopy(name).catch(({ message }) => {
       throw new Refusal(`Nothing was restored: no safety copy of the current data could be kept. ${message}`)
     })
   } while (version !== JV_VER)
 }
 
-async function safetyCopy(restored: string) {
+async function safetyCopy(name: string) {
   if (!globalThis.desktop) {
     const parts = await storeParts(snapshot(ST))
     return idbPut('before-restore', { t: Date.now(), txt: parts.join('') })
   }
   await allSaved()
-  if (!(await globalThis.desktop.safetyCopy(restored))) throw new Error('The data file could not be read.')
+  if (!(await globalThis.desktop.safetyCopy(name))) throw new Error('The data file could not be read.')
 }
 
 /** For menus: the user chooses the file first. */

@@ -100,7 +100,7 @@ function drawMirror({ mirror, mirrorErr, mirrorOk }: BackupInfo) {
 }
 
 const drawSealed = () => html`
-  <p class="warn">The data file is encrypted, and so are its copies: those in a second folder, too, open only on this computer. Keep a password-protected backup (.qlb) there as well.</p>`
+  <p class="warn">While the data file is encrypted, copies in a second folder open only on this computer, too. Keep a password-protected backup (.qlb) there as well.</p>`
 
 const drawInfo = (about: BackupInfo) => html`
   <dl class="details">
