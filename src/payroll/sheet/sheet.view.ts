@@ -6,7 +6,9 @@ import { textsIn } from '../../core/ui/forms/options'
 import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
 import { monthTool } from '../../core/ui/list/days'
+import { roomFor } from '../../core/ui/list/letters'
 import { CO, S } from '../../core/ui/state'
+import { windowWidth } from '../../core/ui/width'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
@@ -125,14 +127,15 @@ function lockOf(key: string): string | undefined {
 
 function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
   const { key, name, kind } = column
+  const codes = key === 'code' ? shRows().map(({ e }) => e.code) : []
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
   return {
     key,
     label: name,
     title: name,
-    letters: LETTERS[key] ?? 11,
-    fixed: key === 'code' || key === 'name',
+    letters: roomFor(codes, LETTERS[key] ?? 11),
+    fixed: key === 'name' || key === 'net' || (key === 'code' && windowWidth() > 1100),
     ...(kind !== 'text' && { stands: 'end' }),
     text: row => textOf(column, column.value(row)),
     ...(key === 'name' && { draw: drawName }),
@@ -189,11 +192,9 @@ const tickColumn = (): GridColumn<SheetRow> => ({
 
 function sheetColumns(): GridColumn<SheetRow>[] {
   const all = msColsAll(CO(), sheetMonth()).filter(({ key }) => msShown(CO(), key) && key !== 'gap')
-  const main = all.filter(({ tail }) => !tail).map(drawnColumn)
   return [
     tickColumn(),
-    ...main.filter(({ fixed }) => fixed),
-    ...main.filter(({ fixed }) => !fixed),
+    ...all.filter(({ tail }) => !tail).map(drawnColumn),
     ...msDays(CO(), sheetMonth()).map(dayColumn),
     ...all.filter(({ tail }) => tail).map(drawnColumn),
   ]
