@@ -4,10 +4,12 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
-import { EMP_PAY_FIELDS, type Employee } from '../core/staff'
+import type { Employee } from '../core/staff'
 import { monthEnd, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
-import { SAL_KEYS, type SalaryChange, salChange } from './pay/salaries'
+import { toChange } from './access'
+import { SAL_KEYS, type SalaryChange, salaryAt, salChange } from './pay/salaries'
+import { salaryDiff } from './pay/salarydiff'
 
 /** Whether somebody has left by a day, or lost his visa. */
 export const empGone = ({ status, statusDate }: Employee, date: string) =>
@@ -95,8 +97,8 @@ export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[
 
 function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
   if (!draft.name.trim()) throw new Refusal('Name is required')
-  const isPay = (key: string) => EMP_PAY_FIELDS.includes(key) || key.startsWith('h_')
-  if (byId(employees, draft.id) && Object.keys(changes).some(isPay)) demand({ edit: 'payroll' })
+  if (!byId(employees, draft.id)) return demand({ edit: 'hr' })
+  for (const key of Object.keys(changes)) demand(toChange(key))
 }
 
 /** An employee as he is to be stored. The audit log tells of it. */
@@ -121,7 +123,8 @@ function changed(
     if (paid) {
       employee = paid
       const from = month || today().slice(0, 7)
-      audit(company, 'Salary changed', `${name} from ${from} · basic ${stored.basic ?? 0} → ${paid.basic ?? 0}`)
+      const change = salaryDiff(company, salaryAt(stored, from), salaryAt(paid, from))
+      audit(company, 'Salary changed', `${name} from ${from} · ${change}`)
     }
   }
   audit(company, 'Employee saved', name)

@@ -1,18 +1,18 @@
-import type { Access } from '../../core/access/access'
 import { byId } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
-import { action, onInput, VALUE } from '../../core/ui/actions'
+import { action } from '../../core/ui/actions'
 import { askForGood } from '../../core/ui/dialogs'
 import type { Field, Form } from '../../core/ui/forms/form'
 import { orNone, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { CO, F, money, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { inOrder, num, readNumber } from '../../core/values/values'
+import { inOrder, num } from '../../core/values/values'
+import { toChange } from '../access'
 import { canPay, deleteEmployee, newEmployee, storeEmployee } from '../employees'
 import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
-import { fixedPay, ownAmount, payHeads } from '../pay/components'
+import { fixedPay, payHeads } from '../pay/components'
 
 declare module '../../core/staff' {
   interface Employee {
@@ -23,7 +23,7 @@ declare module '../../core/staff' {
 }
 
 /** Who may not see what people earn has no such fields. */
-const PAY: { access: Access } = { access: { view: 'payroll' } }
+const PAY: Pick<Field<Employee>, 'access' | 'open'> = { access: { view: 'payroll' }, open: { edit: 'payroll' } }
 
 /** Whether somebody is more than a draft. */
 export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
@@ -32,10 +32,24 @@ export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undef
 const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>
   textsIn(CO().employees, field).map(name => [name, ''] as const)
 
+/** What he has of components that are different for everybody. */
+const ownFields = (): Field<Employee>[] =>
+  payHeads(CO()).flatMap(({ k, n, type, method }) =>
+    method === 'emp'
+      ? {
+          key: `h_${k}`,
+          label: `${n} (${type === 'earn' ? '+' : '−'} every month)`,
+          kind: 'money',
+          part: 'pay',
+          ...PAY,
+        }
+      : [],
+  )
+
 const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
 
 /** In the order of the dialog, in four parts. */
-export const employeeFields: Field<Employee>[] = [
+const fields: Field<Employee>[] = [
   { key: 'name', label: 'Full name', width: 'wide' },
   { key: 'code', label: 'Company employee code (EMP 001)' },
   {
@@ -91,7 +105,7 @@ export const employeeFields: Field<Employee>[] = [
     ...PAY,
     label: () => `Fine per absent day (blank = ${money(SET().payroll.fine)})`,
   },
-  { key: 'h_', label: 'Own components', draw: drawOwn, part: 'pay', ...PAY },
+  { key: 'h_', label: 'Own components', each: ownFields },
   {
     key: '_from',
     kind: 'month',
@@ -167,9 +181,8 @@ export const employeeFields: Field<Employee>[] = [
   { key: 'notes', label: 'Notes', kind: 'area', width: 'full', part: 'papers' },
 ]
 
-const typeOwn = action('empOwn', {}, (key: string, amount: string) => {
-  employeeDialog.draft()[`h_${key}`] = readNumber(amount)
-})
+/** Who looks after papers changes no salary, and the other way round. */
+const opened = (field: Field<Employee>): Field<Employee> => ({ open: toChange(field.key), ...field })
 
 const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string) => {
   const { name } = byId(CO().employees, id) ?? {}
@@ -178,18 +191,6 @@ const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string)
     'To keep history, set status to “Left” instead.'
   if (await askForGood(question)) deleteEmployee(CO(), id)
 })
-
-/** What he has of components that are different for everybody. */
-function drawOwn(draft: Employee): Html {
-  const own = payHeads(CO()).filter(({ method }) => method === 'emp')
-  return html`${own.map(
-    ({ k, n, type }) => html`
-      <div class="field">
-        <label for="emp-h-${k}">${n} (${type === 'earn' ? '+' : '−'} every month)</label>
-        <input id="emp-h-${k}" class="n" inputmode="decimal" autocomplete="off" value="${ownAmount(draft, k) || ''}" ${onInput(typeOwn, k, VALUE)}>
-      </div>`,
-  )}`
-}
 
 /** What the figures above come to for a day and an hour. */
 function drawRates(draft: Employee): Html {
@@ -243,7 +244,8 @@ const drawEmployee = (form: Form<Employee>): Html => html`
 export const employeeDialog = recordDialog('employees', {
   key: 'emp',
   wide: true,
-  fields: employeeFields,
+  access: { edit: ['hr', 'payroll'] },
+  fields: fields.map(opened),
   blank: newEmployee,
   title: ({ name }) => (name ? `Edit employee · ${name}` : 'New employee'),
   // Who was there before overtime could be chosen has it as the company did.

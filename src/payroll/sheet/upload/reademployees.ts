@@ -4,13 +4,14 @@ import type { ReadSheet } from '../../../core/output/sheets'
 import type { Employee } from '../../../core/staff'
 import { monthText, p2, xDate } from '../../../core/values/dates'
 import { num } from '../../../core/values/values'
+import { toChange } from '../../access'
 import { monthDays } from '../../attendance/days'
 import { payHeads } from '../../pay/components'
 import { runOf } from '../../pay/runs'
 import { statusTxt } from '../../status'
 import { codeKey, sameCodes } from '../columns'
 import { readStatus } from '../typing'
-import { EMP_COLS, type EmpKey, isPayField } from './empcolumns'
+import { EMP_COLS, type EmpKey } from './empcolumns'
 import {
   amountReader,
   figureIn,
@@ -67,11 +68,11 @@ function fieldIn(
 export function readEmployees(company: Company, sheets: readonly ReadSheet[], warnings: string[]): PlanRow[] {
   const [, [head = [], ...lines]] = sheets.find(([name]) => /employee/i.test(name)) ?? sheets[0] ?? ['', []]
   const titles = head.map(textIn)
-  const [mayPay, mayName] = ['payroll', 'hr'].map(edit => !refusal({ edit }))
+  const mayPay = !refusal({ edit: 'payroll' })
   const places = EMP_COLS.flatMap(([key, name]) => {
     const start = name.split(' (')[0]?.toLowerCase() ?? ''
     const place = titles.findIndex(title => title.toLowerCase().startsWith(start))
-    return place < 0 ? [] : [{ key, place, isOpen: isPayField(key) ? mayPay : mayName }]
+    return place < 0 ? [] : [{ key, place, isOpen: !refusal(toChange(key)) }]
   })
   const placeOf = (wanted: EmpKey) => places.find(({ key }) => key === wanted)?.place ?? -1
   if (placeOf('name') < 0) return []
