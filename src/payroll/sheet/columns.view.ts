@@ -11,7 +11,7 @@ import { type PayHead, payHeads } from '../pay/components'
 import { UNIFORM } from '../pay/settings'
 import { fineMode, uniformFields } from '../screens/payfields.view'
 import { sheetMonth } from './chosen.view'
-import { MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
+import { COLUMN_NOTES, MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
 
 type HeadLine = Pick<PayHead, 'k' | 'n' | 'type'>
 
@@ -42,7 +42,7 @@ const drawShown = ({ shown }: Draft): Html => html`
       ${msColsAll(CO(), sheetMonth()).map(
         ({ key, name }) =>
           name &&
-          html`<label class="tick"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> ${name}</label>`,
+          html`<label class="tick" title="${COLUMN_NOTES[key]}"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> ${name}</label>`,
       )}
     </div>
   </div>`
@@ -182,6 +182,7 @@ export const shCols = action('shCols', { edit: 'payroll' }, () => {
     ${rules.draw()}
     <h3>Rules</h3>
     ${rules.draw('rules')}
+    <p class="muted">Overtime is set for each employee (employee window → Overtime). Nothing is added on its own: by default overtime hours of hourly staff are working hours × hour rate.</p>
     ${rules.draw('shown')}
     <h3>Lulu Exchange file details</h3>
     ${rules.draw('lulu')}

@@ -12,7 +12,7 @@ import { windowWidth } from '../../core/ui/width'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { attCode } from '../attendance/codes'
+import { attCode, attCodes } from '../attendance/codes'
 import { tsDay, writeDays } from '../attendance/days'
 import { tsEditable } from '../attendance/months'
 import { empsForMonth } from '../employees'
@@ -36,6 +36,7 @@ import {
 } from './chosen.view'
 import { colorsOf } from './colors'
 import {
+  COLUMN_NOTES,
   columnSum,
   dayValue,
   isSummed,
@@ -133,7 +134,7 @@ function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
   return {
     key,
     label: name,
-    title: name,
+    title: [name, COLUMN_NOTES[key]].filter(Boolean).join(': '),
     letters: roomFor(codes, LETTERS[key] ?? 11),
     fixed: key === 'name' || key === 'net' || (key === 'code' && windowWidth() > 1100),
     ...(kind !== 'text' && { stands: 'end' }),
@@ -277,7 +278,21 @@ function drawAlerts(): Html {
     }`
 }
 
+/** What somebody who knows the sheet on paper would ask. */
+function drawHelp(): Html {
+  const codes = attCodes(CO()).flatMap(({ code, off }) => (off || code === 'P' ? [] : code))
+  const [first] = msDays(CO(), sheetMonth())
+  return html`
+    <p class="listfoot muted">
+      Day boxes: hours, or ${codes.join(' / ')}.${first?.tail && ` Days ${first.day}–31 in front are the last days of the previous month.`}
+      DEDUCTION ADVANCES = advances given this month + old advance recovery · SALARY SETTLEMENT = other deduction ·
+      ADVANCE = advance paid now with the salary (added to NET SALARY).
+      Overtime is paid as each employee’s window says: by default, overtime hours of hourly staff are working hours × hour rate.
+    </p>`
+}
+
 const drawFoot = (): Html => html`
+  ${drawHelp()}
   <div class="listfoot row">
     <span>White cells are typed, grey ones worked out.${isFinal() && ' This month is final: use “Back to draft” to change it.'}</span>
     ${[...new Set(shRows().map(colorOf))].map(found => found && html`<span class="key" style="--c: ${found.color}">${found.says}</span>`)}
