@@ -51,7 +51,6 @@ export const newEmployee = ({ employees }: Company): Employee => {
     transport: 0,
     otherAllow: 0,
     installment: 0,
-    otMode: 'none',
     status: 'active',
     contract: 'unlimited',
     joinDate: today(),

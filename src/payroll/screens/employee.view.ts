@@ -32,6 +32,9 @@ export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undef
 const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>
   textsIn(CO().employees, field).map(name => [name, ''] as const)
 
+/** Whether overtime is paid for itself where nobody chose that for somebody. */
+const usualOt = (employee: Employee) => (empOtPaid(CO(), { ...employee, otMode: '' }) ? 'paid' : 'none')
+
 /** What he has of components that are different for everybody. */
 const ownFields = (): Field<Employee>[] =>
   payHeads(CO()).flatMap(({ k, n, type, method }) =>
@@ -73,6 +76,10 @@ const fields: Field<Employee>[] = [
     ],
     part: 'pay',
     ...PAY,
+    changed(draft, payType) {
+      const isUsual = draft.otMode === usualOt({ ...draft, payType: payType as Employee['payType'] })
+      if (isUsual && !byId(CO().employees, draft.id)?.otMode) draft.otMode = usualOt(draft)
+    },
   },
   { key: 'basic', label: 'Basic salary / month', ...monthly },
   { key: 'housing', label: 'Housing allowance', ...monthly },
@@ -252,7 +259,7 @@ export const employeeDialog = recordDialog('employees', {
   begin: employee => ({
     ...employee,
     payChannel: employee.payChannel || 'bank',
-    otMode: employee.otMode || (empOtPaid(CO(), employee) ? 'paid' : 'none'),
+    otMode: employee.otMode || usualOt(employee),
   }),
   draw: drawEmployee,
   store(company, { _from = '', _note = '', ...draft }, { _from: _, _note: __, ...changes }) {
