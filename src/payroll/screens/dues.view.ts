@@ -1,4 +1,4 @@
-import { type LedgerRow, ledgerRows } from '../../books/statements'
+import type { LedgerRow } from '../../books/statements'
 import { isOwed } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
@@ -14,6 +14,7 @@ import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
 import { onReport } from '../../reports/open.view'
 import { empBalance } from '../pay/calc'
+import { staffLedger } from '../pay/ledger'
 import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -106,7 +107,7 @@ interface Row extends LedgerRow {
   id: string
 }
 const rowsOf = derivedFor((company, id: string, from: string, to: string): readonly Row[] =>
-  ledgerRows(company, `E:${id}`, from, to).map((row, at) => ({
+  staffLedger(company, id, from, to).map((row, at) => ({
     ...row,
     id: row.src?.k === 'emp' ? row.src.id : String(at),
   })),
