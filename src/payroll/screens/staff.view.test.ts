@@ -5,7 +5,8 @@ import { newCompany } from '../../core/company'
 import { TABLES } from '../../core/kinds/collections'
 import { recordsOf } from '../../core/kinds/references'
 import { readSheets } from '../../core/output/sheets'
-import { byId, choose } from '../../core/records/records'
+import { byId, choose, put } from '../../core/records/records'
+import type { Employee } from '../../core/staff'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { saveFile } from '../../core/ui/output/save'
@@ -147,8 +148,12 @@ test('what the law makes different for somebody follows the company’s country'
   signInAs('Payroll Manager')
   const stored = () => byId(CO().employees, 'ali')
   choose(CO(), { country: 'GB' })
+  // Typed once, it means no country.
+  put(CO(), 'employees', { ...(stored() as Employee), nat: 'UAE' })
   await run('statModal', 'ali')
   render()
+  const nation = document.querySelector<HTMLSelectElement>('#stat-nat')
+  expect([nation?.value, texts('#stat-nat option[value="AE"]')]).toEqual(['', ['United Arab Emirates (AE)']])
   expect(texts('.modal .tick')).toEqual([
     ...['No statutory contributions for this employee', 'National Insurance'],
     'No salary tax (exempt / handled elsewhere)',
