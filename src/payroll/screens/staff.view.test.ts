@@ -43,7 +43,7 @@ function begin() {
   ensureRun(company, month)
   approveRun(company, month)
   payRun(company, month, new Map([['ali', 7000]]), { accountId: 'acBank' })
-  const roles = ['HR', 'Payroll Manager', 'Viewer']
+  const roles = ['HR', 'Payroll Manager', 'Viewer', 'Timekeeper']
   chooseMeta({ login: true, users: roles.map(role => ({ ...newUser(role), id: role, name: role })) })
   closeAllModals()
 }
@@ -226,6 +226,9 @@ test('whoever works on salaries changes what is paid, and to whom, but nobody’
   S.tsMonth = '2026-01'
   await run('tsSt', 'approved')
   expect(tsPer(CO(), '2026-01').status).toBe('approved')
+  // Whoever only writes attendance doesn't open it again.
+  signInAs('Timekeeper')
+  expect(() => tsStatus(CO(), '2026-01', 'draft', 'Mistake')).toThrow(/Only an Admin/)
 })
 
 test('viewers see what salaries are added up from, and can’t change it', async () => {
