@@ -83,13 +83,14 @@ export function peopleIn(company: Company, sheet: Lines, faults: RowFault[], add
     }
     // Numbers below the people are nobody.
     if (!/\p{L}/u.test(name) && !(added && code)) return code ? skip('there is no name') : []
-    const key = `${codeKey(code)} ${plainText(name)}`
+    const [employee, other] = whoIs(company, { code, name }, twice)
+    // With and without his code, somebody is the same.
+    const key = (!other && employee?.id) || `${codeKey(code)} ${plainText(name)}`
     if (seen.has(key)) {
       tell('Appears twice – only the first is used')
       return []
     }
     seen.add(key)
-    const [employee, other] = whoIs(company, { code, name }, twice)
     const by = code ? 'code' : 'name'
     if (other) return skip(`several employees have this ${by}`)
     const fresh = added?.find(

@@ -188,6 +188,8 @@ test('a list names what it can’t read, and takes no sums for people', async ()
       ['X1', 'Cem', '2OOO', '5/1/2020', 'monthly'],
       ['X2', 'Ali Khan', -5],
       ['X3', ''],
+      ['ALI', 'Ali Khan'],
+      ['', 'ali khan', 4000],
       ['', 'TOTAL', 250_000],
       ['Grand', '', 250_000],
       ['', 'Grand Total', 250_000],
@@ -197,6 +199,7 @@ test('a list names what it can’t read, and takes no sums for people', async ()
     '3 X1 Cem: New, with the same code as Bo in row 2',
     '4 X2 Ali Khan: New, although there is ALI ali Khan already',
     '5 X3: Not loaded: there is no name',
+    '7 ali khan: Appears twice – only the first is used',
     '2 X1 Bo: Remarks / status “Resigned” is none of Active, On leave, Cancelled and Left',
     '2 X1 Bo: Pay type “weekly” is none of hourly, daily, monthly',
     '2 X1 Bo: Joining date “31/02/2020” is no date',
@@ -204,7 +207,7 @@ test('a list names what it can’t read, and takes no sums for people', async ()
     '4 X2 Ali Khan: Basic can’t be below zero',
     'Columns of “Staff” that aren’t read: Blood group',
   ])
-  expect(plan.rows.map(({ name }) => name)).toEqual(['Bo', 'Cem', 'Ali Khan'])
+  expect(plan.rows.map(({ name }) => name)).toEqual(['Bo', 'Cem', 'Ali Khan', 'Ali Khan'])
   const unknown = await upload(company, [
     'Staff',
     [
