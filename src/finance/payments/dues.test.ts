@@ -31,6 +31,16 @@ const SIDES = {
 test.each(['AED', 'INR', 'KWD'] as const)('what a party owes is the same on every screen in %s', currency => {
   const company = mixedCompany(currency)
   openStore(storeWith(company))
+  const guest = {
+    id: 'g',
+    type: 'TI',
+    number: 'G',
+    date: '2025-12-01',
+    partyName: 'Guest',
+    lines: [{ qty: 1, price: 70 }],
+  }
+  put(company, 'docs', guest)
+  put(company, 'payments', { id: 'part', docId: 'g', date: '2025-12-02', amount: 20 })
   put(company, 'payments', { id: 'early', partyId: 'cu0', ptype: 'c', date: '2025-02-03', amount: 9000 })
   const same = (what: string, ...figures: unknown[]) => {
     for (const figure of figures) expect(figure, what).toBeCloseTo(Number(figures[0]), 5)

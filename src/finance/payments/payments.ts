@@ -11,7 +11,7 @@ import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
 import { isNote, isPayable, partyList, typeName } from '../../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
 import { docBalance, type Payment, payChecks, payMoved, payOk } from '../../core/trade/payments'
 import { datedIn } from '../../core/trade/turnover'
 import { today } from '../../core/values/dates'
@@ -218,7 +218,9 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   whole(company, () => {
     storeEdited(company, name, id, edited)
     const payment = name === 'payments' && byId(company.payments, id)
-    if (payment) for (const check of payChecks) check(company, payment, entry as Payment)
+    if (!payment) return
+    for (const check of payChecks) check(company, payment, entry as Payment)
+    releaseExcess(company, payment)
   })
 }
 
