@@ -1,5 +1,5 @@
-import { type Payment, payDate } from '../../core/trade/payments'
-import { today } from '../../core/values/dates'
+import { today } from '../values/dates'
+import { type Payment, payDate } from './payments'
 
 export const isCheque = ({ chqNo, method }: Payment) => Boolean(chqNo) || method === 'Cheque'
 
