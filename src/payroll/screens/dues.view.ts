@@ -9,7 +9,7 @@ import { CO, fdate, S } from '../../core/ui/state'
 import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
-import { onReport } from '../../reports/open.view'
+import { onReport } from '../../shell/reportlinks.view'
 import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
