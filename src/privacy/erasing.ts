@@ -5,12 +5,12 @@ import { inText, type Name, TABLES } from '../core/kinds/collections'
 import { isDate } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { isOwed } from '../core/money/money'
-import { allBy, grouped, put, whole } from '../core/records/records'
-import type { PayRun } from '../core/staff'
+import { allBy, put, whole } from '../core/records/records'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
 import { empBalance } from '../payroll/pay/calc'
+import { runsWith } from '../payroll/pay/final'
 import { docPos, isIndian, stateIn } from '../tax/gst'
 import { DSR_KIND, isOfAnother, kindLabel, marksOf, type Person, type PersonKind, pointsAt, subjOf } from './people'
 import { retentionYears } from './settings'
@@ -27,8 +27,6 @@ export interface ErasureCheck {
   owes: boolean
   full: boolean
 }
-
-const runsWith = grouped(({ rows }: PayRun) => rows.map(({ empId }) => empId))
 
 /** The days of what the law wants to see. */
 function bookedDays(company: Company, kind: string, id: string): string[] {

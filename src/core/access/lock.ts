@@ -58,6 +58,12 @@ export const lockRules: LockRule[] = [
   },
 ]
 
+/** The last day that nobody may change anything of. */
+export function lockedTo(company: Company): string {
+  const { closedTo, lockDate } = company.settings
+  return F(company, 'lock') && lockDate > closedTo ? lockDate : closedTo
+}
+
 /** Why nothing of a date may change, or nothing when it may. */
 export const lockMsg = (company: Company, date: string | undefined, rules = lockRules): string | undefined =>
   date ? rules.find(rule => rule.holds(company, date))?.text(company, date) : undefined
