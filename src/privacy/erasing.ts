@@ -1,4 +1,5 @@
 import { Refusal } from '../core/access/access'
+import { despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { inText, type Name, TABLES } from '../core/kinds/collections'
@@ -84,7 +85,7 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
   const { full, keepUntil, owes } = check
   if (owes) throw new Refusal('There is still an open balance – settle it first')
   whole(company, () => {
-    if (full) eraseAll(company, kind, person, kindOfPerson)
+    if (full) despiteLocks(() => eraseAll(company, kind, person, kindOfPerson))
     else
       put(company, kindOfPerson.list, {
         ...person,
@@ -111,7 +112,7 @@ const KEYS = /^(id|tb|type|number|category|cc|method|status|unit|acc|cur|folder|
 /** What the company sells, and what has to tell that all this was done. */
 const UNTOUCHED: readonly Name[] = ['items', 'audit', 'dsr', 'incidents']
 
-/** Erases somebody wherever the company names him. No figure follows from that, so closed months don't mind. */
+/** Erases somebody wherever the company names him. No figure follows from that, so locked days don't mind. */
 function eraseAll(company: Company, kind: string, person: AnyRecord & Person, kindOfPerson: PersonKind) {
   const { list: own, personal, legal } = kindOfPerson
   const { id } = person

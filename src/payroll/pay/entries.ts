@@ -1,5 +1,4 @@
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
@@ -48,7 +47,6 @@ export function storeEntry(company: Company, empId: string, type: StaffTransacti
   const amount = num(entry.amount)
   if (!(amount > 0)) throw new Refusal('Enter an amount')
   const date = entry.date || today()
-  demandOpen(company, date)
   const accountId = MONEY_TYPES.includes(type) ? entry.accountId : ''
   const made: StaffTransaction = {
     ...{ id: `et${gid()}`, empId, date, type, amount, accountId, note: entry.note.trim() },
@@ -79,7 +77,6 @@ export function changeEntry(company: Company, id: string, changes: Partial<Staff
 export function deleteEntry(company: Company, id: string) {
   const entry = byId(company.empTx, id)
   if (!entry) return
-  demandOpen(company, entry.date)
   whole(company, () => {
     remove(company, 'empTx', id)
     renewRows(company, '', new Set([entry.empId]))

@@ -104,9 +104,11 @@ test('a closed month is neither approved, reopened nor emptied of an employee', 
   choose(company, { lockDate: '' })
   approve('2026-04')
   payRun(company, '2026-04', netOf('2026-04'), { date: '2026-05-02' })
+  hire('omar', {})
+  storeEntry(company, 'omar', 'advance', { date: '2026-05-02', amount: 50, accountId: '', note: '' })
   choose(company, { lockDate: '2026-05-31' })
-  for (const change of [reopenRun, (company: Company) => deleteEmployee(company, 'ali')])
-    expect(() => change(company, '2026-04')).toThrow('Books are locked')
+  expect(() => reopenRun(company, '2026-04')).toThrow('Books are locked')
+  expect(() => deleteEmployee(company, 'omar')).toThrow('Books are locked')
 })
 
 test.each([

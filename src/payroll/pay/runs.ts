@@ -1,5 +1,5 @@
 import { Refusal } from '../../core/access/access'
-import { demandOpen, demandUnlocked } from '../../core/access/lock'
+import { demandUnlocked, despiteLimits } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
@@ -196,10 +196,10 @@ export function reopenRun(company: Company, month: string) {
   const run = runOf(company, month)
   if (!run || run.status === 'draft') return
   const payments = paymentsOf(company, run)
-  demandUnlocked(company, monthEnd(month), ...payments.map(({ date }) => date))
+  demandUnlocked(company, monthEnd(month))
   const { approved, paidDate, heads, signs, ...draft } = run
   whole(company, () => {
-    remove(company, 'empTx', ...payments.map(({ id }) => id))
+    despiteLimits(() => remove(company, 'empTx', ...payments.map(({ id }) => id)))
     put(company, 'payruns', { ...draft, status: 'draft' })
     if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
     renewOthers(company, run)
@@ -216,7 +216,6 @@ export function payRun(
 ): number {
   const run = runOf(company, month)
   if (!run || run.status === 'draft') throw new Refusal('Approve the pay run first')
-  demandOpen(company, date)
   const entries = [...amounts].flatMap(([empId, amount]): StaffTransaction[] => {
     const paid = inCoins(company, num(amount))
     const note = `Salary ${month}`
