@@ -26,10 +26,10 @@ import { type GiftSale, gcBal, gcFind, gcSell } from './giftcards'
 import * as points from './points'
 import { loyBal, loyEarned } from './points'
 import { completeSale, type Tender } from './selling'
-import { closeShift, openShift, type PosShift, posShift, shiftSums } from './shifts'
+import { closeShift, install as installShifts, openShift, type PosShift, posShift, shiftSums } from './shifts'
 import { payWithCards, prepaid } from './spending'
 
-runEach([giftCards.install, points.install])
+runEach([giftCards.install, points.install, installShifts])
 
 let company: Company
 

@@ -7,6 +7,7 @@ import { inCoins, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import { today } from '../core/values/dates'
 import { gid, num } from '../core/values/values'
+import { refunded } from '../finance/payments/payments'
 
 /** The time between two counts of the cash drawer, and what was sold in it. */
 export interface PosShift {
@@ -106,4 +107,8 @@ export function closeShift(company: Company, cash: unknown): number {
     audit(company, 'POS shift closed', `diff ${plain(company, diff)}`)
   })
   return diff
+}
+
+export function install() {
+  refunded.push(noteOnShift)
 }

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { balances } from '../books/balances'
 import { allLedgers } from '../books/ledgers'
+import { vatFigures } from '../books/taxreturn'
 import { type Company, newCompany } from '../core/company'
 import { put } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
@@ -16,7 +17,6 @@ import { docChecks, storeDocument } from '../documents/storing'
 import { taxRows } from '../printing/sums'
 import { coState, docPos, install, TAX_LEDGERS } from './gst'
 import { addTaxCode, checkTaxes, deleteTaxCode, endTaxCode, lineCode, taxCodes, taxWarnings } from './taxcodes'
-import { vatFigures } from './taxreturn'
 import { taxSummary } from './taxsummary'
 
 beforeAll(() => {

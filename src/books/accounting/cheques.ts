@@ -4,11 +4,11 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
 import { byId, put, whole } from '../../core/records/records'
+import { isCheque } from '../../core/trade/cheques'
 import { partyList, T } from '../../core/trade/doctypes'
 import { heldAs } from '../../core/trade/documents'
 import { backOnAccount, releaseExcess } from '../../core/trade/onaccount'
 import { type Payment, payDate } from '../../core/trade/payments'
-import { isCheque } from '../../finance/payments/cheques'
 
 /** Every payment by cheque, those that came and those that went. */
 export const cheques = derived(({ payments }: Company): readonly Payment[] =>

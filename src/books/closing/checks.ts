@@ -8,12 +8,12 @@ import { typeName } from '../../core/trade/doctypes'
 import { fdate, monthEnd, monthStart, monthText } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { dupNumbers } from '../../documents/changes/duplicates'
-import { vatFigures } from '../../tax/taxreturn'
 import { clearedOn } from '../accounting/clearing'
 import { tickable } from '../accounting/reconciliation'
 import { ledgerBal } from '../balances'
 import { journal } from '../journal'
 import { bsFigures } from '../statements'
+import { vatFigures } from '../taxreturn'
 
 /** What was found before a month is closed. */
 export interface CloseCheck {

@@ -1,6 +1,7 @@
 import type { Company } from '../../core/company'
 import { isOwed, money } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { postDatedText } from '../../core/trade/cheques'
 import type { Side } from '../../core/trade/doctypes'
 import { openAmount, overdueSales } from '../../core/trade/figures'
 import {
@@ -13,7 +14,6 @@ import {
 } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { num, sumsBy } from '../../core/values/values'
-import { postDatedText } from '../../finance/payments/cheques'
 import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 
