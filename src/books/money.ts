@@ -68,7 +68,7 @@ const entryOf = derivedById(touched, (company, id): JournalEntry | null => {
     date: payDate(payment),
     ref: settled.ref,
     type: moved < 0 ? 'Payment' : 'Receipt',
-    narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
+    narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : '') + (payment.bounceOf ? ' · bounced' : ''),
     lines: withAmounts([...paid, credit('FX', moved - owed)]),
     src: { k: 'pay', id: payment.id },
   }

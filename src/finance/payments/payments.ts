@@ -12,7 +12,7 @@ import { byId, remove, whole } from '../../core/records/records'
 import { isNote, isPayable, partyList, typeName } from '../../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import { docBalance, type Payment, payChecks, payMoved, payOk } from '../../core/trade/payments'
+import { docBalance, type Payment, payChecks, payMoved, payOk, takenBack } from '../../core/trade/payments'
 import { datedIn } from '../../core/trade/turnover'
 import { today } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
@@ -211,8 +211,19 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   })
 }
 
+/** Whether a cheque and what took its money back have to say the same. */
+export const isTakenBack = (company: Company, payment: Payment) =>
+  Boolean(payment.bounceOf) || takenBack(company, payment) !== undefined
+
+function demandGood(company: Company, payment: Payment) {
+  if (isTakenBack(company, payment))
+    throw new Refusal('This cheque bounced. Undo that in Accounting → Cheques (PDC) first.')
+}
+
 /** Corrects a saved payment. A rate that is corrected is no longer that of the table. */
 export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
+  const payment = byId(company.payments, id)
+  if (payment) demandGood(company, payment)
   const isRerated = 'rate' in changes
   if (isRerated && !(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
   changeMoney(company, 'payments', id, { ...changes, ...(isRerated && { rateSrc: 'manual' }) })
@@ -222,6 +233,7 @@ export function changePayment(company: Company, id: string, changes: Partial<Pay
 export function deletePayment(company: Company, id: string) {
   const payment = byId(company.payments, id)
   if (!payment) return
+  demandGood(company, payment)
   const amount = money(company, payment.amount, byId(company.docs, payment.docId)?.cur)
   if (wasOnAccount(payment))
     return whole(company, () => {

@@ -5,7 +5,7 @@ import { byId } from '../../core/records/records'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { freeOnAccount } from '../../core/trade/onaccount'
-import { type Payment, paidFor, payOk } from '../../core/trade/payments'
+import { hasBounced, type Payment, paidFor } from '../../core/trade/payments'
 import { num } from '../../core/values/values'
 import { partyOf } from '../../documents/parties'
 import { creditLeft } from './crediting'
@@ -46,7 +46,7 @@ export function demandRefundable(company: Company, of: RefundOf, amount: number)
 /** What can be paid back of a saved payment: money on account, or what somebody paid who has no account with us. */
 export function refundOf(company: Company, payment: Payment): RefundOf | undefined {
   const { docId, expId, partyId, ptype, amount } = payment
-  if (expId || !payOk(payment) || !(num(amount) > 0)) return
+  if (expId || hasBounced(company, payment) || !(num(amount) > 0)) return
   const doc = byId(company.docs, docId)
   const of = docId ? { docId } : { partyId, ptype }
   if (!(doc && isNote(doc)) && refundable(company, of)) return of

@@ -15,7 +15,7 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     .sort((a, b) => inOrder(payDate(a), payDate(b)))
     .map((cheque): ReportRow => {
       const { id, chqNo, bank } = cheque
-      const state = chequeState(cheque)
+      const state = chequeState(company, cheque)
       // What is paid back goes the other way.
       const amount = payMoved(company, cheque)
       return {
