@@ -6,7 +6,7 @@ import type { Html } from '../core/values/html'
 import { lately, type PeriodKey, periodOf } from '../core/values/periods'
 import { type Act, go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
-import { hasReport, picksOf, reportKind } from './reports'
+import { hasReport, picksOf, type ReportKind, reportKind } from './reports'
 
 interface Place {
   key: string
@@ -23,6 +23,8 @@ declare module '../core/ui/state' {
     repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
+    /** Where the period of the open report ends, if that may lie ahead: all others keep their own end. */
+    repEnd?: string
     /** The period that was chosen by its name: others may have the same days. */
     repRange?: PeriodKey
     /** What is sought in the open report, and in the menu. */
@@ -44,6 +46,7 @@ function show(key: string, filter: Partial<ReportFilter> = {}) {
   reportKind(CO(), key)
   forgetTyped('rep-')
   Object.assign(S, { repTab: key, repOpen: true, repQ: '', repRows: undefined, rep: { ...S.rep, ...filter } })
+  S.repEnd = filter.to
   for (const box of ['main', 'rep-rows']) document.getElementById(box)?.scrollTo(0, 0)
 }
 
@@ -104,9 +107,17 @@ export const repHome = action('repHome', { view: 'rep' }, (tab = 'all') => {
   S.repHome = tab
 })
 
+/** What somebody has chosen for a report. */
+export const repChosen = ({ until }: ReportKind): Partial<ReportFilter> => ({
+  ...S.rep,
+  ...(until && { to: S.repEnd }),
+})
+
 /** What is limited otherwise begins at its first row. */
 function limit(changes: Partial<ReportFilter>) {
-  S.rep = { ...S.rep, ...changes }
+  const isAhead = 'to' in changes && reportKind(CO(), S.repTab ?? '').until
+  if (isAhead) S.repEnd = changes.to
+  S.rep = { ...S.rep, ...changes, ...(isAhead && { to: S.rep?.to }) }
   S.repRows = undefined
 }
 

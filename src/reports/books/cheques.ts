@@ -46,6 +46,7 @@ export function install() {
     title: 'Cheque register (PDC)',
     description: 'Post-dated cheques',
     feature: 'pdc',
+    until: company => cheques(company).map(payDate).sort().at(-1) ?? '',
     build: chequeRegister,
   })
 }
