@@ -12,7 +12,7 @@ import type { LandedCost, LandedCostShare } from '../core/stock/landed'
 import { stockSign } from '../core/stock/stock'
 import { type Doc, lineCalc, live } from '../core/trade/documents'
 import type { Expense } from '../core/trade/expenses'
-import { type Figure, gid, num } from '../core/values/values'
+import { type Figure, gid, groupBy, num } from '../core/values/values'
 import { docStored } from '../documents/storing'
 import { BUYING } from './buying'
 
@@ -97,13 +97,17 @@ function followBill(company: Company, bill: Doc, previous?: Doc) {
   }
 }
 
-/** A charge that goods carry has to stay: without it, its ledger would be below zero. */
+/** Whether a bill may still count, or count again: it was only cancelled, or lies in the recycle bin. */
+const mayCount = ({ docs, bin }: Company, { billId }: LandedCost) => Boolean(byId(docs, billId) ?? byId(bin, billId))
+
+/** A charge that goods carry has to stay: without it, its ledger would be below zero, at the latest once their bill counts again. */
 function isLanded(company: Company, { id }: Expense): string | undefined {
-  const taken = new Map(company.landCosts.flatMap(cost => (landedValue(company, cost) ? [[cost.ledger, cost]] : [])))
-  for (const [ledger, { billNo }] of taken) {
+  const costs = company.landCosts.filter(cost => mayCount(company, cost))
+  for (const [ledger, taken] of groupBy(costs, cost => cost.ledger)) {
     const charge = entriesOf(company, ledger).find(({ src }) => src?.k === 'exp' && src.id === id)
-    if (charge && isOwed(company, amountIn(charge, ledger) - ledgerBal(company, ledger)))
-      return `This expense is part of what the goods on ${billNo} cost. Remove their landed cost first.`
+    const waiting = taken.reduce((sum, cost) => sum + num(cost.amount) - landedValue(company, cost), 0)
+    if (charge && isOwed(company, amountIn(charge, ledger) + waiting - ledgerBal(company, ledger)))
+      return `This expense is part of what the goods on ${taken.at(-1)?.billNo} cost. Remove their landed cost first.`
   }
 }
 
