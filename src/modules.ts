@@ -150,8 +150,10 @@ import * as backup from './shell/data/backup.view'
 import * as clearing from './shell/data/clearing.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
+import * as date from './shell/data/date.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
+import * as unsaved from './shell/data/unsaved.view'
 import * as keys from './shell/menu/keys.view'
 import * as letters from './shell/menu/letters.view'
 import * as menuBar from './shell/menu/menubar.view'
@@ -183,7 +185,7 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],

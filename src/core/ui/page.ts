@@ -100,6 +100,7 @@ const OWN = 'a, button, input, label, select, summary, textarea, [popover]'
 
 /** What somebody started by click or Enter, until it is done. */
 const running = new Set<string>()
+export const isWorking = () => running.size > 0
 
 /** The button that started something tells that it isn't done yet. What lies behind a question waits for the answer. */
 function showWork() {

@@ -101,7 +101,7 @@ function drawCard(employee: Employee): Html {
     </p>`
 }
 
-const WAYS = { uniform: ['hr', 'payroll'], advance: ['payroll'], edit: ['hr'] }
+const WAYS = { uniform: ['hr', 'payroll'], advance: ['payroll'], edit: ['hr', 'payroll'] }
 
 /** Leaves the card for something else. */
 const cardGo = action(

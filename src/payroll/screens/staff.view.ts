@@ -132,7 +132,7 @@ export function install() {
     return {
       ...area,
       acts: [
-        { label: '+ Employee', look: 'pri', on: onClick(employeeDialog.open) },
+        !refusal({ edit: 'hr' }) && { label: '+ Employee', look: 'pri', on: onClick(employeeDialog.open) },
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],
