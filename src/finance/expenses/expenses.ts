@@ -13,6 +13,7 @@ import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
 import type { Payment } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
+import { demandCharged } from '../../purchasing/landing'
 import { withState } from '../../tax/gst'
 import { itemFromAccount, partyWith, payerOf } from '../payments/onaccount'
 import { expenseItem } from '../payments/openitems'
@@ -86,6 +87,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
   return whole(company, () => {
     audit(company, 'Expense saved', expense.number)
     if (previous) {
+      demandCharged(company, expense, previous)
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
       put(company, 'expenses', withState(company, expense, previous))
