@@ -6,6 +6,7 @@ import { curDec, moneyRound } from '../core/money/money'
 import { derived, derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import type { Doc, DocContent } from '../core/trade/documents'
+import type { Expense } from '../core/trade/expenses'
 import { num } from '../core/values/values'
 import { partyOf } from '../documents/parties'
 import { taxRows } from '../printing/sums'
@@ -24,6 +25,13 @@ declare module '../core/trade/parties' {
   interface Party {
     /** His state in India, where he has no tax number. */
     gstState?: string
+  }
+}
+
+declare module '../core/trade/expenses' {
+  interface Expense {
+    /** The state of India that it was bought from, by its code. */
+    pos?: string
   }
 }
 
@@ -95,15 +103,28 @@ export const docPos = (company: Company, doc: DocContent): string =>
 export type GstPart = 'CGST' | 'SGST' | 'UTGST' | 'IGST'
 export const GST_PARTS: readonly GstPart[] = ['CGST', 'SGST', 'UTGST', 'IGST']
 
-/** The parts that the tax of a document has. Where a state isn't known, it is taken for the same. */
-export function gstParts(company: Company, doc: DocContent): readonly GstPart[] {
-  const [home, pos] = [coState(company), docPos(company, doc)]
-  if (home && pos && home !== pos) return ['IGST']
+/** The parts of the tax on what is supplied to another state, or from there. One that isn't known is taken for the same. */
+function partsWith(company: Company, state: string): readonly GstPart[] {
+  const home = coState(company)
+  if (home && state && home !== state) return ['IGST']
   return ['CGST', isTerritory(home) ? 'UTGST' : 'SGST']
 }
 
-/** Of expenses nobody knows where they were made. */
-export const EXPENSE_PARTS = ['CGST', 'SGST'] as const satisfies readonly GstPart[]
+/** The parts that the tax of a document has. */
+export const gstParts = (company: Company, doc: DocContent) => partsWith(company, docPos(company, doc))
+
+/** Without the state of its supplier, nobody knows where an expense was made. */
+export const expenseParts = (company: Company, { pos }: Expense): readonly GstPart[] =>
+  pos ? partsWith(company, pos) : ['CGST', 'SGST']
+
+/** An expense with the state of its supplier: it keeps the one that it was saved with, whatever his number says later. */
+export function withState(company: Company, { pos, ...expense }: Expense, previous?: Expense): Expense {
+  if (!isIndian(company)) return expense
+  const supplier = byId(company.suppliers, expense.supplierId)
+  const kept = previous?.supplierId === expense.supplierId && previous?.pos
+  const state = kept || stateIn(supplier?.taxId) || supplier?.gstState
+  return { ...expense, ...(state && { pos: state }) }
+}
 
 /** What each part comes to. The second half takes what can't be halved. */
 export function gstAmounts(parts: readonly GstPart[], tax: number, decimals = 2): [part: GstPart, amount: number][] {
@@ -133,15 +154,18 @@ function splitLine(line: JournalLine, parts: readonly GstPart[]): JournalLine[] 
 const docOf = ({ docs }: Company, { src }: JournalEntry): Doc | undefined =>
   src?.k === 'doc' ? byId(docs, src.id) : undefined
 
+const expenseOf = ({ expenses }: Company, { src }: JournalEntry): Expense | undefined =>
+  src?.k === 'exp' ? byId(expenses, src.id) : undefined
+
 /** Entries stay the same objects as long as nothing changes that they follow from. */
 const splitEntry = derivedFrom(
   (company, entry: JournalEntry) => {
     const doc = docOf(company, entry)
-    return [doc, doc && partyOf(company, doc)]
+    return [doc ?? expenseOf(company, entry), doc && partyOf(company, doc)]
   },
   (company, entry): JournalEntry => {
-    const doc = docOf(company, entry)
-    const parts = doc ? gstParts(company, doc) : entry.src?.k === 'exp' && EXPENSE_PARTS
+    const [doc, expense] = [docOf(company, entry), expenseOf(company, entry)]
+    const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
     return parts
       ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) }
       : entry

@@ -13,6 +13,8 @@ import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
 import type { Payment } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
+import { demandCharged } from '../../purchasing/landing'
+import { withState } from '../../tax/gst'
 import { itemFromAccount, partyWith, payerOf } from '../payments/onaccount'
 import { expenseItem } from '../payments/openitems'
 import {
@@ -85,15 +87,20 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
   return whole(company, () => {
     audit(company, 'Expense saved', expense.number)
     if (previous) {
+      demandCharged(company, expense, previous)
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
-      put(company, 'expenses', expense)
+      put(company, 'expenses', withState(company, expense, previous))
       return undefined
     }
     bumpNumber(company, 'EXP', date, expense.number)
-    return addRecords(company, { expenses: [expense], payments: paidNow ? atOnce(company, expense) : [] })
+    return addExpense(company, expense, paidNow ? atOnce(company, expense) : [])
   })
 }
+
+/** Adds an expense, whoever makes it, and what was paid for it. Answers what the user is told when it has to wait. */
+export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[], byItself?: boolean) =>
+  addRecords(company, { expenses: [withState(company, expense)], payments }, byItself)
 
 function atOnce(company: Company, expense: Expense): Payment[] {
   const amount = inCoins(company, expTotals(company, expense).total)
