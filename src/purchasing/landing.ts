@@ -15,6 +15,7 @@ import { type Doc, lineCalc, live } from '../core/trade/documents'
 import { type Expense, expNet } from '../core/trade/expenses'
 import { type Figure, gid, num } from '../core/values/values'
 import { docStored } from '../documents/storing'
+import { expenseFinishers } from '../finance/expenses/expenses'
 import { BUYING } from './buying'
 
 /** The groups of ledgers in which freight, duty and the like are booked. */
@@ -119,7 +120,8 @@ function isLanded(company: Company, expense: Expense): string | undefined {
 }
 
 /** Refuses to take such a charge out of its ledger by correcting it. */
-export function demandCharged(company: Company, expense: Expense, previous: Expense) {
+function demandCharged(company: Company, expense: Expense, previous?: Expense) {
+  if (!previous) return
   const ledger = expenseLedger(previous)
   const lost = expNet(company, previous) - (expenseLedger(expense) === ledger ? expNet(company, expense) : 0)
   const carried = isOwed(company, lost) && carriedFrom(company, ledger)
@@ -128,5 +130,6 @@ export function demandCharged(company: Company, expense: Expense, previous: Expe
 
 export function install() {
   stays('expenses', isLanded)
+  expenseFinishers.push(demandCharged)
   docStored.push(followBill)
 }

@@ -9,6 +9,7 @@ import type { Doc, DocContent } from '../core/trade/documents'
 import type { Expense } from '../core/trade/expenses'
 import { num } from '../core/values/values'
 import { partyOf } from '../documents/parties'
+import { expenseFinishers } from '../finance/expenses/expenses'
 import { taxRows } from '../printing/sums'
 
 // India's tax has parts: half of it goes to the union and half to the state, or all of it to the union where goods and
@@ -117,13 +118,14 @@ export const gstParts = (company: Company, doc: DocContent) => partsWith(company
 export const expenseParts = (company: Company, { pos }: Expense): readonly GstPart[] =>
   pos ? partsWith(company, pos) : ['CGST', 'SGST']
 
-/** An expense with the state of its supplier: it keeps the one that it was saved with, whatever his number says later. */
-export function withState(company: Company, { pos, ...expense }: Expense, previous?: Expense): Expense {
-  if (!isIndian(company)) return expense
+/** An expense keeps the state of its supplier that it was saved with, whatever his number says later. */
+function keepState(company: Company, expense: Expense, previous?: Expense) {
+  delete expense.pos
+  if (!isIndian(company)) return
   const supplier = byId(company.suppliers, expense.supplierId)
   const kept = previous?.supplierId === expense.supplierId && previous?.pos
   const state = kept || stateIn(supplier?.taxId) || supplier?.gstState
-  return { ...expense, ...(state && { pos: state }) }
+  if (state) expense.pos = state
 }
 
 /** What each part comes to. The second half takes what can't be halved. */
@@ -193,6 +195,7 @@ export function install() {
     SYS[`OUT_${part}`] = { name: `Output ${part}`, group: 'duties', hidden: hidden(`OUT_${part}`) }
     SYS[`IN_${part}`] = { name: `Input ${part} (credit)`, group: 'duties', hidden: hidden(`IN_${part}`) }
   }
+  expenseFinishers.push(keepState)
   journalRewrites.push((company, entry) =>
     isIndian(company) && entry.lines.some(isTax) ? splitEntry(company, entry) : entry,
   )
