@@ -5,7 +5,7 @@ import { today } from '../core/values/dates'
 import { type PeriodKey, periodOf } from '../core/values/periods'
 import { go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter } from './filter'
-import { picksOf, reportKind } from './reports'
+import { picksOf, type ReportKind, reportKind } from './reports'
 
 interface Place {
   key: string
@@ -22,6 +22,8 @@ declare module '../core/ui/state' {
     repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
+    /** Where the period of the open report ends, if that may lie ahead: all others keep their own end. */
+    repEnd?: string
     /** The period that was chosen by its name: others may have the same days. */
     repRange?: PeriodKey
     /** What is sought in the open report, and in the menu. */
@@ -43,6 +45,7 @@ function show(key: string, filter: Partial<ReportFilter> = {}) {
   reportKind(CO(), key)
   forgetTyped('rep-')
   Object.assign(S, { repTab: key, repOpen: true, repQ: '', repRows: undefined, rep: { ...S.rep, ...filter } })
+  S.repEnd = filter.to
   for (const box of ['main', 'rep-rows']) document.getElementById(box)?.scrollTo(0, 0)
 }
 
@@ -88,9 +91,17 @@ export const repHome = action('repHome', { view: 'rep' }, (tab = 'all') => {
   S.repHome = tab
 })
 
+/** What somebody has chosen for a report. */
+export const repChosen = ({ until }: ReportKind): Partial<ReportFilter> => ({
+  ...S.rep,
+  ...(until && { to: S.repEnd }),
+})
+
 /** What is limited otherwise begins at its first row. */
 function limit(changes: Partial<ReportFilter>) {
-  S.rep = { ...S.rep, ...changes }
+  const isAhead = 'to' in changes && reportKind(CO(), S.repTab ?? '').until
+  if (isAhead) S.repEnd = changes.to
+  S.rep = { ...S.rep, ...changes, ...(isAhead && { to: S.rep?.to }) }
   S.repRows = undefined
 }
 

@@ -5,13 +5,14 @@ import { byId } from '../records/records'
 import { recordsThat } from '../records/those'
 import { today } from '../values/dates'
 import { type Side, T } from './doctypes'
-import { type Payment, payBase, payDate, payDir, payOk } from './payments'
+import { hasBounced, type Payment, payBase, payDate, payDir, payOk } from './payments'
 
-export const isCheque = ({ chqNo, method }: Payment) => Boolean(chqNo) || method === 'Cheque'
+/** What takes the money of a bounced cheque back is none. */
+export const isCheque = ({ chqNo, method, bounceOf }: Payment) => !bounceOf && (Boolean(chqNo) || method === 'Cheque')
 
 /** How far a cheque has come. */
-export function chequeState(cheque: Payment): 'bounced' | 'cleared' | 'post-dated' | 'deposited' {
-  if (cheque.status) return cheque.status
+export function chequeState(company: Company, cheque: Payment): 'bounced' | 'cleared' | 'post-dated' | 'deposited' {
+  if (hasBounced(company, cheque)) return 'bounced'
   if (cheque.cleared) return 'cleared'
   return payDate(cheque) > today() ? 'post-dated' : 'deposited'
 }

@@ -16,6 +16,7 @@ import {
   payFor,
   payFx,
   payOk,
+  takenBack,
 } from './payments'
 
 // Money on account: what a customer has paid us, or we a supplier, without a document.
@@ -96,7 +97,7 @@ export function releaseExcess(company: Company, of: Pick<Payment, 'docId' | 'exp
   for (const payment of [...payments].reverse()) {
     if (!isOwed(company, rest, cur)) return
     const paid = num(payment.amount)
-    if (!comesBack(payment) || paid <= 0) continue
+    if (!comesBack(payment) || paid <= 0 || takenBack(company, payment)) continue
     const left = Math.max(paid - rest, 0)
     const isPart = isOwed(company, left, cur)
     const amount = isPart ? rest : paid

@@ -34,6 +34,8 @@ export interface Payment {
   chqDate?: string
   bank?: string
   status?: 'bounced'
+  /** The cheque whose money it takes back: that one bounced after its own day was locked, and stays in its books. */
+  bounceOf?: string
   /** The day on which the bank cleared it. */
   cleared?: string
   /** What one unit of a foreign document's currency was worth on the day of the payment. */
@@ -52,14 +54,20 @@ collection('payments', {
   binds: true,
   dates: ['date'],
 })
-// A cheque that bounces leaves the books of the day on which it could be cashed: that one has to be open.
-marks('payments', 'status', 'cleared')
+marks('payments', 'cleared')
 
 /** Speak against a payment that was corrected, or comes back with its document, once it is in its place. */
 export const payChecks: ((company: Company, payment: Payment, before?: Payment) => void)[] = []
 
-/** A bounced cheque paid nothing. */
+/** A bounced cheque paid nothing. One that bounced after its day was locked did, until its money was taken back. */
 export const payOk = ({ status }: Payment) => status !== 'bounced'
+
+/** What takes the money of such a cheque back. */
+export const takenBack = ({ payments }: Company, { id }: Payment): Payment | undefined =>
+  allBy(payments, 'bounceOf', id)[0]
+
+export const hasBounced = (company: Company, payment: Payment) =>
+  !payOk(payment) || takenBack(company, payment) !== undefined
 
 export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
 

@@ -1,13 +1,14 @@
 import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
 import { derivedFrom } from '../../core/records/derived'
+import { isCheque } from '../../core/trade/cheques'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
 import { type Doc, live, rate } from '../../core/trade/documents'
 import { type Expense, openExpenses } from '../../core/trade/expenses'
 import { openAmount, openDocs } from '../../core/trade/figures'
 import { heldFrom, type Party } from '../../core/trade/parties'
 import { otherMoves, type PartyMove, partyMoves } from '../../core/trade/partymoves'
-import { type Payment, payDate, payOk } from '../../core/trade/payments'
+import { hasBounced, type Payment, payDate } from '../../core/trade/payments'
 import { addDays } from '../../core/values/dates'
 import { firstBy, groupBy, inOrder, num } from '../../core/values/values'
 
@@ -132,10 +133,10 @@ export const toPay = derivedFrom(
 /** Cheques that can be cashed within a week, the next one first. */
 export const dueCheques = derivedFrom(
   ({ payments }) => [payments],
-  ({ payments }, day: string): readonly Payment[] => {
+  (company, day: string): readonly Payment[] => {
     const last = addDays(day, 7)
-    return payments
-      .filter(payment => payment.chqNo && payOk(payment) && !payment.cleared)
+    return company.payments
+      .filter(payment => payment.chqNo && isCheque(payment) && !payment.cleared && !hasBounced(company, payment))
       .filter(payment => payDate(payment) >= day && payDate(payment) <= last)
       .sort((a, b) => inOrder(payDate(a), payDate(b)))
   },

@@ -12,7 +12,15 @@ import { counterpart } from '../../core/trade/crediting'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
 import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
-import { demandPosted, docBalance, type Payment, payChecks, payMoved, payOk } from '../../core/trade/payments'
+import {
+  demandPosted,
+  docBalance,
+  type Payment,
+  payChecks,
+  payMoved,
+  payOk,
+  takenBack,
+} from '../../core/trade/payments'
 import { datedIn } from '../../core/trade/turnover'
 import { today } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
@@ -210,8 +218,19 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   })
 }
 
+/** Whether a cheque and what took its money back have to say the same. */
+export const isTakenBack = (company: Company, payment: Payment) =>
+  Boolean(payment.bounceOf) || takenBack(company, payment) !== undefined
+
+function demandGood(company: Company, payment: Payment) {
+  if (isTakenBack(company, payment))
+    throw new Refusal('This cheque bounced. Undo that in Accounting → Cheques (PDC) first.')
+}
+
 /** Corrects a saved payment. A rate that is corrected is no longer that of the table. */
 export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
+  const payment = byId(company.payments, id)
+  if (payment) demandGood(company, payment)
   const isRerated = 'rate' in changes
   if (isRerated && !(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
   changeMoney(company, 'payments', id, { ...changes, ...(isRerated && { rateSrc: 'manual' }) })
@@ -221,6 +240,7 @@ export function changePayment(company: Company, id: string, changes: Partial<Pay
 export function deletePayment(company: Company, id: string) {
   const payment = byId(company.payments, id)
   if (!payment) return
+  demandGood(company, payment)
   const amount = money(company, payment.amount, byId(company.docs, payment.docId)?.cur)
   if (wasOnAccount(payment))
     return whole(company, () => {

@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { isForeign, money } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { isNote } from '../../core/trade/doctypes'
-import { type Payment, payOk } from '../../core/trade/payments'
+import { hasBounced, type Payment } from '../../core/trade/payments'
 import { num } from '../../core/values/values'
 import { demandRefundable, type RefundOf, refundable } from '../../documents/refundable'
 import {
@@ -18,7 +18,7 @@ import {
 /** What can be paid back of a saved payment: money on account, or what somebody paid who has no account with us. */
 export function refundOf(company: Company, payment: Payment): RefundOf | undefined {
   const { docId, expId, partyId, ptype, amount } = payment
-  if (expId || !payOk(payment) || !(num(amount) > 0)) return
+  if (expId || hasBounced(company, payment) || !(num(amount) > 0)) return
   const doc = byId(company.docs, docId)
   const of = docId ? { docId } : { partyId, ptype }
   if (!(doc && isNote(doc)) && refundable(company, of)) return of

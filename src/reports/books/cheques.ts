@@ -14,7 +14,7 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     .sort((a, b) => inOrder(payDate(a), payDate(b)))
     .map((cheque): ReportRow => {
       const { id, chqNo, bank } = cheque
-      const state = chequeState(cheque)
+      const state = chequeState(company, cheque)
       // What is paid back goes the other way.
       const amount = payMoved(company, cheque)
       return {
@@ -45,6 +45,7 @@ export function install() {
     title: 'Cheque register (PDC)',
     description: 'Post-dated cheques',
     feature: 'pdc',
+    until: company => cheques(company).map(payDate).sort().at(-1) ?? '',
     build: chequeRegister,
   })
 }
