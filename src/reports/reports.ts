@@ -4,7 +4,6 @@ import { derivedFor } from '../core/records/derived'
 import { kept } from '../core/records/kept'
 import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
-import type { Settings } from '../core/settings/settings'
 import { today } from '../core/values/dates'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
@@ -94,12 +93,9 @@ export const reportMenu = (company: Company) =>
 /** What isn't named in the order comes last. */
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
 
-/**
- * The last report is kept, because it is drawn at every key. It may name things as the settings do, also where no figure
- * follows from them. The filter comes as a text, which is the same for the same choices.
- */
+/** The last report is kept, because it is drawn at every key. The filter comes as a text: the same for the same choices. */
 const made = derivedFor(
-  (company, kind: ReportKind, filter: string, _settings: Settings, _day: string): TitledReport => ({
+  (company, kind: ReportKind, filter: string, _day: string): TitledReport => ({
     title: kind.title,
     ...kind.build(company, JSON.parse(filter)),
   }),
@@ -109,7 +105,7 @@ const made = derivedFor(
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filled(company, chosen, picksOf(company, kind))
-  return made(company, kind, JSON.stringify(filter), company.settings, today())
+  return made(company, kind, JSON.stringify(filter), today())
 }
 
 const shown = kept<TitledReport>()

@@ -49,7 +49,7 @@ export type RateOn = Pick<ExchangeRate, 'rate' | 'date' | 'src'> & { id?: string
 
 /**
  * What a currency was worth on a day, today when none is given; nothing where no rate was known by then. Records keep
- * the rate that they were made with, so a new one changes no figure that is kept: nothing `derived` may ask for it.
+ * the rate that they were made with, so a new one changes none of their figures.
  */
 export function fxRateOn(company: Company, cur: string | undefined, on = ''): RateOn | undefined {
   const date = on || today()
