@@ -4,10 +4,13 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { EMP_PAY_FIELDS, type Employee } from '../core/staff'
 import { monthEnd, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
 import { SAL_KEYS, type SalaryChange, salChange } from './pay/salaries'
+
+feature('hr', { group: 'People', label: 'Employees & payroll' })
 
 /** Whether somebody has left by a day, or lost his visa. */
 export const empGone = ({ status, statusDate }: Employee, date: string) =>

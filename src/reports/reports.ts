@@ -4,6 +4,7 @@ import { derivedFor } from '../core/records/derived'
 import { kept } from '../core/records/kept'
 import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
+import { firstSettings } from '../core/settings/settings'
 import { today } from '../core/values/dates'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
@@ -13,9 +14,10 @@ import { shaped } from './shaping'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Keys of reports that the company doesn't want to see in the menu. */
-    repHide?: string[]
+    repHide: string[]
   }
 }
+firstSettings({ repHide: [] })
 
 /** A kind of report. */
 export interface ReportKind extends Pick<Access, 'right' | 'view'> {
@@ -85,7 +87,7 @@ export const reportMenu = (company: Company) =>
   REPORT_GROUPS.map(group => ({
     ...group,
     reports: [...kinds.values()]
-      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide?.includes(key))
+      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide.includes(key))
       .filter(kind => !refused(company, kind))
       .sort((a, b) => placeIn(group.keys, a) - placeIn(group.keys, b)),
   })).filter(({ reports }) => reports.length)

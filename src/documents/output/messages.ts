@@ -2,12 +2,26 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { isOwed, money } from '../../core/money/money'
 import { byId, put } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
 import { daysBetween, fdate, today } from '../../core/values/dates'
 import { dueOf } from '../../finance/payments/onaccount'
 import { fillTokens } from '../../printing/tokens'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** What goes with a document. */
+    mailSubject: string
+    mailBody: string
+  }
+}
+firstSettings({
+  mailSubject: '{type} {number} from {company}',
+  mailBody:
+    'Dear {customer},\n\nPlease find attached {type} {number} dated {date} for {total}.\n\nThank you,\n{company}',
+})
 
 /** An e-mail for the user's own mail program. */
 export interface Message {

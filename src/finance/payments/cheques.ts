@@ -1,5 +1,8 @@
+import { feature } from '../../core/settings/features'
 import { type Payment, payDate } from '../../core/trade/payments'
 import { today } from '../../core/values/dates'
+
+feature('pdc', { group: 'Accounts', label: 'Post-dated cheques' })
 
 export const isCheque = ({ chqNo, method }: Payment) => Boolean(chqNo) || method === 'Cheque'
 

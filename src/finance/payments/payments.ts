@@ -10,6 +10,7 @@ import type { CashAccount } from '../../core/money/accounts'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { isNote, isPayable, partyList, typeName } from '../../core/trade/doctypes'
 import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
@@ -22,6 +23,8 @@ import { counterpart } from './crediting'
 import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
+
+feature('pay', { group: 'Buying & spending', label: 'Payments screen' })
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 

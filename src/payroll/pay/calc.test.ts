@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { Employee, StaffTransaction, Timesheet } from '../../core/staff'
+import type { Employee, PayrollSettings, StaffTransaction, Timesheet } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { newEmployee } from '../employees'
 import { calcPay, fineLadder, type PayFigures, type PayOverride, rowOv, typeInRow } from './calc'

@@ -1,11 +1,11 @@
 import { demand } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { choose } from '../../core/records/records'
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import type { Figure } from '../../core/values/values'
 import type { PayHead } from './components'
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** The company's salary components, once it has changed them. */
     heads?: readonly PayHead[]

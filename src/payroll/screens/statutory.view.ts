@@ -1,5 +1,5 @@
 import { refusal } from '../../core/access/access'
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, dialogButtons, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form, storedForm } from '../../core/ui/forms/form'
