@@ -48,7 +48,7 @@ export interface CostLayer {
   c: number
 }
 
-interface CostEvent extends StockCause {
+export interface CostEvent extends StockCause {
   date: string
   /** On each day, what came in counts first; sales and returns take the cost as it is then. */
   o: 0 | 1
