@@ -1,11 +1,11 @@
 import { accBalance, amountIn, entriesOf } from '../books/balances'
 import type { JournalEntry } from '../books/entries'
-import { payEntry } from '../books/money'
-import { docEntries } from '../books/trade'
+import { bookDay } from '../books/journal'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { inCoins } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { byId } from '../core/records/records'
+import { payDate } from '../core/trade/payments'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
@@ -155,8 +155,8 @@ function drawAccount(account: CashAccount): Html {
 }
 
 export function install() {
-  ahead('docs', docEntries)
-  ahead('payments', payEntry)
+  ahead('docs', (company, { date }) => bookDay(company, date))
+  ahead('payments', (company, payment) => bookDay(company, payDate(payment)))
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => ({
     acts: [

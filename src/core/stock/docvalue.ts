@@ -12,8 +12,8 @@ import { kitLines, stockLines } from './stock'
 const withParts = ({ items }: Company, id: string | undefined) => [id, ...partsOf(byId(items, id))]
 const partsOf = (item: Item | undefined) => (item && kitOf(item)?.map(({ itemId }) => itemId)) ?? []
 
-/** The items that may cost something else than before, each with the day from which on. */
-function* revaluedItems(company: Company, before: Company): Generator<[itemId: string | undefined, from: string]> {
+/** The items that may cost something else than before, with days from which on. */
+function* changedItems(company: Company, before: Company): Generator<[itemId: string | undefined, from: string]> {
   const { items, docs, stockAdj, landCosts } = company
   for (const item of differences(before.items, items)) for (const id of [item.id, ...partsOf(item)]) yield [id, '']
   for (const { itemId, date } of differences(before.stockAdj, stockAdj)) yield [itemId, date]
@@ -25,14 +25,17 @@ function* revaluedItems(company: Company, before: Company): Generator<[itemId: s
   for (const { alloc, date } of costs) for (const { itemId } of alloc) yield [itemId, date]
 }
 
+/** The items that may cost something else than before, each with the day from which on. */
+export function revaluedItems(company: Company, before: Company): ReadonlyMap<string, string> {
+  const since = new Map<string, string>()
+  for (const [id, from] of changedItems(company, before)) if (id && from <= (since.get(id) ?? from)) since.set(id, from)
+  return since
+}
+
 /** The documents whose goods may be worth something else than before. */
 export function* revalued(company: Company, before: Company) {
   for (const { id } of differences(before.docs, company.docs)) yield id
-  const since = new Map<string, string>()
   for (const [id, from] of revaluedItems(company, before))
-    if (id && from <= (since.get(id) ?? from)) since.set(id, from)
-  // What was before that day costs what it did.
-  for (const [id, from] of since)
     for (const { doc } of [...stockLines(company, id), ...kitLines(company, id)]) if (doc.date >= from) yield doc.id
 }
 
