@@ -4,7 +4,7 @@ import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { addDays, today } from '../core/values/dates'
 import type { EntrySource, JournalEntry } from './entries'
-import { books, monthOf, usedLedgers } from './journal'
+import { bookMonths, monthOf, usedLedgers } from './journal'
 
 // A balance is debit minus credit.
 
@@ -21,7 +21,7 @@ function eachMove(
   { from = '', to, cc }: Range,
   tell: (ledger: string, dr: number, cr: number) => void,
 ) {
-  for (const [month, { entries, ledgers }] of books(company)) {
+  for (const [month, { entries, ledgers }] of bookMonths(company)) {
     if (month < monthOf(from)) continue
     if (to && month > monthOf(to)) break
     const isIn = ({ date }: JournalEntry) => date >= from && (!to || date <= to)
@@ -62,7 +62,7 @@ export function ledgerMoves(company: Company, from: string, to: string): Map<str
 }
 
 export const entriesOf = (company: Company, ledger: string): readonly JournalEntry[] =>
-  [...books(company).values()].flatMap(({ ledgers }) => ledgers.get(ledger)?.entries ?? [])
+  [...bookMonths(company).values()].flatMap(({ ledgers }) => ledgers.get(ledger)?.entries ?? [])
 
 /** What an entry adds to a ledger. */
 export const amountIn = ({ lines }: JournalEntry, ledger: string) =>
@@ -74,7 +74,7 @@ export function ledgerBal(company: Company, ledger: string, upto?: string, payRu
   const counts = ({ date, src }: JournalEntry) =>
     (!upto || date <= upto) && (!payRun || src?.k !== 'payrun' || src.id !== payRun)
   let balance = 0
-  for (const [month, { ledgers }] of books(company)) {
+  for (const [month, { ledgers }] of bookMonths(company)) {
     if (upto && month > monthOf(upto)) break
     const { dr = 0, cr = 0, entries = [] } = ledgers.get(ledger) ?? {}
     // Of most months, all counts.

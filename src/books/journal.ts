@@ -137,21 +137,28 @@ export const bookDay = (company: Company, day: string) => {
   for (const source of journalSources) keptOf(source).madeOn?.(company, day)
 }
 
-type Books = ReadonlyMap<string, BookMonth>
+type BookMonths = ReadonlyMap<string, BookMonth>
+
+interface Books {
+  /** Those in which something was booked, in their order. */
+  months: BookMonths
+  /** Debit minus credit of all ledgers that entries touch. */
+  balances: ReadonlyMap<string, number>
+}
 
 const NONE: readonly JournalEntry[] = []
 
-/** The months in which something was booked, in their order. */
-export const books = derived((company, before?: Books): Books => {
+const books = derived((company, before?: Books): Books => {
   const sources = journalSources.map(source => keptOf(source).months(company))
   const names = new Set(sources.flatMap(months => [...months.keys()]))
-  const books = new Map<string, BookMonth>()
+  const months = new Map<string, BookMonth>()
   for (const month of [...names].sort()) {
     const parts = sources.map(months => months.get(month) ?? NONE)
-    const old = before?.get(month)
-    books.set(month, old && same(old.parts, parts) ? old : bookMonth(parts))
+    const old = before?.months.get(month)
+    months.set(month, old && same(old.parts, parts) ? old : bookMonth(parts))
   }
-  return before && same([...before.values()], [...books.values()]) ? before : books
+  if (before && same([...before.months.values()], [...months.values()])) return before
+  return { months, balances: balancesOf(months, before) }
 })
 
 function bookMonth(parts: BookMonth['parts']): BookMonth {
@@ -171,26 +178,43 @@ function bookMonth(parts: BookMonth['parts']): BookMonth {
   return { entries, ledgers, parts }
 }
 
-/** Keeps what follows from the books alone. */
-function ofBooks<Value>(make: (books: Books) => Value) {
-  const known = new WeakMap<Books, Value>()
-  return (company: Company): Value => {
-    const all = books(company)
-    const value = known.get(all) ?? make(all)
-    known.set(all, value)
-    return value
+/** The ledgers in which another amount moved than before. */
+function movedLedgers(months: BookMonths, before: BookMonths): ReadonlySet<string> {
+  const moved = new Set<string>()
+  for (const month of new Set([...before.keys(), ...months.keys()])) {
+    const [old, now] = [before, months].map(all => all.get(month)?.ledgers)
+    for (const id of old === now ? [] : [...(old?.keys() ?? []), ...(now?.keys() ?? [])])
+      if (old?.get(id)?.dr !== now?.get(id)?.dr || old?.get(id)?.cr !== now?.get(id)?.cr) moved.add(id)
   }
+  return moved
 }
 
-/** Every entry in the books, by date. */
-export const journal = ofBooks((books): readonly JournalEntry[] =>
-  [...books.values()].flatMap(({ entries }) => entries),
-)
+/** They are always added up month by month, so that what changed before leaves no trace in the last digits. */
+function balancesOf(months: BookMonths, before?: Books): Books['balances'] {
+  const balances = new Map(before?.balances)
+  const moved = before && movedLedgers(months, before.months)
+  for (const id of moved ?? []) balances.set(id, 0)
+  for (const { ledgers } of months.values())
+    for (const id of moved ?? ledgers.keys()) {
+      const { dr = 0, cr = 0 } = ledgers.get(id) ?? {}
+      balances.set(id, (balances.get(id) ?? 0) + dr - cr)
+    }
+  for (const id of moved ?? []) if (![...months.values()].some(({ ledgers }) => ledgers.has(id))) balances.delete(id)
+  return balances
+}
+
+/** What was booked in each month, in their order. */
+export const bookMonths = (company: Company) => books(company).months
 
 /** The balances of all ledgers that entries touch. */
-export const usedLedgers = ofBooks((books): ReadonlyMap<string, number> => {
-  const balances = new Map<string, number>()
-  for (const { ledgers } of books.values())
-    for (const [id, { dr, cr }] of ledgers) balances.set(id, (balances.get(id) ?? 0) + dr - cr)
-  return balances
-})
+export const usedLedgers = (company: Company) => books(company).balances
+
+const journals = new WeakMap<BookMonths, readonly JournalEntry[]>()
+
+/** Every entry in the books, by date. */
+export function journal(company: Company): readonly JournalEntry[] {
+  const { months } = books(company)
+  const entries = journals.get(months) ?? [...months.values()].flatMap(({ entries }) => entries)
+  journals.set(months, entries)
+  return entries
+}

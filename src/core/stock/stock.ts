@@ -92,18 +92,14 @@ export interface BatchBalance {
 export const TINY = 1e-9
 
 /** Whether a document brings goods in (1), takes them out (-1) or moves none. */
-export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
+export const stockSign = ({ settings }: Company, doc: Doc) => signWhere(settings.stockOn === 'delivery', doc)
+
+function signWhere(onDelivery: boolean, doc: Doc): -1 | 0 | 1 {
   const type = live(doc) && !doc.dropShip && T[doc.type]
   if (!type) return 0
   // What is sold at the counter is handed over at once.
-  return settings.stockOn === 'delivery' && !atCounter(doc) ? type.stockDel : type.stockInv
+  return onDelivery && !atCounter(doc) ? type.stockDel : type.stockInv
 }
-
-/** The lines of documents, by item. */
-const linesWith = parted(
-  (doc: Doc) => doc.lines.map((line, at) => ({ doc, line, at })),
-  ({ line }) => line.itemId,
-)
 
 /** A line that moves stock, with its place on the document and its signed quantity in base units. */
 export interface StockLine {
@@ -113,15 +109,26 @@ export interface StockLine {
   qty: number
 }
 
+/** The lines that move stock, by item. To go through documents is faster than through the lines of each item. */
+const movingLines = (onDelivery: boolean) =>
+  parted(
+    (doc: Doc) => {
+      const sign = signWhere(onDelivery, doc)
+      const found: StockLine[] = []
+      for (const [at, line] of sign ? doc.lines.entries() : []) {
+        const qty = sign * unitsOf(line)
+        if (qty) found.push({ doc, line, at, qty })
+      }
+      return found
+    },
+    ({ line }) => line.itemId,
+  )
+
+const [onInvoice, onDelivery] = [movingLines(false), movingLines(true)]
+
 /** The lines of an item that move stock. */
-export function stockLines(company: Company, itemId: string): StockLine[] {
-  const found: StockLine[] = []
-  for (const { doc, line, at } of linesWith(company.docs, itemId)) {
-    const qty = stockSign(company, doc) * unitsOf(line)
-    if (qty) found.push({ doc, line, at, qty })
-  }
-  return found
-}
+export const stockLines = ({ docs, settings }: Company, itemId: string) =>
+  (settings.stockOn === 'delivery' ? onDelivery : onInvoice)(docs, itemId)
 
 /** The same for the kits that an item is part of. */
 export const kitLines = (company: Company, itemId: string) =>
@@ -235,10 +242,10 @@ export const adjustmentMove = (entry: StockAdjustment): StockMove => {
 /** The records that the stock of an item and its cost follow from. */
 export const stockSources = (company: Company, itemId: string) => [
   byId(company.items, itemId),
-  linesWith(company.docs, itemId),
+  stockLines(company, itemId),
   ...allBy(company.stockAdj, 'itemId', itemId),
   ...landedBills(company, itemId).flatMap(({ cost, bill }) => [cost, bill]),
-  ...kitParents(company, itemId).flatMap(kit => [kit, linesWith(company.docs, kit.id)]),
+  ...kitParents(company, itemId).flatMap(kit => [kit, stockLines(company, kit.id)]),
 ]
 
 /** What is there of an item, by warehouse: now, and after the day of its last move. */
