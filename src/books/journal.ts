@@ -1,4 +1,5 @@
-import type { Company } from '../core/company'
+import type { Collections, Company } from '../core/company'
+import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived, derivedById, same, snapshot } from '../core/records/derived'
 import { differences } from '../core/records/lists'
@@ -132,10 +133,9 @@ function keptOf(source: JournalSource | RecordSource): Kept {
   return made
 }
 
-/** Makes the entries of a day ahead, so that nobody waits for those of all days at once. */
-export const bookDay = (company: Company, day: string) => {
-  for (const source of journalSources) keptOf(source).madeOn?.(company, day)
-}
+/** Books the day of a record, so that nobody waits for all days at once. */
+export const bookDay = <N extends Name>(source: RecordSource<N>, company: Company, record: Collections[N]) =>
+  keptOf(source).madeOn?.(company, source.day(record))
 
 type BookMonths = ReadonlyMap<string, BookMonth>
 

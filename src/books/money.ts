@@ -17,7 +17,7 @@ import {
   withOtherPurpose,
 } from '../core/trade/payments'
 import { num } from '../core/values/values'
-import { credit, debit, type JournalSource, type RecordSource } from './entries'
+import { credit, debit, type JournalSource, type RecordSource, withAmounts } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
 import { partyLedger } from './trade'
 
@@ -68,7 +68,7 @@ export const payments: RecordSource<'payments'> = {
       ref: settled.ref,
       type: moved < 0 ? 'Payment' : 'Receipt',
       narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
-      lines: [...paid, credit('FX', moved - owed)],
+      lines: withAmounts([...paid, credit('FX', moved - owed)]),
       src: { k: 'pay', id: payment.id },
     })
   },

@@ -6,7 +6,7 @@ import { type DocType, T, typeName } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { totalsOf } from '../core/trade/figures'
 import { num } from '../core/values/values'
-import { credit, debit, type JournalLine, type RecordSource } from './entries'
+import { credit, debit, type JournalLine, type RecordSource, withAmounts } from './entries'
 
 /** The ledger of a document's party. */
 export function partyLedger({ customers }: Company, { type, partyId }: Doc): string {
@@ -28,7 +28,8 @@ export const documents: RecordSource<'docs'> = {
     if (!type || !live(doc)) return
     const { id, date, number: ref, partyName: narr = '', cc } = doc
     const src = { k: 'doc', id }
-    const add = (type: string, lines: JournalLine[]) => post({ date, ref, type, narr, lines, src, cc })
+    const add = (type: string, lines: JournalLine[]) =>
+      post({ date, ref, type, narr, lines: withAmounts(lines), src, cc })
     if (type.sale || type.buy) add(typeName(company, doc.type), amounts(company, doc, type))
     const stock = type.party === 'c' && stockValue(company, id)
     if (stock) add('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
