@@ -52,7 +52,7 @@ interface Gaps {
 }
 
 /** Most items have none. */
-const itemGaps = derived((company, last?: Gaps): Gaps => {
+const keptGaps = derived((company, last?: Gaps): Gaps => {
   const gaps = last?.gaps ?? new Map<string, readonly ValueGap[]>()
   for (const id of last ? revaluedItems(company, last.before).keys() : company.items.map(({ id }) => id)) {
     const found = byId(company.items, id)?.track ? costTimeline(company, id).gaps : []
@@ -62,10 +62,13 @@ const itemGaps = derived((company, last?: Gaps): Gaps => {
   return { gaps, before: snapshot(company) }
 })
 
+/** Where the value of items changed otherwise than documents say. */
+export const itemGaps = (company: Company): ReadonlyMap<string, readonly ValueGap[]> => keptGaps(company).gaps
+
 /** Keeps the ledger of the stock at its value where the other entries alone would leave it behind. */
 export const valueGaps: JournalSource = (company, post) => {
   const entries = new Map<string, { gap: ValueGap; amount: number }>()
-  const { gaps } = itemGaps(company)
+  const gaps = itemGaps(company)
   for (const { id } of company.items)
     for (const gap of gaps.get(id) ?? []) {
       const adjustment = byId(company.stockAdj, gap.adjId)

@@ -124,7 +124,7 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
       total(suppliers, 'Net'),
       cell(taxes, '5', 'Amount (excl. tax)') + cell(taxes, '7', 'Amount (excl. tax)'),
     )
-    compare('cost of goods', turnover(company, period).cogs, total(made('itemprofit', period), 'Cost'))
+    compare('cost of goods', ledger('COGS'), total(made('itemprofit', period), 'Cost'))
     compare('expenses', total(made('expcat', period), 'Total'), total(made('explist', period), 'Net'))
     compare(
       'purchases and expenses',
