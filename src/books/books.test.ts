@@ -59,6 +59,8 @@ test.each<[string, () => Company]>([
   for (const { ref, type, lines } of entries) {
     const difference = lines.reduce((sum, { dr, cr }) => sum + dr - cr, 0)
     expect(Math.abs(difference), `${type} ${ref}`).toBeLessThan(1e-6)
+    // What binary fractions leave is no amount.
+    for (const { a, dr, cr } of lines) expect(Math.max(dr, cr), `${type} ${ref} ${a}`).toBeGreaterThan(1e-9)
   }
   for (const { id } of company.customers) expect(ledgerBal(company, `C:${id}`)).toBeCloseTo(custBalance(company, id), 6)
   for (const { id } of company.suppliers)

@@ -63,20 +63,23 @@ export function debit(a: string, amount: number): JournalLine {
 
 export const credit = (a: string, amount: number): JournalLine => debit(a, -amount)
 
-/** Only the lines that have an amount; none where all of them together hardly have one. */
+/**
+ * Only the lines that have an amount; none where all of them together hardly have one. Beside larger ones, the last
+ * digits are what binary fractions leave.
+ */
 export function withAmounts(lines: readonly JournalLine[]): readonly JournalLine[] {
   let largest = 0
-  let used = 0
-  for (const { dr, cr } of lines) {
-    if (dr || cr) used++
-    largest = Math.max(largest, dr, cr)
-  }
+  for (const { dr, cr } of lines) largest = Math.max(largest, dr, cr)
   if (largest <= 1e-6) return []
+  const least = Math.max(largest * 1e-13, 1e-9)
+  const counts = ({ dr, cr }: JournalLine) => dr > least || cr > least
+  let used = 0
+  for (const line of lines) if (counts(line)) used++
   if (used === lines.length) return lines
   // Made in its size: what `filter` answers takes three times the memory.
   const kept = new Array<JournalLine>(used)
   let at = 0
-  for (const line of lines) if (line.dr || line.cr) kept[at++] = line
+  for (const line of lines) if (counts(line)) kept[at++] = line
   return kept
 }
 
