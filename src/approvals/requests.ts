@@ -1,8 +1,8 @@
 import { currentUser, demand, isAdmin, Refusal, refusal } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { collection, type Name } from '../core/kinds/collections'
+import { collection, marks, type Name } from '../core/kinds/collections'
 import { bookDates } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived, derivedFrom } from '../core/records/derived'
@@ -44,11 +44,13 @@ collection('apprQueue', {
   modules: 'appr',
   unbooked: true,
   apart: true,
-  dates: [],
+  // Nobody asks for what he couldn't enter.
+  dates: ({ recs }) => recs.flatMap(({ arr, rec }) => bookDates(arr, rec)),
   // What may still come into the books needs what it points at.
   binds: ({ approval, recs }) => isOpen(approval) && recs.map(({ rec }) => rec),
   lacking: { label: '', recs: [] },
 })
+marks('apprQueue', 'approval', 'released')
 
 /** Something with an approval: a document, or a request of the queue. */
 export interface ApprovalItem {
@@ -93,8 +95,8 @@ export function apprFind(company: Company, itemId: string): ApprovalItem | undef
 }
 
 /** The days whose books change when it is approved. */
-export const apprDates = ({ doc, request }: ApprovalItem): string[] =>
-  doc ? [doc.date] : (request?.recs ?? []).flatMap(({ arr, rec }) => bookDates(arr, rec))
+export const apprDates = ({ doc, request }: ApprovalItem): readonly string[] =>
+  doc ? [doc.date] : request ? bookDates('apprQueue', { ...request }) : []
 
 /** What waits for the signed-in user. */
 export const waitingForMe = (company: Company) =>
@@ -145,10 +147,9 @@ function agreeing({ steps, step, got }: Approval, { user, as = user, override }:
 
 /** Lets it count, as long as nobody has closed its days. */
 function release(company: Company, item: ApprovalItem, approval: Approval) {
-  demandUnlocked(company, ...apprDates(item))
   const { request } = item
   if (!request) return keep(company, item, approval)
-  putBack(company, request)
+  despiteLimits(() => putBack(company, request))
   put(company, 'apprQueue', { ...request, approval, released: approval.last })
   apprKind(item.kind)?.release?.(company, request)
 }

@@ -1,5 +1,5 @@
 import { Refusal } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
@@ -161,10 +161,11 @@ export function genFromRecur(company: Company, { id }: RecurringRule, date: stri
   return whole(company, () => {
     const rule = byId(company.recurring, id)
     if (!rule) throw new Refusal(GONE)
-    demandUnlocked(company, date)
-    const made = isForExpenses(rule)
-      ? makeExpense(company, rule, date, itsId ?? `ex${gid()}`)
-      : makeDoc(company, rule, date, itsId ?? `d${gid()}`)
+    const made = despiteLimits(() =>
+      isForExpenses(rule)
+        ? makeExpense(company, rule, date, itsId ?? `ex${gid()}`)
+        : makeDoc(company, rule, date, itsId ?? `d${gid()}`),
+    )
     const log = [...rule.log, `${fdate(company, date)} ${made.number}`].slice(-LOG)
     put(company, 'recurring', { ...rule, count: num(rule.count) + 1, log })
     return made

@@ -1,6 +1,6 @@
 import { PAID_BY, SYS } from '../books/ledgers'
 import { Refusal } from '../core/access/access'
-import { demandOpen, locked } from '../core/access/lock'
+import { locked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection, stays } from '../core/kinds/collections'
@@ -155,7 +155,6 @@ export function gcPay(
 ): Payment | undefined {
   const paid = inCoins(company, amount)
   if (paid <= 0) return
-  demandOpen(company, date)
   const { id: giftId, code: note } = gcCheck(company, code, paid, date)
   const payment = { id: `pm${gid()}`, docId, date, amount: paid, method: 'Gift card', accountId: GIFT, giftId, note }
   put(company, 'payments', payment)

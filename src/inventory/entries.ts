@@ -1,5 +1,4 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { storeEdited } from '../core/kinds/fields'
@@ -59,7 +58,6 @@ export function adjustStock(company: Company, correction: Correction): string | 
   const { itemId, way, reason, cost, wh, exp } = correction
   demandTracked(company, itemId)
   const date = correction.date || today()
-  demandOpen(company, date)
   const given = num(correction.qty)
   const change = way === 'in' ? given : way === 'out' ? -given : given - expected(company, correction)
   // 0.3 less 0.1 is 0.2, and not 0.19999999999999998.
@@ -104,7 +102,6 @@ export function transferStock(company: Company, { itemId, from, to, note, ...giv
   demandTracked(company, itemId)
   if (from === to || !(qty > 0)) throw new Refusal('Pick two different godowns and a quantity')
   const date = given.date || today()
-  demandOpen(company, date)
   const batch = given.batch.trim()
   const shared = {
     date,
@@ -169,7 +166,6 @@ export function assemble(company: Company, assembly: Assembly) {
   const count = num(assembly.qty)
   if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
   const date = assembly.date || today()
-  demandOpen(company, date)
   const parts = needed(company, assembly).filter(({ item, qty }) => item?.track && qty)
   const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST_WAREHOUSE, batch: '', exp: '' }
   const used = parts.map(
@@ -204,7 +200,6 @@ export function deleteEntry(company: Company, id: string) {
   const entry = byId(company.stockAdj, id)
   if (!entry) return
   const entries = groupOf(company, entry)
-  demandOpen(company, ...entries.map(({ date }) => date))
   whole(company, () => {
     remove(company, 'stockAdj', ...entries.map(({ id }) => id))
     audit(company, 'Stock entry deleted', entry.ref || byId(company.items, entry.itemId)?.name)

@@ -1,7 +1,6 @@
 import { amountIn, entriesOf, ledgerBal } from '../books/balances'
 import { allLedgers } from '../books/ledgers'
 import { demand, Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stays } from '../core/kinds/collections'
@@ -61,7 +60,6 @@ export function landSave(company: Company, { billId, amount, basis, ledger, note
   demand(BUYING)
   const bill = byId(company.docs, billId)
   if (bill?.type !== 'PB' || !live(bill)) throw new Refusal('Choose a purchase bill')
-  demandOpen(company, bill.date)
   const added = inCoins(company, num(amount))
   if (added <= 0) throw new Refusal('Give the amount to add to the stock cost')
   if (!allLedgers(company).some(({ id, group }) => id === ledger && CHARGES.includes(group)))
@@ -82,7 +80,6 @@ export function landDel(company: Company, id: string) {
   demand({ right: 'del', ...BUYING })
   const cost = byId(company.landCosts, id)
   if (!cost) return
-  demandOpen(company, cost.date)
   whole(company, () => {
     remove(company, 'landCosts', id)
     audit(company, 'Landed cost removed', `${cost.billNo} · ${plain(company, cost.amount)}`)

@@ -51,13 +51,13 @@ test('a bounced cheque paid nothing; when it was good after all, money that came
 
 test('neither way leads past the lock', () => {
   const company = open()
+  // It counts from its own day on.
+  put(company, 'payments', { ...cheque, id: 'later', chqDate: addDays(DAY, 1) }, { ...cheque, id: 'back' })
+  bounce(company, 'back')
   choose(company, { lockDate: DAY })
   expect(() => bounce(company, 'p')).toThrow('Books are locked')
-  put(company, 'payments', { ...cheque, status: 'bounced' })
-  expect(() => unbounce(company, 'p')).toThrow('Books are locked')
-  // It counts from its own day on.
-  put(company, 'payments', { ...cheque, chqDate: addDays(DAY, 1) })
-  bounce(company, 'p')
+  expect(() => unbounce(company, 'back')).toThrow('Books are locked')
+  bounce(company, 'later')
 })
 
 test('a posted voucher moves the ledgers that it names and nothing else; whatever happens, all of them balance', () => {

@@ -148,7 +148,7 @@ test('what another computer changed in a closed month is told', () => {
   const company = shop(sale(FIRST))
   close(company, FIRST)
   const late = { id: 'late', docId: sale(FIRST).id, date: `${FIRST}-12`, amount: 13.55, accountId: 'acCash' }
-  expect(() => put(company, 'payments', late)).toThrow('This would change closed months')
+  expect(() => put(company, 'payments', late)).toThrow('is in a closed period')
   quietly(() => put(company, 'payments', late))
   expect(closeDrift(company)).toEqual([
     { k: 'C:amal', name: 'Amal', was: 63.53, now: 49.98 },

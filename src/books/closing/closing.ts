@@ -65,6 +65,7 @@ collection('closeLog', {
   unbooked: true,
   apart: true,
   lasting: true,
+  dates: [],
 })
 
 const DEF_CLOSE_ITEMS: readonly string[] = [

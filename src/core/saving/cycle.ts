@@ -1,3 +1,4 @@
+import { despiteLocks } from '../access/lock'
 import { runEach } from '../records/lists'
 import { changeListeners, JV_VER, ST, type Store } from '../store'
 import { saveState, setSync, tell } from './state'
@@ -32,7 +33,7 @@ export const isQuiet = () => quiet
 export function quietly<Result>(changes: () => Result): Result {
   quiet = true
   try {
-    return changes()
+    return despiteLocks(changes)
   } finally {
     quiet = false
   }

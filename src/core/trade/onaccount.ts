@@ -1,4 +1,4 @@
-import { demandOpen } from '../access/lock'
+import { demandOpen, despiteLocks } from '../access/lock'
 import type { Company } from '../company'
 import { isOwed } from '../money/money'
 import { allBy, byId, put, remove } from '../records/records'
@@ -48,6 +48,8 @@ export function backOnAccount(company: Company, ...payments: Payment[]) {
     const amount = way * payDir(company, payment) * worth
     return [{ ...payment, amount, rate: undefined, rateSrc: undefined, docId: '', expId: undefined }]
   })
-  remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
-  if (freed.length) put(company, 'payments', ...freed)
+  despiteLocks(() => {
+    remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
+    if (freed.length) put(company, 'payments', ...freed)
+  })
 }

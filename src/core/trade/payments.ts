@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { collection } from '../kinds/collections'
+import { collection, marks } from '../kinds/collections'
 import { isForeign, isOwed } from '../money/money'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
@@ -50,6 +50,8 @@ collection('payments', {
   binds: true,
   dates: ['date'],
 })
+// A cheque that bounces leaves the books of the day on which it could be cashed: that one has to be open.
+marks('payments', 'status', 'cleared')
 
 /** Speak against a payment that was corrected, or comes back with its document, once it is in its place. */
 export const payChecks: ((company: Company, payment: Payment, before?: Payment) => void)[] = []

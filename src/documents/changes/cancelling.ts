@@ -1,4 +1,5 @@
 import { Refusal } from '../../core/access/access'
+import { despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { isOwed, plain } from '../../core/money/money'
@@ -69,7 +70,8 @@ export function releaseExcess(company: Company, doc: Doc) {
     const left = Math.max(paid - over, 0)
     const isPart = isOwed(company, left, doc.cur)
     const amount = isPart ? over : paid
-    if (isPart) put(company, 'payments', { ...payment, amount: left })
+    // What is taken off here is back on account on the same day.
+    if (isPart) despiteLocks(() => put(company, 'payments', { ...payment, amount: left }))
     const id = isPart ? `pm${gid()}` : payment.id
     backOnAccount(company, { ...payment, id, amount, partyId: doc.partyId, ptype: T[doc.type]?.party })
     over -= amount

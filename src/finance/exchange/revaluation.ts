@@ -1,7 +1,6 @@
 import { partyLedger } from '../../books/trade'
 import { storeVoucher } from '../../books/vouchers'
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { curDec, isForeign, isOwed, moneyRound } from '../../core/money/money'
@@ -64,7 +63,6 @@ export function fxOpenItems(company: Company, day: string): OpenForeignItem[] {
  * what the user is told when it has to wait; nothing where there is none.
  */
 export function revalue(company: Company, day: string): { gain: number; held?: string } | undefined {
-  demandOpen(company, day)
   const items = fxOpenItems(company, day)
   const unknown = new Set(items.filter(({ diff }) => diff === undefined).map(({ document }) => document.cur))
   const date = fdate(company, day)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
-import { put } from '../../core/records/records'
+import { choose, put } from '../../core/records/records'
 import type { Settings } from '../../core/settings/settings'
 import { openStore, storeWith } from '../../core/store'
 import { type Expense, expBalance, expStatus, expTotals } from '../../core/trade/expenses'
@@ -53,8 +53,6 @@ test.each([
 test.each<[string, Partial<Settings>, Partial<Expense>, string]>([
   ['nothing was bought', {}, { lines: [{ desc: '', price: 0 }] }, 'Add what was bought and the price'],
   ['another has its number', {}, { number: ' EXP-7 ' }, 'Number EXP-7 is already used. Change it.'],
-  ['its period is closed', { lockDate: date }, {}, 'Books are locked up to 10 May 2026.'],
-  ['it comes out of a closed period', { lockDate: '2026-04-30' }, { id: 'old' }, 'Books are locked up to 30 Apr 2026.'],
 ])('an expense is refused when %s', (_, settings, more, reason) => {
   begin(settings)
   const before = { ...company }
@@ -63,8 +61,8 @@ test.each<[string, Partial<Settings>, Partial<Expense>, string]>([
 })
 
 test('an expense that was paid in a closed period keeps its supplier', () => {
-  begin({ lockDate: '2026-04-01' })
   put(company, 'payments', { id: 'early', expId: 'old', date: '2026-04-01', amount: 5 })
+  choose(company, { lockDate: '2026-04-01' })
   expect(() => storeExpense(company, { ...rent, supplierId: 's1' })).toThrow('Books are locked')
   storeExpense(company, { ...rent, supplierId: '', notes: 'April' })
 })

@@ -70,7 +70,6 @@ const paymentsOf = ({ payments }: Company, id: string) =>
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
   const date = draft.date || today()
-  demandOpen(company, date, previous?.date)
   // On the day of each payment, the books change with its supplier.
   if (previous && (previous.supplierId || '') !== (draft.supplierId || ''))
     demandOpen(company, ...paymentsOf(company, draft.id).map(payment => payment.date))
@@ -120,7 +119,7 @@ export function payExpense(company: Company, id: string, entry: PayEntry, option
   })
 }
 
-/** Refuses to delete an expense that has to stay. */
+/** Refuses to delete an expense that has to stay, before the user is asked whether he is sure. */
 export function demandDeletable(company: Company, expense: Expense) {
   demandOpen(company, expense.date, ...paymentsOf(company, expense.id).map(({ date }) => date))
   const reason = whyStays(company, 'expenses', expense)

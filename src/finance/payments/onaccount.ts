@@ -1,4 +1,4 @@
-import { demandOpen } from '../../core/access/lock'
+import { despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
@@ -105,8 +105,9 @@ function take(company: Company, advance: Payment, free: number, { doc, expense, 
 
 export function storeFromAccount(company: Company, { payments, used }: FromAccount) {
   if (!payments.length) return
-  if (payments.some(({ cnApp }) => cnApp)) demandOpen(company, today())
-  put(company, 'payments', ...payments)
+  put(company, 'payments', ...payments.filter(({ cnApp }) => cnApp))
+  // The money came when it came: that day only says what it has paid since.
+  despiteLocks(() => put(company, 'payments', ...payments.filter(({ cnApp }) => !cnApp)))
   audit(company, 'Money on account used', money(company, used))
 }
 

@@ -1,6 +1,5 @@
 import { PAID_BY } from '../../books/ledgers'
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Collections, Company } from '../../core/company'
 import { storeEdited } from '../../core/kinds/fields'
@@ -91,10 +90,9 @@ export function advanceFor(entry: PayEntry, { side, partyId }: PartyKey, amount:
 }
 
 /** Refuses what nobody can have paid. */
-export function demandPayable(company: Company, { amount, date, chqNo, chqDate, bank }: PayEntry) {
+export function demandPayable({ amount, chqNo, chqDate, bank }: PayEntry) {
   if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero')
   if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
-  demandOpen(company, date || today())
 }
 
 /** Stores payments of one save, and a receipt over them. Answers what the user is told when they have to wait. */
@@ -144,7 +142,7 @@ export function payRate(company: Company, doc: Doc, date: string, given?: Figure
 /** Pays from the party's account, then with new money. That isn't needed where the account was enough. */
 export function payBoth<Result>(company: Company, own: FromAccount, entry: PayEntry, payNew: () => Result) {
   const isEnough = own.payments.length > 0 && !num(entry.amount)
-  if (!isEnough) demandPayable(company, entry)
+  if (!isEnough) demandPayable(entry)
   return whole(company, () => {
     storeFromAccount(company, own)
     return isEnough ? undefined : payNew()
@@ -232,7 +230,6 @@ export function deletePayment(company: Company, id: string) {
     })
   // A credit note taken off an invoice is a payment on each of them: both go together.
   const half = counterpart(company, payment)
-  demandOpen(company, payment.date)
   whole(company, () => {
     remove(company, 'payments', id, ...(half ? [half.id] : []))
     audit(company, 'Payment deleted', amount)

@@ -1,3 +1,4 @@
+import { despiteLocks } from '../../core/access/lock'
 import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
 import { byId } from '../../core/records/records'
@@ -5,7 +6,7 @@ import { typeName } from '../../core/trade/doctypes'
 import { type Doc, type DocLine, rate } from '../../core/trade/documents'
 import { type Payment, payCash } from '../../core/trade/payments'
 import { makeDocument } from '../../documents/making'
-import { storeDocument } from '../../documents/storing'
+import { storeMade } from '../../documents/storing'
 
 /** Makes a Receipt over payments of documents, as it is given to a customer. Without any, there is nothing to confirm. */
 export function makeReceipt(company: Company, payments: readonly Payment[]): Doc | undefined {
@@ -53,5 +54,6 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
     taxInc: false,
     round: false,
   })
-  return storeDocument(company, receipt)
+  // It is no new money: a locked day may have it, too.
+  return despiteLocks(() => storeMade(company, receipt))
 }

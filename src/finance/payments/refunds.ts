@@ -57,7 +57,7 @@ export function refund(company: Company, of: RefundOf, entry: PayEntry, options?
   const doc = byId(company.docs, of.docId)
   // A credit note is there to be paid out. Everywhere else, a refund takes back what was paid.
   if (doc && isNote(doc)) return payDocument(company, doc, entry, options)
-  demandPayable(company, entry)
+  demandPayable(entry)
   demandRefundable(company, of, num(entry.amount))
   const { worth, rateSrc } = doc ? payRate(company, doc, entry.date, options?.rate) : {}
   const own = isForeign(company, doc?.cur) && { rate: worth, rateSrc }

@@ -157,6 +157,7 @@ export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): strin
   if (!account?.petty) throw new Refusal('Choose the fund')
   if (!(num(amount) > 0)) throw new Refusal('Enter the amount')
   if (!date) throw new Refusal('Enter the date')
+  // Nobody says “Save anyway” to hear afterwards that it can't be.
   demandOpen(company, date)
   if (num(tax) < 0 || num(tax) > 100) throw new Refusal('VAT % is not right')
   const there = inCoins(company, accBalance(company, fund, date))

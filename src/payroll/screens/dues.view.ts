@@ -1,4 +1,4 @@
-import { type LedgerRow, ledgerRows } from '../../books/statements'
+import type { LedgerRow } from '../../books/statements'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -10,6 +10,7 @@ import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
 import { onReport } from '../../reports/open.view'
+import { staffLedger } from '../pay/ledger'
 import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -44,7 +45,7 @@ interface Row extends LedgerRow {
   id: string
 }
 const rowsOf = derivedFor((company, id: string, from: string, to: string): readonly Row[] =>
-  ledgerRows(company, `E:${id}`, from, to).map((row, at) => ({
+  staffLedger(company, id, from, to).map((row, at) => ({
     ...row,
     id: row.src?.k === 'emp' ? row.src.id : String(at),
   })),

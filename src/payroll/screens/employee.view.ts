@@ -1,5 +1,5 @@
 import type { Access } from '../../core/access/access'
-import { byId } from '../../core/records/records'
+import { byId, whole } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
 import { action, onInput, VALUE } from '../../core/ui/actions'
 import { askForGood } from '../../core/ui/dialogs'
@@ -7,12 +7,15 @@ import type { Field, Form } from '../../core/ui/forms/form'
 import { orNone, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { CO, F, money, SET } from '../../core/ui/state'
+import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { inOrder, num, readNumber } from '../../core/values/values'
-import { canPay, deleteEmployee, newEmployee, storeEmployee } from '../employees'
+import { canPay, deleteEmployee, demandUnpaid, isOfSalary, moveSalary, newEmployee, storeEmployee } from '../employees'
 import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
 import { fixedPay, ownAmount, payHeads } from '../pay/components'
+import { usualFrom } from '../pay/salaries'
+import { sheetMonth } from '../sheet/chosen.view'
 
 declare module '../../core/staff' {
   interface Employee {
@@ -117,6 +120,11 @@ export const employeeFields: Field<Employee>[] = [
       ['left', 'Left'],
     ],
     part: 'job',
+    // Without a last day, his last month wouldn't be paid.
+    changed(draft) {
+      if (draft.status === 'left') draft.leaveDate ||= today()
+      else if (draft.leaveDate && draft.leaveDate <= today()) draft.leaveDate = ''
+    },
   },
   {
     key: 'statusDate',
@@ -172,6 +180,7 @@ const typeOwn = action('empOwn', {}, (key: string, amount: string) => {
 })
 
 const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string) => {
+  demandUnpaid(CO(), id)
   const { name } = byId(CO().employees, id) ?? {}
   const question =
     `Delete ${name}? Timesheets and ledger entries for this employee will also be removed. ` +
@@ -191,8 +200,18 @@ function drawOwn(draft: Employee): Html {
   )}`
 }
 
+/** From when the figures of the window count: those that are stored, or others that were typed. */
+function countFrom(form: Form<Employee>): string {
+  const [before, draft] = [form.before(), form.draft()]
+  if (!isStored(draft)) return ''
+  const keys = Object.keys(draft).filter(key => isOfSalary(key) || key === '_from') as (keyof Employee)[]
+  const isOther = keys.some(key => String(draft[key] ?? '') !== String(before[key] ?? ''))
+  const from = isOther ? draft._from : draft.salHist?.at(-1)?.from
+  return from && from !== '0000-00' ? monthText(from) : ''
+}
+
 /** What the figures above come to for a day and an hour. */
-function drawRates(draft: Employee): Html {
+function drawRates(draft: Employee, from: string): Html {
   const { hour, day } = ratesOf(CO(), draft)
   const lead =
     draft.payType === 'hourly'
@@ -204,6 +223,7 @@ function drawRates(draft: Employee): Html {
     <p class="note">
       ${lead} · Per day <b>${money(day)}</b> · Per hour <b>${money(hour)}</b>
       · Overtime / hour <b>${money(otRateOf(CO(), draft))}</b> (${num(draft.otRate) ? 'your rate' : `auto × ${otMult(CO())}`})
+      ${from && html`· Counts from <b>${from}</b>`}
     </p>`
 }
 
@@ -233,7 +253,7 @@ const drawEmployee = (form: Form<Employee>): Html => html`
   ${form.draw()}
   <h3>${canPay() ? 'Pay' : 'Overtime'}</h3>
   ${form.draw('pay')}
-  ${canPay() && drawRates(form.draft())}
+  ${canPay() && drawRates(form.draft(), countFrom(form))}
   ${canPay() && drawHistory(form.draft())}
   <h3>Job</h3>
   ${form.draw('job')}
@@ -251,11 +271,18 @@ export const employeeDialog = recordDialog('employees', {
     ...employee,
     payChannel: employee.payChannel || 'bank',
     otMode: employee.otMode || (empOtPaid(CO(), employee) ? 'paid' : 'none'),
+    ...(isStored(employee) && { _from: usualFrom(CO(), employee, sheetMonth()) }),
   }),
   draw: drawEmployee,
-  store(company, { _from = '', _note = '', ...draft }, { _from: _, _note: __, ...changes }) {
-    storeEmployee(company, draft, changes, { month: _from, note: _note })
-    return undefined
+  store(company, { _from = '', _note = '', ...draft }, { _from: moved, _note: _, ...changes }) {
+    const before = byId(company.employees, draft.id)
+    const now = whole(company, () => {
+      const employee = storeEmployee(company, draft, changes, { month: _from, note: _note })
+      return moved && !Object.keys(changes).some(isOfSalary) ? moveSalary(company, draft.id, moved) : employee
+    })
+    return before && now.salHist !== before.salHist
+      ? `Saved ${now.name} – the salary counts from ${monthText(_from)}`
+      : undefined
   },
   save: 'Save employee',
   told: ({ name }) => `Saved ${name.trim()}`,

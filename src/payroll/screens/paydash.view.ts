@@ -9,7 +9,8 @@ import { CO, money } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { leftToPay, paymentsOf, runOf, runState } from '../pay/runs'
+import { paidOf } from '../pay/final'
+import { leftToPay, runOf, runState } from '../pay/runs'
 import { setSheetMonth, sheetMonth } from '../sheet/chosen.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
@@ -28,13 +29,12 @@ export function payDash(company: Company, month: string) {
   const sum = (amountOf: (row: PayRun['rows'][number]) => number) =>
     rows.reduce((total, row) => total + amountOf(row), 0)
   const net = sum(row => num(row.net))
-  const paid = run ? paymentsOf(company, run).reduce((total, { amount }) => total + num(amount), 0) : 0
   return {
     run,
     inRun: rows.length,
     status: run ? runState(company, run) : ('none' as const),
     net,
-    paid,
+    paid: run ? sum(({ empId }) => paidOf(company, run, empId)) : 0,
     active: company.employees.filter(({ status }) => status !== 'left').length,
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),

@@ -12,7 +12,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { listen, render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
-import { today } from '../../core/values/dates'
+import { fdate, monthText, stepMonth, today } from '../../core/values/dates'
 import { install } from '../../modules'
 import { buildReport, reportMenu } from '../../reports/reports'
 import { newEmployee, storeEmployee } from '../employees'
@@ -99,6 +99,45 @@ test('what HR saves of an employee leaves his pay as it was', async () => {
   await run('empSet', 'phone', '050')
   await run('saveEmp')
   expect(byId(CO().employees, 'ali')).toEqual({ ...before, phone: '050' })
+})
+
+test('the window tells from when a salary counts, and a month that is chosen alone moves its last change', async () => {
+  begin()
+  chooseMeta({ login: false })
+  const [next, later] = [stepMonth(month, 1), stepMonth(month, 2)]
+  const save = async (key: string, value: string) => {
+    await run('empModal', 'ali')
+    await run('empSet', key, value)
+    render()
+    const told = texts('.modal .note')[0]
+    await run('saveEmp')
+    return [told, said()]
+  }
+  for (const [key, value, from] of [
+    ['basic', '8000', next],
+    ['_from', later, later],
+  ] as const)
+    expect(await save(key, value)).toEqual([
+      expect.stringContaining(`Counts from ${monthText(from)}`),
+      `Saved Ali Aslam – the salary counts from ${monthText(from)}`,
+    ])
+  const { salHist } = byId(CO().employees, 'ali') ?? {}
+  expect(salHist?.map(({ from, basic }) => [from, basic]).slice(-2)).toEqual([
+    [month, 7123.46],
+    [later, 8000],
+  ])
+})
+
+test('whoever is said to have left has today as his last day, until another is chosen', async () => {
+  begin()
+  chooseMeta({ login: false })
+  await run('empModal', 'ali')
+  const lastDay = async (status: string) => {
+    await run('empSet', 'status', status)
+    render()
+    return document.querySelector<HTMLInputElement>('#emp-leaveDate')?.value
+  }
+  expect([await lastDay('left'), await lastDay('active')]).toEqual([fdate(CO(), today()), ''])
 })
 
 test('what the law makes different for somebody follows the company’s country', async () => {

@@ -55,7 +55,7 @@ const PAY = { edit: 'payroll' }
 /** An amount in a cell: of the month, or of the employee. */
 const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
   const [month, amount] = [sheetMonth(), amountTyped(typed)]
-  if (key === 'inst') return typeInstallment(CO(), month, id, amount)
+  if (key === 'inst') return void typeInstallment(CO(), id, amount)
   if (key === 'advDed') return typeAdvances(CO(), month, id, amount)
   if (key !== 'rate') return typeFigure(CO(), month, id, key === 'abs' ? 'absDays' : key, amount)
   const { from, isNew } = typeRate(CO(), month, id, amount)
@@ -65,7 +65,7 @@ const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
 })
 
 const msText = action('msText', { edit: 'hr' }, (id: string, key: SheetText, typed: string) =>
-  typeText(CO(), id, key, typed),
+  typeText(CO(), sheetMonth(), id, key, typed),
 )
 
 const shHours = action('shHours', { edit: 'ts' }, (empId: string, date: string, typed: string) => {

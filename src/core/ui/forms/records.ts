@@ -35,7 +35,7 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   draw?: (form: Form<Row & object>) => Html
   /** Where typing begins in a new one, if not in the first empty field. */
   start?: keyof Row & string
-  /** The rule that stores it, where more than a name is needed. Answers what the user is told when it has to wait. */
+  /** The rule that stores it, where more than a name is needed. Answers what the user is told in place of the usual. */
   store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
   /** What follows when a new one was stored. */
   added?: (record: Row) => void

@@ -43,7 +43,7 @@ function draftIn(company: Company, month: string, { empId, code, name, fields, d
   const worked = fields.payType === 'hourly' ? Object.keys(days) : []
   const [joinDate = ''] = [`${month}-01`, ...worked].sort()
   if (!employee) return [{ ...newEmployee(company), joinDate, ...fields, code, name }]
-  return [employee, fields, { month: openFrom(company, month), note: 'Salary sheet' }]
+  return [employee, fields, { month: openFrom(company, month, employee.id), note: 'Salary sheet' }]
 }
 
 /** Somebody's row with his amounts. What follows from the days and the salary by itself goes on doing so. */
