@@ -38,8 +38,10 @@ interface Dues {
   payments: readonly Payment[]
 }
 
+const NOTHING: Pick<Company, 'docs' | 'payments'> = { docs: [], payments: [] }
+
 /** The ids of documents that a change touched, by itself or by a payment. */
-function* touchedIds({ docs, payments }: Company, before: Pick<Company, 'docs' | 'payments'>) {
+function* touchedIds({ docs, payments }: Company, before = NOTHING) {
   for (const { docId = '' } of differences(before.payments, payments)) yield docId
   for (const { id } of differences(before.docs, docs)) {
     yield id
@@ -57,7 +59,7 @@ export function* touchedDocs(company: Company, before: Company) {
 const dues = derived((company, before?: Dues): Dues => {
   const { docs, payments } = company
   const { paid, open } = before ?? { paid: new Map(), open: new Set() }
-  for (const id of before ? new Set(touchedIds(company, before)) : docs.map(({ id }) => id)) {
+  for (const id of new Set(touchedIds(company, before))) {
     const doc = byId(docs, id)
     const sum = doc && isPayable(doc) ? paidFor(company, doc) : 0
     if (sum) paid.set(id, sum)
