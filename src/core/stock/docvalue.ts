@@ -2,6 +2,7 @@ import type { Company } from '../company'
 import { derived, snapshot } from '../records/derived'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
+import { totalsOf } from '../trade/figures'
 import { firstWhere, inOrder } from '../values/values'
 import { type CostEvent, costTimeline } from './costing'
 import { type Item, kitOf } from './items'
@@ -56,6 +57,8 @@ const inSumOrder = (items: readonly Item[]) => items.filter(({ track }) => track
 
 /** What all documents put into stock. Item by item, that takes a fraction of looking up the items of each one. */
 function allValues(company: Company): Map<string, number> {
+  // Costs ask for them. Documents lie side by side in memory, but those of an item far apart.
+  for (const doc of company.docs) totalsOf(company, doc)
   const values = new Map<string, number>()
   for (const { id } of inSumOrder(company.items))
     for (const event of costTimeline(company, id).events)
