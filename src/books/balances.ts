@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
-import { addDays, today } from '../core/values/dates'
+import { today } from '../core/values/dates'
 import type { EntrySource, JournalEntry } from './entries'
 import { bookMonths, monthOf, usedLedgers } from './journal'
 
@@ -16,7 +16,7 @@ interface Range {
 }
 
 /** Tells what a period moved in each ledger, a month at a time where all of it counts. */
-function eachMove(
+export function eachMove(
   company: Company,
   { from = '', to, cc }: Range,
   tell: (ledger: string, dr: number, cr: number) => void,
@@ -38,26 +38,6 @@ export function balances(company: Company, from?: string, to?: string, cc?: stri
   if (!from && !to && !cc) return new Map(usedLedgers(company))
   const found = new Map<string, number>()
   eachMove(company, { from, to, cc }, (id, dr, cr) => found.set(id, (found.get(id) ?? 0) + dr - cr))
-  return found
-}
-
-/** What moved a ledger in a period, after the balance that it began with. */
-export interface LedgerMoves {
-  opening: number
-  dr: number
-  cr: number
-}
-
-/** The ledgers that entries touch until the end of a period. */
-export function ledgerMoves(company: Company, from: string, to: string): Map<string, LedgerMoves> {
-  const found = new Map<string, LedgerMoves>()
-  for (const [id, opening] of balances(company, undefined, addDays(from, -1))) found.set(id, { opening, dr: 0, cr: 0 })
-  eachMove(company, { from, to }, (id, dr, cr) => {
-    const moves = found.get(id) ?? { opening: 0, dr: 0, cr: 0 }
-    moves.dr += dr
-    moves.cr += cr
-    found.set(id, moves)
-  })
   return found
 }
 
