@@ -19,7 +19,9 @@ export interface AccountGroup {
   sec?: string
 }
 
-const [CURRENT, CAPITAL, LIABILITIES] = ['Current assets', 'Capital & reserves', 'Current liabilities']
+/** What belongs to the owners. */
+export const CAPITAL = 'Capital & reserves'
+const [CURRENT, LIABILITIES] = ['Current assets', 'Current liabilities']
 
 /** In the order of every statement. */
 export const GROUPS: readonly AccountGroup[] = [
