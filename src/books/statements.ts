@@ -1,8 +1,11 @@
 import type { Company } from '../core/company'
 import { halfCoin } from '../core/money/money'
+import { derivedFrom } from '../core/records/derived'
 import { addDays } from '../core/values/dates'
+import type { Period } from '../core/values/periods'
 import { balances, eachMove, entriesOf } from './balances'
 import type { EntrySource } from './entries'
+import { bookMonths } from './journal'
 import { GROUPS, GRP, ledgerInfo, RETAINED } from './ledgers'
 import { newYears } from './years'
 
@@ -160,6 +163,14 @@ function profit(company: Company, all: Map<string, number>): ProfitFigures {
 /** Profit and loss of a period, or of one cost centre in it. */
 export const plFigures = (company: Company, from?: string, to?: string, cc?: string) =>
   profit(company, balances(company, from, to, cc))
+
+const profits = derivedFrom(
+  company => [bookMonths(company), company.ledgers],
+  (company, period: string) => plFigures(company, ...(period.split(' ') as [string, string])).net,
+)
+
+/** The profit of a period, for screens that draw it again and again. */
+export const netProfit = (company: Company, { from, to }: Period) => profits(company, `${from} ${to}`)
 
 /** The balance sheet at the end of a day. */
 export function bsFigures(company: Company, asOf?: string): BalanceSheetFigures {

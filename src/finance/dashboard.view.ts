@@ -1,6 +1,6 @@
 import { goToBooks } from '../books/accounting/books.view'
 import { journal } from '../books/journal'
-import { plFigures } from '../books/statements'
+import { netProfit } from '../books/statements'
 import type { Company } from '../core/company'
 import { isOwed, plain, qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
@@ -18,7 +18,6 @@ import { dashRange } from '../core/ui/forms/period'
 import { CO, F, fdate, money, SET } from '../core/ui/state'
 import { daysBetween, lastMonths, monthEnd, nameOfMonth, today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import type { Period } from '../core/values/periods'
 import { num } from '../core/values/values'
 import { amountIn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
@@ -38,12 +37,12 @@ import { cashFlow } from './payments/payments'
 // What the dashboard shows of money: earned, spent, owed, and in hand.
 
 const period = () => turnover(CO(), dashRange())
-const profitIn = ({ from, to }: Period) => plFigures(CO(), from, to).net
+const profit = () => netProfit(CO(), dashRange())
 
 /** What was earned of each 100 sold. */
 function margin(): number {
   const { net } = period()
-  return net ? Math.round((100 * profitIn(dashRange())) / net) : 0
+  return net ? Math.round((100 * profit()) / net) : 0
 }
 
 /** The last twelve months, this one included. */
@@ -51,7 +50,7 @@ function drawYear(): Html {
   const months = lastMonths(12)
   const found = months.map(from => {
     const month = { from, to: monthEnd(from) }
-    return { net: turnover(CO(), month).net, profit: profitIn(month) }
+    return { net: turnover(CO(), month).net, profit: netProfit(CO(), month) }
   })
   return barChart(
     CO(),
@@ -155,10 +154,10 @@ export function install() {
       of: 'rep',
       cost: true,
       draw: () => ({
-        label: profitIn(dashRange()) < 0 ? 'Net loss' : 'Net profit',
-        value: money(profitIn(dashRange())),
+        label: profit() < 0 ? 'Net loss' : 'Net profit',
+        value: money(profit()),
         note: `${margin()}% margin · after cost of goods`,
-        color: profitIn(dashRange()) < 0 ? '#dc2626' : '#15803d',
+        color: profit() < 0 ? '#dc2626' : '#15803d',
         on: onReport('pl'),
       }),
     },

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { mixedCompany } from '../../bench/mixed'
 import { balances } from '../books/balances'
 import { install as closedMonths } from '../books/closing/closed'
-import { bsFigures } from '../books/statements'
+import { bsFigures, netProfit } from '../books/statements'
 import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { type Name, TABLES } from '../core/kinds/collections'
@@ -51,7 +51,8 @@ function answers(company: Company, { from, to }: Period) {
   const foot = (key: string, at: number) => Number(buildReport(company, key, { from, to }).foot?.[at])
   const { tot, pl } = bsFigures(company, to)
   return {
-    profit: [last('pl_acc', /^NET/), last('pl', /^NET/), foot('ccpl', 3)],
+    // The last one stands on the dashboard.
+    profit: [last('pl_acc', /^NET/), last('pl', /^NET/), foot('ccpl', 3), netProfit(company, { from, to })],
     'cost of goods': [
       balances(company, from, to).get('COGS') ?? 0,
       -last('pl', /^Cost of goods/),
