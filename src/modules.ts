@@ -65,6 +65,7 @@ import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
+import * as reminders from './finance/payments/reminder.view'
 import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
@@ -150,8 +151,10 @@ import * as backup from './shell/data/backup.view'
 import * as clearing from './shell/data/clearing.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
+import * as date from './shell/data/date.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
+import * as unsaved from './shell/data/unsaved.view'
 import * as keys from './shell/menu/keys.view'
 import * as letters from './shell/menu/letters.view'
 import * as menuBar from './shell/menu/menubar.view'
@@ -183,13 +186,13 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, expenses, accounts, petty],
+  ...[payments, reminders, expenses, accounts, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],

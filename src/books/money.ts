@@ -21,6 +21,9 @@ import { credit, debit, type JournalSource, type RecordSource, withAmounts } fro
 import { ledgerInfo, moneyLedger } from './ledgers'
 import { partyLedger } from './trade'
 
+/** The ledger in which an expense is booked. */
+export const expenseLedger = ({ category }: Expense) => `X:${category || 'Other'}`
+
 const expenseParty = ({ supplierId }: Expense) => (supplierId ? `S:${supplierId}` : 'AP_EXP')
 const payee = ({ payee, category }: Expense) => payee || category
 
@@ -67,7 +70,7 @@ export const payments: RecordSource<'payments'> = {
       date: payDate(payment),
       ref: settled.ref,
       type: moved < 0 ? 'Payment' : 'Receipt',
-      narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
+      narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : '') + (payment.bounceOf ? ' · bounced' : ''),
       lines: withAmounts([...paid, credit('FX', moved - owed)]),
       src: { k: 'pay', id: payment.id },
     })
@@ -105,11 +108,7 @@ export const expenses: RecordSource<'expenses'> = {
       ref: expense.number,
       type: 'Expense',
       narr: payee(expense),
-      lines: [
-        debit(`X:${expense.category || 'Other'}`, net),
-        debit('VAT_IN', tax),
-        credit(expenseParty(expense), total),
-      ],
+      lines: [debit(expenseLedger(expense), net), debit('VAT_IN', tax), credit(expenseParty(expense), total)],
       src: { k: 'exp', id: expense.id },
       cc: expense.cc,
     })

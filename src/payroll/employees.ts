@@ -5,11 +5,13 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
-import { EMP_PAY_FIELDS, type Employee } from '../core/staff'
+import type { Employee } from '../core/staff'
 import { monthEnd, monthText, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
+import { toChange } from './access'
 import { finalRuns } from './pay/final'
-import { SAL_KEYS, type SalaryChange, salChange, salMove } from './pay/salaries'
+import { SAL_KEYS, type SalaryChange, salaryAt, salChange, salMove } from './pay/salaries'
+import { salaryDiff } from './pay/salarydiff'
 
 /** Whether somebody has left by a day, or lost his visa. */
 export const empGone = ({ status, statusDate }: Employee, date: string) =>
@@ -51,7 +53,6 @@ export const newEmployee = ({ employees }: Company): Employee => {
     transport: 0,
     otherAllow: 0,
     installment: 0,
-    otMode: 'none',
     status: 'active',
     contract: 'unlimited',
     joinDate: today(),
@@ -98,8 +99,8 @@ export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[
 
 function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
   if (!draft.name.trim()) throw new Refusal('Name is required')
-  const isPay = (key: string) => EMP_PAY_FIELDS.includes(key) || key.startsWith('h_')
-  if (byId(employees, draft.id) && Object.keys(changes).some(isPay)) demand({ edit: 'payroll' })
+  if (!byId(employees, draft.id)) return demand({ edit: 'hr' })
+  for (const key of Object.keys(changes)) demand(toChange(key))
 }
 
 /** An employee as he is to be stored. The audit log tells of it. */
@@ -124,7 +125,8 @@ function changed(
     if (paid) {
       employee = paid
       const from = month || today().slice(0, 7)
-      audit(company, 'Salary changed', `${name} from ${from} · basic ${stored.basic ?? 0} → ${paid.basic ?? 0}`)
+      const now = salaryDiff(company, salaryAt(stored, from), salaryAt(paid, from))
+      audit(company, 'Salary changed', `${name} from ${from} · ${now}`)
     }
   }
   audit(company, 'Employee saved', name)

@@ -4,6 +4,7 @@ import type { Employee, TimesheetDay } from '../../core/staff'
 import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
+import { roomFor } from '../../core/ui/list/letters'
 import { CO, fdate, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
 import { today, weekday } from '../../core/values/dates'
@@ -165,6 +166,7 @@ function columns(): GridColumn<Employee>[] {
   const locked = reason ?? whyLocked(CO(), tsMonth())
   const totals = new Map(rows.map(({ id }) => [id, xlTot(CO(), { id }, dates)]))
   const letters = widest(rows, dates)
+  const codes = rows.map(({ code }) => code)
   const about = [
     told('dept', 'Department', 10, ({ dept }) => dept),
     told('designation', 'Designation', 12, ({ designation }) => designation),
@@ -177,7 +179,7 @@ function columns(): GridColumn<Employee>[] {
       total: `Total (${rows.length} employees)`,
       draw: name => html`<bdi>${name}</bdi>`,
     },
-    told('code', 'ID', 5, ({ code }) => code, true),
+    told('code', 'ID', roomFor(codes, 5), ({ code }) => code, true),
     ...(isWide ? about : []),
     ...dates.map(date => dayColumn(date, letters.get(date), reason)),
     ...(isWide ? [] : about),

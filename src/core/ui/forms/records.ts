@@ -1,3 +1,4 @@
+import type { Access } from '../../access/access'
 import type { Collections, Company } from '../../company'
 import { inText, kindOf, type Name, writing } from '../../kinds/collections'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
@@ -25,6 +26,8 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   /** Begins the ids of its fields, and is in the names of its actions: "sp" makes `spModal`, `saveSp` and `delSp`. */
   key: string
   fields: readonly Field<Row>[]
+  /** Who may open it, where that isn't whoever may change all of such a record. */
+  access?: Access
   /** A new record; `kind` is what its button says, where there are several. */
   blank: (company: Company, kind: string) => Row
   /** What stands above it, where that isn't "New salesperson". */
@@ -86,7 +89,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
   } = options
   const store = options.store ?? ((company, draft, changes) => storeRecord(company, name, draft, changes))
   const called = () => kindOf(name).one
-  const access = () => writing(name)
+  const access = () => options.access ?? writing(name)
   const Key = key.charAt(0).toUpperCase() + key.slice(1)
   const stored = (id = '') => byId<Row>(CO()[name] as readonly Row[], id)
 
