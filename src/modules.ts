@@ -65,6 +65,7 @@ import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
+import * as reminders from './finance/payments/reminder.view'
 import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
@@ -191,7 +192,7 @@ const modules: { install(): void }[] = [
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, expenses, accounts, petty],
+  ...[payments, reminders, expenses, accounts, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],

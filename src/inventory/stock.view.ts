@@ -16,9 +16,8 @@ import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { docChecks } from '../documents/storing'
 import { editRec } from '../finance/entries.view'
-import { onReport, repAbout } from '../reports/open.view'
-import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { onReport, repAbout, reports } from '../shell/reportlinks.view'
 import { countModal } from './counting.view'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godownKinds } from './godowns/godownkinds.view'
@@ -106,7 +105,7 @@ const onHand = list<StockSummaryRow>({
       label: 'Ledger',
       icon: 'notebook-text',
       on: onClick(repAbout, 'ledger', 'item', ROW),
-      when: () => hasReport(CO(), 'ledger'),
+      when: () => reports.has('ledger'),
     },
   ],
   empty: 'No stock items. Open an item and tick “Track stock”.',

@@ -10,15 +10,14 @@ import { CO, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
+import { refundable } from '../documents/refundable'
 import { paySuppModal, receiveModal } from '../finance/payments/allocating.view'
 import { refundParty } from '../finance/payments/refund.view'
-import { refundable } from '../finance/payments/refunds'
 import { exportList, importModal } from '../imports/importing.view'
-import { repAbout } from '../reports/open.view'
-import { hasReport } from '../reports/reports'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { repAbout, reports } from '../shell/reportlinks.view'
 import { ebDef } from '../shell/sorting.view'
 import { labelColumn, labelsPDF } from './labels.view'
 import { partyDialog } from './partydialog.view'
@@ -79,7 +78,7 @@ function listFor(side: Side) {
         label: 'Statement',
         icon: 'notebook-text',
         on: selling ? onClick(repAbout, 'stmt', 'party', ROW) : onClick(repAbout, 'sstmt', 'supp', ROW),
-        when: () => hasReport(CO(), selling ? 'stmt' : 'sstmt'),
+        when: () => reports.has(selling ? 'stmt' : 'sstmt'),
       },
       {
         key: 'refund',

@@ -7,7 +7,16 @@ import { allBy, put } from '../../core/records/records'
 import { isNote, isPayable, isSale, T } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import { docBalance, isFromOpening, type Payment, paidFor, payFor, payMoved, payOk } from '../../core/trade/payments'
+import {
+  docBalance,
+  isFromOpening,
+  type Payment,
+  paidFor,
+  payFor,
+  payMoved,
+  payOk,
+  takenBack,
+} from '../../core/trade/payments'
 import { gid, num } from '../../core/values/values'
 import { partyOf } from '../parties'
 
@@ -66,7 +75,7 @@ export function releaseExcess(company: Company, doc: Doc) {
   for (const payment of payFor(company, doc).reverse()) {
     if (!isOwed(company, over, doc.cur)) return
     const paid = num(payment.amount)
-    if (!isMoney(payment) || paid <= 0) continue
+    if (!isMoney(payment) || paid <= 0 || takenBack(company, payment)) continue
     const left = Math.max(paid - over, 0)
     const isPart = isOwed(company, left, doc.cur)
     const amount = isPart ? over : paid

@@ -66,6 +66,15 @@ export function expenseRedated(company: Company, draft: Expense, before: string)
 const paymentsOf = ({ payments }: Company, id: string) =>
   allBy(payments, 'expId', id).filter(payment => !wasOnAccount(payment))
 
+/** Complete an expense right before it is stored, or refuse it. `previous` is the version that it replaces. */
+export const expenseFinishers: ((company: Company, expense: Expense, previous?: Expense) => void)[] = []
+
+function finished(company: Company, draft: Expense, previous?: Expense): Expense {
+  const expense = { ...draft }
+  for (const finish of expenseFinishers) finish(company, expense, previous)
+  return expense
+}
+
 /** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
@@ -87,13 +96,17 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
     if (previous) {
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
-      put(company, 'expenses', expense)
+      put(company, 'expenses', finished(company, expense, previous))
       return undefined
     }
     bumpNumber(company, 'EXP', date, expense.number)
-    return addRecords(company, { expenses: [expense], payments: paidNow ? atOnce(company, expense) : [] })
+    return addExpense(company, expense, paidNow ? atOnce(company, expense) : [])
   })
 }
+
+/** Adds an expense, whoever makes it, and what was paid for it. Answers what the user is told when it has to wait. */
+export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[], byItself?: boolean) =>
+  addRecords(company, { expenses: [finished(company, expense)], payments }, byItself)
 
 function atOnce(company: Company, expense: Expense): Payment[] {
   const amount = inCoins(company, expTotals(company, expense).total)

@@ -1,3 +1,4 @@
+import { applications, applyCredit, creditable, creditFor, creditLeft, hasCredit } from '../../core/trade/crediting'
 import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { balanceOf } from '../../core/trade/figures'
@@ -7,7 +8,6 @@ import { closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { CO, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { getD, viewing } from '../../documents/access.view'
-import { applications, applyCredit, creditable, creditFor, creditLeft, hasCredit } from './crediting'
 import { deletePayment } from './payments'
 
 const crediting = (id: string) => ({ ...viewing(id), edit: 'pay' })

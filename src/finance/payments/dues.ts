@@ -1,10 +1,11 @@
 import type { Company } from '../../core/company'
 import { derivedFrom } from '../../core/records/derived'
+import { isCheque } from '../../core/trade/cheques'
 import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { type Expense, openExpenses } from '../../core/trade/expenses'
 import { openAmount, openDocs } from '../../core/trade/figures'
-import { type Payment, payDate, payOk } from '../../core/trade/payments'
+import { hasBounced, type Payment, payDate } from '../../core/trade/payments'
 import { addDays } from '../../core/values/dates'
 import { firstBy, inOrder } from '../../core/values/values'
 
@@ -82,10 +83,10 @@ export const toPay = derivedFrom(
 /** Cheques that can be cashed within a week, the next one first. */
 export const dueCheques = derivedFrom(
   ({ payments }) => [payments],
-  ({ payments }, day: string): readonly Payment[] => {
+  (company, day: string): readonly Payment[] => {
     const last = addDays(day, 7)
-    return payments
-      .filter(payment => payment.chqNo && payOk(payment) && !payment.cleared)
+    return company.payments
+      .filter(payment => payment.chqNo && isCheque(payment) && !payment.cleared && !hasBounced(company, payment))
       .filter(payment => payDate(payment) >= day && payDate(payment) <= last)
       .sort((a, b) => inOrder(payDate(a), payDate(b)))
   },

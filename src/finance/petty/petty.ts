@@ -4,7 +4,6 @@ import { demand, Refusal } from '../../core/access/access'
 import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { addRecords } from '../../core/kinds/newrecords'
 import type { CashAccount } from '../../core/money/accounts'
 import { curDec, inCoins, money, moneyRound, plain } from '../../core/money/money'
 import { derived, derivedFor } from '../../core/records/derived'
@@ -14,6 +13,7 @@ import { partyNamed } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { newTransfer, storeTransfer } from '../accounts'
+import { addExpense } from '../expenses/expenses'
 
 // Petty cash: a box with a fixed amount that one person keeps. What is spent comes back from the bank.
 
@@ -177,7 +177,7 @@ export function storePettyVoucher(company: Company, voucher: PettyVoucher): { nu
     choose(company, { pcNext: (company.settings.pcNext || 1) + 1 })
     audit(company, 'Petty cash voucher', `${number} · ${plain(company, amount)}`)
     const payment = { id: `pm${gid()}`, expId: id, date, amount, method: 'Cash', accountId, note }
-    const held = addRecords(company, { expenses: [expense], payments: [payment] })
+    const held = addExpense(company, expense, [payment])
     return { number, held }
   })
 }

@@ -22,6 +22,8 @@ function lineFor(company: Company, side: Side, move: PartyMove): StatementLine {
   const [paid, back] = side === 'c' ? ['Payment received', 'Refund paid'] : ['Payment made', 'Refund received']
   const what = payment ? (settles ? paid : back) : doc ? typeName(company, doc.type) : 'Expense'
   const more = payment ? payment.method : expense?.category
+  // Nobody has paid back what he never got.
+  if (payment?.bounceOf) return { ...move, number, text: ['Cheque bounced', payment.chqNo].filter(Boolean).join(' · ') }
   return { ...move, number, text: more ? `${what} · ${more}` : what }
 }
 
