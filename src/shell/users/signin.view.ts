@@ -8,10 +8,10 @@ import { action, onChange, onClick, onEnter, VALUE } from '../../core/ui/actions
 import { reason } from '../../core/ui/attempt'
 import { closeAllModals, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
-import { mayDrop } from '../../core/ui/forms/unfinished'
+import { keepers, mayDrop } from '../../core/ui/forms/unfinished'
 import { icon } from '../../core/ui/icons'
 import { drawnSteps, gates } from '../../core/ui/page'
-import { CO, forgetScreen, openCompany, S, SET } from '../../core/ui/state'
+import { CO, forgetScreen, openCompany, S, SET, SHARED } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { initials } from '../../core/values/values'
 import { startScreen } from '../menu/menu.view'
@@ -60,7 +60,13 @@ export const login = action('login', { signedOut: true }, async () => {
 })
 
 export const logout = action('logout', {}, async () => {
-  if (await mayDrop()) signOut(CO())
+  try {
+    await Promise.all(keepers.map(keep => keep()))
+  } catch (error) {
+    console.error(error)
+    if (!(await mayDrop())) return
+  }
+  signOut(CO())
 })
 
 const drawSignIn = () => html`
@@ -133,7 +139,7 @@ function drawUserBox() {
 /** Nobody meets what the user before him left on the screen. */
 function clearScreen() {
   closeAllModals()
-  forgetScreen([])
+  forgetScreen(SHARED)
 }
 
 function openStartScreen() {
