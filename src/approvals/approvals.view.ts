@@ -1,4 +1,5 @@
 import { currentUser, STAND_INS } from '../core/access/access'
+import { roleTitle } from '../core/access/roles'
 import type { Company } from '../core/company'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
@@ -165,7 +166,7 @@ const delegFields: Field<ApprovalDelegation>[] = [
     label: 'To',
     options: () => [
       ['', '— nobody —'],
-      ...otherUsers().map(({ id, name, role }) => [id, `${name} · ${role}`] as const),
+      ...otherUsers().map(({ id, name, role }) => [id, `${name} · ${roleTitle(role)}`] as const),
     ],
   },
   { key: 'from', label: 'From', kind: 'date' },

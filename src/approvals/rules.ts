@@ -1,5 +1,5 @@
 import { type Access, demand, Refusal } from '../core/access/access'
-import { ROLES } from '../core/access/roles'
+import { ROLES, roleTitle } from '../core/access/roles'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { byId, choose, whole } from '../core/records/records'
@@ -21,8 +21,8 @@ export function apprWhoOptions(): (readonly [key: string, name: string])[] {
   ]
   return [
     ['admin', 'Admin'],
-    ...roles.map(role => [`role:${role}`, `Any ${role}`] as const),
-    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${role})`] as const),
+    ...roles.map(role => [`role:${role}`, `Any ${roleTitle(role)}`] as const),
+    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${roleTitle(role)})`] as const),
   ]
 }
 

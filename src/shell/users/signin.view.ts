@@ -1,4 +1,5 @@
 import { coAllowed, currentUser, signedOut, signInAs } from '../../core/access/access'
+import { roleTitle } from '../../core/access/roles'
 import { firstCompany, signIn, signOut, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { changePassword } from '../../core/access/users'
 import { isDesktop } from '../../core/host'
@@ -77,7 +78,7 @@ const drawSignIn = () => html`
       <div class="form">
         <label class="full">User
           <select id="lgU" ${onChange(pickUser, VALUE)}>
-            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${name} · ${role}</option>`)}
+            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${name} · ${roleTitle(role)}</option>`)}
           </select>
         </label>
         <label class="full">Password / PIN
@@ -129,7 +130,7 @@ function drawUserBox() {
     html`
       <div class="user row" id="userBox">
         <span class="mark" aria-hidden="true">${initials(user.name)}</span>
-        <span dir="auto" title="${user.name}">${user.name}<br><span class="muted small">${user.role}</span></span>
+        <span dir="auto" title="${user.name}">${user.name}<br><span class="muted small">${roleTitle(user.role)}</span></span>
         <button class="btn quiet icon low" title="Change my password" aria-label="Change my password" ${onClick(myPwModal)}>${icon('key-round')}</button>
         <button class="btn quiet low" title="Log out of Quarlo ERP" ${onClick(logout)}>Log out</button>
       </div>`
