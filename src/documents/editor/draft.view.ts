@@ -6,7 +6,7 @@ import { settingSteps } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
 import { hasPrices, partiesOf, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { nextNumber } from '../../core/trade/numbering'
+import { isUsed, nextNumber } from '../../core/trade/numbering'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
@@ -93,8 +93,19 @@ export function goToLines() {
   row?.querySelector<HTMLElement>('[role="combobox"]')?.focus()
 }
 
+/** A proposed number that somebody else has used meanwhile makes way for the next one. */
+export function renumber() {
+  const doc = S.draft
+  if (!doc || !isNew(doc) || patternOf(doc)) return
+  const before = docForm.before()
+  if (doc.number !== before.number || !isUsed(CO(), doc.type, doc.number)) return
+  before.number = nextNumber(CO(), doc.type, doc.date)
+  doc.number = before.number
+}
+
 /** Leads to the first thing to do. */
 function focusDraft(doc: Doc) {
+  renumber()
   render()
   if (isNew(doc) && !doc.partyName) document.getElementById('d-partyId')?.focus()
   else if (isNew(doc) && doc.lines.some(isBlank)) goToLines()
@@ -150,6 +161,7 @@ function readDraft(change: Partial<Doc>): Doc {
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefined> {
   const company = CO()
+  renumber()
   for (const doubt of doubtsAbout(company, readDraft(change), docForm.before())) {
     const { question, details } = typeof doubt === 'string' ? { question: doubt, details: [] } : doubt
     if (!(await askConfirm(question, 'Save anyway', ...details))) return

@@ -10,6 +10,7 @@ import { changeSettings } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
 import { chooseMeta, openStore, ST, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
+import { nextNumber } from '../../core/trade/numbering'
 import { closeAllModals, openDialogs } from '../../core/ui/dialogs'
 import { unfinished } from '../../core/ui/forms/unfinished'
 import { listen, perform, render, trigger } from '../../core/ui/page'
@@ -232,9 +233,13 @@ test('whoever signs out is asked nothing, and finds his document again, in its c
   await run('logout')
   expect([openDialogs(), S.draft, signedOut()]).toEqual([[], undefined, true])
   expect(await signIn('u0')).toEqual([own, undefined])
+  // He takes the number that was proposed.
+  await newDoc('TI', 'c1')
+  await saveDoc(false)
   openCompany('other')
   await run('logout')
   expect(await signIn('u1')).toEqual([own, 'Walk-in Builder'])
+  expect(S.draft?.number).toBe(nextNumber(CO(), 'TI'))
 })
 
 test('a document that was deleted while it was changed becomes one of its own', async () => {

@@ -8,7 +8,7 @@ import { keepers } from '../../core/ui/forms/unfinished'
 import { renderSoon } from '../../core/ui/page'
 import { openCompany, S } from '../../core/ui/state'
 import { startScreen } from '../../shell/menu/menu.view'
-import { unsaved } from './draft.view'
+import { renumber, unsaved } from './draft.view'
 import { docForm } from './fields.view'
 
 const writerIn = (company: string, user = '') => `${company} ${user}`
@@ -48,6 +48,7 @@ async function changeWriter(next: string) {
   kept = text
   const { doc, before } = JSON.parse(text)
   S.draft = Object.assign(docForm.start(before), doc)
+  renumber()
   renderSoon()
 }
 
