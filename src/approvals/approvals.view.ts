@@ -1,6 +1,7 @@
 import { currentUser, STAND_INS } from '../core/access/access'
 import { roleTitle } from '../core/access/roles'
 import type { Company } from '../core/company'
+import { kindOf } from '../core/kinds/collections'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, askText, toast } from '../core/ui/dialogs'
@@ -15,12 +16,14 @@ import { firstBy, inOrder } from '../core/values/values'
 import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
 import { dashAlerts } from '../shell/dashboard.view'
-import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { go, NAV, VIEWS } from '../shell/menu/menu.view'
+import { drawDetails } from '../shell/records.view'
 import { type ApprovalLine, isOpen } from './approval'
 import { type ApprovalDelegation, apprActor, apprDeleg, delegate, whoLabel } from './approvers'
 import { apprKind } from './kinds'
 import {
   type ApprovalItem,
+  type ApprovalRequest,
   apprFind,
   apprItems,
   apprOverdue,
@@ -30,6 +33,7 @@ import {
   mayTakeBack,
   reject,
   resubmit,
+  sentBack,
   waitingForMe,
   withdraw,
 } from './requests'
@@ -135,8 +139,21 @@ function drawButtons(item: ApprovalItem): Html {
     ${isOpen(approval) && mayMend && html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`}`
 }
 
+/** Records that are shown whole: an import may bring hundreds. */
+const MOST_SHOWN = 5
+
+/** All that was saved together: whoever approves it sees it nowhere else. */
+function drawRecords({ recs }: ApprovalRequest): Html {
+  const more = recs.length - MOST_SHOWN
+  return html`
+    ${recs
+      .slice(0, MOST_SHOWN)
+      .map(({ arr, rec }) => html`${recs.length > 1 && html`<h3>${kindOf(arr).one}</h3>`}${drawDetails(arr, rec)}`)}
+    ${more > 0 && html`<p class="muted">and ${more} more</p>`}`
+}
+
 function drawItem(item: ApprovalItem): Html {
-  const { id, kind, label, approval } = item
+  const { id, kind, label, approval, request } = item
   const { state, amount, by, name, hist } = approval
   const about = [apprKind(kind)?.label, money(amount), by && `by ${by}`, name].filter(Boolean).join(' · ')
   return html`
@@ -150,6 +167,7 @@ function drawItem(item: ApprovalItem): Html {
       <div class="in">
         <p class="muted" dir="auto">${about}</p>
         ${drawStep(item)}
+        ${request && drawRecords(request)}
       </div>
       <details id="appr-${id}-hist">
         <summary>${icon('chevron-down')} History (${hist.length})</summary>
@@ -204,6 +222,11 @@ function isUsed(): boolean {
 
 const waiting = () => waitingForMe(CO()).length
 
+const showRejected = action('apprBack', {}, () => {
+  S.apprTab = 'rej'
+  go('appr')
+})
+
 export function install() {
   // It is open to everybody: a request may be for anybody.
   STAND_INS.appr = []
@@ -230,6 +253,17 @@ export function install() {
         </div>`,
     }
   }
+  dashAlerts.push({
+    text: () =>
+      sentBack(CO()).map(
+        ({ label, approval: { hist } }) =>
+          html`Rejected: <b dir="auto">${label}</b> – <span dir="auto">${hist.findLast(({ act }) => act.startsWith('Rejected'))?.note}</span>`,
+      ),
+    place: 'appr',
+    on: () => onClick(showRejected),
+    priority: 95,
+    color: '#c8102e',
+  })
   dashAlerts.push({
     when: () => waiting() > 0,
     text: () => html`<b>${waiting()}</b> item(s) waiting for your approval`,

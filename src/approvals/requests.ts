@@ -108,6 +108,10 @@ export const concerns = (company: Company, { kind, approval }: ApprovalItem) =>
 
 const isMaker = ({ byId: maker }: Approval) => Boolean(maker) && maker === currentUser()?.id
 
+/** What the signed-in user made and somebody rejected. */
+export const sentBack = (company: Company) =>
+  apprItems(company).filter(({ approval }) => approval.state === 'rejected' && isMaker(approval))
+
 /** Whether the signed-in user may send it again or withdraw it. */
 export const mayTakeBack = ({ approval }: ApprovalItem) => isMaker(approval) || isAdmin()
 

@@ -6,12 +6,14 @@ import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { otherChoices } from '../core/ui/forms/choose'
 import { eachOf, type Field, form } from '../core/ui/forms/form'
 import { maySee } from '../core/ui/forms/input'
 import { recordEditors } from '../core/ui/forms/records'
 import { recordActions } from '../core/ui/list/list'
 import { CO, money, wordsOf } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
+import { readNumber } from '../core/values/values'
 
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
@@ -38,10 +40,35 @@ const askedFor = (name: Name, record: AnyRecord, field: string) =>
     ({ key, when }) => key === field && when?.(record) !== false,
   )
 
+/** Lines of a record, with all that is written on one of them. */
+function drawLines(name: Name, lines: readonly AnyRecord[]): Html {
+  const isWritten = (field: string) => lines.some(line => (line[field] ?? '') !== '' && typeof line[field] !== 'object')
+  const fields = [...new Set(lines.flatMap(line => Object.keys(line)))].filter(
+    field => field !== 'id' && isWritten(field),
+  )
+  const isFigure = (field: string) => lines.every(line => !Number.isNaN(readNumber(line[field])))
+  const look = (field: string) => html`class="${isFigure(field) && 'n'}"`
+  const drawCell = (line: AnyRecord, field: string) =>
+    html`<td ${look(field)} dir="auto">${(line[field] ?? '') !== '' && nameOf(field, line[field])}</td>`
+  return html`
+    <table>
+      <thead><tr>${fields.map(field => html`<th ${look(field)}>${fieldLabel(name, field)}</th>`)}</tr></thead>
+      <tbody>${lines.map(line => html`<tr>${fields.map(field => drawCell(line, field))}</tr>`)}</tbody>
+    </table>`
+}
+
+/** What a field says, by the name of what it points at. */
+function nameOf(field: string, value: unknown): string {
+  const choice = Object.values(otherChoices).find(({ field: own }) => own === field)
+  const chosen = choice?.find(CO(), String(value))
+  return chosen ? recordName(chosen) : fieldText(CO(), field, value)
+}
+
 /** What people read of a field: the words that its editor offers, and amounts as money. */
-function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
+function showValue(name: Name, record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
   const value = record[field]
   if (pictureOf(value)) return html`<img src="${pictureOf(value)}" alt="">`
+  if (field === 'lines') return drawLines(name, value as AnyRecord[])
   const offered = asked?.options?.(record).find(([code]) => code === String(value ?? ''))
   if (offered) return offered[1]
   return asked?.kind === 'money' && value != null && value !== '' ? money(value) : fieldText(CO(), field, value)
@@ -52,19 +79,18 @@ function drawField(name: Name, record: AnyRecord, field: string): Html {
   if (asked && !maySee(asked)) return html``
   // "Unit (pcs, kg…)" tells whoever fills it in what to write; here it is the unit.
   const label = kindOf(name).labels?.[field] ?? (asked && wordsOf(asked.label).replace(/ \(.*/, ''))
-  return html`<dt>${label ?? fieldLabel(name, field)}</dt><dd dir="auto">${showValue(record, field, asked)}</dd>`
+  return html`<dt>${label ?? fieldLabel(name, field)}</dt><dd dir="auto">${showValue(name, record, field, asked)}</dd>`
 }
+
+/** All that the user may know of a record. */
+export const drawDetails = (name: Name, record: AnyRecord): Html => html`
+  <dl class="details">
+    ${shownFields(name, record).map(field => drawField(name, record, field))}
+  </dl>`
 
 export const rxView = action('rxView', reading, (name: Name, id: string) => {
   find(name, id)
-  const body = () => {
-    const record = find(name, id)
-    return html`
-      <dl class="details">
-        ${shownFields(name, record).map(field => drawField(name, record, field))}
-      </dl>`
-  }
-  openModal(`${kindOf(name).one} – details`, body, {
+  openModal(`${kindOf(name).one} – details`, () => drawDetails(name, find(name, id)), {
     footer: () => html`${cancelButton('Close')}<button class="btn" ${onClick(rxEdit, name, id)}>Edit</button>`,
   })
 })
