@@ -144,7 +144,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     note: 'Scheduled',
   }
   bumpNumber(company, 'EXP', date, number)
-  addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] }, true)
+  addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] })
   return expense
 }
 

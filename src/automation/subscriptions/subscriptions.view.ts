@@ -1,4 +1,4 @@
-import { can, Refusal } from '../../core/access/access'
+import { byItself, can, Refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
 import { byId, whole } from '../../core/records/records'
@@ -199,7 +199,7 @@ const SUB_TABS = [
 
 /** The open company's customers are invoiced without anybody thinking of it. */
 function billOpen() {
-  if (F('subs') && can('sales', 'edit')) billNow(CO(), 'made automatically')
+  if (F('subs') && can('sales', 'edit')) byItself(() => billNow(CO(), 'made automatically'))
 }
 
 /** Four hours, in seconds. */
