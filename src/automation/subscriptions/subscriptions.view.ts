@@ -54,7 +54,7 @@ const fresh = form<NewSub>('subNew', [
   },
   { key: 'qty', label: 'Quantity (users / seats)', kind: 'number' },
   { key: 'start', label: 'Start', kind: 'date' },
-  { key: 'price', label: 'Special price (optional)', kind: 'money' },
+  { key: 'price', label: 'Special price (optional)', kind: 'money', open: { right: 'price' } },
   { key: 'trial', label: 'Free trial days (empty = plan)', kind: 'number' },
   { key: 'coupon', label: 'Coupon (optional)', when: () => CO().subCoupons.some(({ off }) => !off) },
 ])

@@ -120,6 +120,9 @@ export function refusal(access: Access): string | undefined {
     return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
 }
 
+/** For whoever meets all of them. */
+export const allOf = (...needed: readonly Access[]): Access => needed.find(access => refusal(access)) ?? {}
+
 /** Stops whoever may not go on. */
 export function demand(access: Access) {
   const reason = refusal(access)
