@@ -67,8 +67,8 @@ test('every period is invoiced once, in advance and with its own days', () => {
 test('only who may set prices sells a subscription for another one, and nobody sells less than nothing', () => {
   chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u' }] })
   signInAs('u')
-  expect(() => start('Basic', '2026-04-01', { price: 1 })).toThrow('Your user cannot change prices')
-  const id = start('Basic', '2026-04-01', { price: 100 })
+  expect(() => start('Basic', '2026-04-30', { price: 1 })).toThrow('Your user cannot change prices')
+  const id = start('Basic', '2026-04-30', { price: 100 })
   signInAs('')
   expect(() => start('Basic', '2026-04-01', { qty: -1 })).toThrow('The quantity cannot be below zero')
   expect(() => changeSub(company, id, sub => subChange(company, sub, '', -2))).toThrow('cannot be below zero')
