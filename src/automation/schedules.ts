@@ -2,7 +2,6 @@ import { Refusal } from '../core/access/access'
 import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { addRecords } from '../core/kinds/newrecords'
 import { storeRecord } from '../core/kinds/storing'
 import { inCoins } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
@@ -14,6 +13,7 @@ import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { addDays, addMonths, fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
 import { storeMade } from '../documents/storing'
+import { addExpense } from '../finance/expenses/expenses'
 import { makeFrom } from './templates'
 
 const GONE = 'This schedule was deleted. Restore it from the recycle bin first.'
@@ -144,7 +144,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     note: 'Scheduled',
   }
   bumpNumber(company, 'EXP', date, number)
-  addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] })
+  addExpense(company, expense, paid && amount ? [payment] : [])
   return expense
 }
 

@@ -12,7 +12,7 @@ import { fdate } from '../core/values/dates'
 import { pictureOf } from '../core/values/html'
 import { num } from '../core/values/values'
 import { docFieldsOf } from '../documents/settings/docfields'
-import { fillTokens } from './tokens'
+import { fillTokens } from '../documents/tokens'
 
 /** Something that a document says, with its name. */
 export interface Detail {

@@ -14,9 +14,9 @@ import { inStore } from '../../core/store'
 import { fdate, monthEnd } from '../../core/values/dates'
 import { firstWhere, num } from '../../core/values/values'
 import { itemFinishers } from '../../inventory/items/items'
-import { vatFigures } from '../../tax/taxreturn'
 import { type JournalEntry, OPENING } from '../entries'
 import { journal } from '../journal'
+import { vatFigures } from '../taxreturn'
 
 // Closed months stay as they are, whatever somebody changes: also what has no date, such as an opening balance, an item
 // or a setting. Nobody could name all that the books follow from, so what they say is compared before and after.

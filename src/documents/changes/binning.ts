@@ -4,12 +4,12 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { orderOf } from '../../core/stock/orders'
+import { fitCredits } from '../../core/trade/crediting'
 import { typeName } from '../../core/trade/doctypes'
 import type { BinEntry, Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
 import { type Payment, payChecks } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
-import { fitCredits } from '../../finance/payments/crediting'
 
 declare module '../../core/settings/settings' {
   interface Settings {

@@ -91,13 +91,16 @@ test('only what is in sight is on the page, wherever the keys lead', async () =>
   const drawn = () => document.querySelectorAll('.grid td').length
   expect(drawn()).toBeLessThan(2000)
   await userEvent.keyboard('{Control>}{End}{/Control}')
-  expect([place(), drawn() < 2000]).toEqual(['r299 61', true])
-  const [cell, box] = [at().getBoundingClientRect(), document.querySelector('.grid')?.getBoundingClientRect()]
-  expect(cell.right <= (box?.right ?? 0) && cell.bottom <= (box?.bottom ?? 0)).toBe(true)
+  await expect.poll(() => [place(), drawn() < 2000]).toEqual(['r299 61', true])
+  const isInSight = () => {
+    const [cell, box] = [at(), document.querySelector('.grid') as HTMLElement].map(part => part.getBoundingClientRect())
+    return cell && box && cell.right <= box.right && cell.bottom <= box.bottom
+  }
+  await expect.poll(isInSight).toBe(true)
   // Names stay in sight beside it.
   expect(texts('tbody tr:has(#sheet-at) .pin')).toEqual(['r299', 'Σr299'])
   await userEvent.keyboard('{PageUp}{Home}')
-  expect(place()).toMatch(/^r2[78]\d 0$/)
+  await expect.poll(place).toMatch(/^r2[78]\d 0$/)
   const start = performance.now()
   for (let i = 0; i < 40; i++) document.querySelector('.grid')?.scrollBy(0, -180)
   await expect.poll(() => texts('tbody .pin').includes('r50')).toBe(true)
