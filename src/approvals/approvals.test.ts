@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { balances } from '../books/balances'
 import { install as keepClosed } from '../books/closing/closed'
 import { storeVoucher } from '../books/vouchers'
-import { Refusal, signInAs } from '../core/access/access'
+import { byItself, Refusal, signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { binRecord } from '../core/kinds/recordbin'
@@ -152,9 +152,6 @@ test('the strictest rule holds, and what an Admin enters passes only where that 
   expect([found('sale', 5, 9.99), found('sale', 5, 10)]).toEqual([undefined, 'discount'])
   expect(as('boss', () => [found('exp', 6000), found('exp', 2000)])).toEqual([undefined, 'low'])
   expect(make('TI', 100, { discount: 10 }).appr).toBe('pending')
-  // What the program makes is nobody's, whoever is signed in.
-  const { id, number, ...content } = make('TI', 100, { discount: 10 })
-  expect(as('boss', () => storeDocument(company, makeDocument(company, 'TI', content))).approval?.byId).toBe('')
   expect(make('TI', 100, { discount: 10, pos: true }).appr).toBeUndefined()
 })
 
@@ -251,7 +248,7 @@ test('what is closed by then stays closed, and the request stays pending', () =>
   choose(company, { lockDate: '' })
   const { id } = as('boss', () => {
     const draft = makeDocument(company, 'TI', { ...partySnap(day, company.customers[0] as Party), date: day })
-    return storeDocument(company, { ...draft, lines: [{ desc: 'Pen', qty: 1, price: 3000 }] })
+    return byItself(() => storeDocument(company, { ...draft, lines: [{ desc: 'Pen', qty: 1, price: 3000 }] }))
   })
   const before = figures()
   as('sara', () => reject(company, `d:${id}`, 'Not yet'))

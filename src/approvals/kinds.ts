@@ -1,5 +1,4 @@
-import { currentUser } from '../core/access/access'
-import type { User } from '../core/access/users'
+import { maker } from '../core/access/access'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import type { NewRecords } from '../core/kinds/newrecords'
@@ -75,7 +74,15 @@ export const APPR_KINDS: RequestKind[] = [
       return [change, entry?.reason].filter(Boolean).join(' · ')
     },
   },
-  { key: 'supp', label: 'New suppliers', of: 'supp', list: 'suppliers', amount: () => 0 },
+  {
+    key: 'supp',
+    label: 'New suppliers',
+    of: 'supp',
+    list: 'suppliers',
+    amount: () => 0,
+    about: (_, { suppliers: [first, ...others] = [] }) =>
+      [first?.name, others.length && `and ${others.length} more`].filter(Boolean).join(' '),
+  },
 ]
 
 export const apprKind = (key: string) => APPR_KINDS.find(kind => kind.key === key)
@@ -89,16 +96,12 @@ export function docApprKind(doc: Doc): string | undefined {
 /** What is left of products of fractions: 10 % of something may be 9.999999999999998. */
 const TINY = 1e-6
 
-/**
- * The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise; `maker` is null where
- * the program made it.
- */
+/** The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise. */
 export function apprRuleFor(
   { settings }: Company,
   kind: string,
   amount: number,
   discount = 0,
-  maker: User | null | undefined = currentUser(),
 ): ApprovalRule | undefined {
   const reaches = (value: number, least: number) => value + TINY >= least
   const [rule] = settings.apprRules
@@ -107,5 +110,5 @@ export function apprRuleFor(
         on !== false && own === kind && reaches(amount, min) && (!disc || reaches(discount, disc)),
     )
     .sort((a, b) => b.min - a.min || b.steps.length - a.steps.length)
-  return maker?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
+  return maker()?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
 }

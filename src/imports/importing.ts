@@ -2,8 +2,9 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
+import { addRecords, waitingOf } from '../core/kinds/newrecords'
 import { type Cell, type LongSheet, priceCell, type Sheet, type SheetRow } from '../core/output/sheets'
-import { grouped, put, whole } from '../core/records/records'
+import { byId, grouped, put, whole } from '../core/records/records'
 import { inSteps } from '../core/saving/steps'
 import { likely, num, readNumber } from '../core/values/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
@@ -58,6 +59,8 @@ export interface ImportResult {
   updated: number
   /** Those that have to be mended come first. */
   skipped: SkippedRow[]
+  /** What the user is told where new ones have to wait. */
+  held?: string
 }
 
 export interface SkippedRow {
@@ -188,9 +191,11 @@ export async function importRows(
     const records = await takeOver(company, name, columns, found, overwrite, result)
     // Somebody changed others meanwhile.
     if (company[name] !== stored) continue
+    const isNew = ({ id }: AnyRow) => !byId<AnyRow>(stored, id)
     if (records.length)
       whole(company, () => {
-        put(company, name, ...(records as never[]))
+        put(company, name, ...(records.filter(record => !isNew(record)) as never[]))
+        result.held = addRecords(company, { [name]: records.filter(isNew) })
         audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
       })
     return result
@@ -220,6 +225,7 @@ async function takeOver(
   const changed = new Map<string, AnyRow>()
   const added = new Map<string, AnyRow>()
   const rowsNamed = new Map<string, number>()
+  const waiting: readonly AnyRow[] = waitingOf(company, name)
   for await (const { row, given } of inSteps(rows)) {
     // What has no code is known by its name. Two rows with one name are two records.
     const key = given.code ? `code ${given.code}` : `name ${given.name}`
@@ -228,6 +234,10 @@ async function takeOver(
     const stored = knownAs(company[name], key)
     const isNew = given.code ? !stored.length : before >= stored.length
     const known = isNew ? [added.get(key) ?? []].flat() : stored
+    if (!known.length && knownAs(waiting, key).length) {
+      result.skipped.push(skipped({ row, given }, `${given.code || given.name} waits for approval`))
+      continue
+    }
     if (known.length && !overwrite) {
       result.skipped.push(skipped({ row, given }, `${given.code || given.name} is already there`))
       continue

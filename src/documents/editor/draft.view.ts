@@ -25,6 +25,7 @@ import { makeDocument } from '../making'
 import { beforeSaving, docNews } from '../news'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
+import { checkTerms } from '../prices'
 import { doubtsAbout, storeDocument } from '../storing'
 import { docForm, isNew } from './fields.view'
 import { docLines } from './lines.view'
@@ -180,6 +181,12 @@ export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefi
   return stored
 }
 
+/** What is in the editor, to make others from it: at no other prices than those that its user may set. */
+export function draftContent(doc = getD()): Doc {
+  checkTerms(CO(), doc, byId(CO().docs, doc.id), docForm.before())
+  return doc
+}
+
 /** From the editor, back to the list from which it was opened, if that shows such documents. */
 function leave() {
   const pattern = S.draft && patternOf(S.draft)
@@ -198,7 +205,7 @@ export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
   const doc = getD()
   const pattern = patternOf(doc)
   if (pattern) {
-    pattern.save(readDraft({}))
+    pattern.save(draftContent(readDraft({})))
     S.draft = undefined
     go(pattern.back)
     return toast('Saved', 'ok')

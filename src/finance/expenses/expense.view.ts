@@ -62,6 +62,8 @@ const expNewSuppSave = action('expNewSuppSave', { edit: 'supp' }, () => {
   const held = storeRecord(CO(), 'suppliers', supplier, {})
   closeModal(true)
   if (!held) xForm.set('supplierId', supplier.id)
+  // Whoever has to be approved first can't be chosen yet, but the expense is his.
+  else Object.assign(xForm.draft(), { supplierId: supplier.id, payee: supplier.name })
   render()
   document.getElementById('x-ref')?.focus()
   toast(held ?? 'Supplier added', 'ok')

@@ -110,8 +110,8 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
 }
 
 /** Adds an expense, whoever makes it, and what was paid for it. Answers what the user is told when it has to wait. */
-export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[], byItself?: boolean) =>
-  addRecords(company, { expenses: [finished(company, expense)], payments }, byItself)
+export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[]) =>
+  addRecords(company, { expenses: [finished(company, expense)], payments })
 
 function atOnce(company: Company, expense: Expense): Payment[] {
   const amount = inCoins(company, expTotals(company, expense).total)

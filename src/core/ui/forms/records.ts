@@ -40,7 +40,7 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   start?: keyof Row & string
   /** The rule that stores it, where more than a name is needed. Answers what the user is told in place of the usual. */
   store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
-  /** What follows when a new one was stored. */
+  /** What follows when a new one was stored, even if it has to wait. */
   added?: (record: Row) => void
   /** What its button says. */
   save?: string
@@ -109,7 +109,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     const isNew = !stored(draft.id)
     const held = store(CO(), draft, front.changes())
     closeModal(true)
-    if (isNew && !held) added?.(draft)
+    if (isNew) added?.(draft)
     toast(held ?? told?.(draft) ?? `${called()} saved`, 'ok')
   })
 
