@@ -78,6 +78,13 @@ export function newApproval(
   }
 }
 
+/** What was changed is judged anew, and goes on with the history that it had. */
+export function sentAgain(company: Company, before: Approval, sent: Approval): Approval {
+  const act = before.state === 'rejected' ? 'Changed and resubmitted' : 'Changed – approval restarted'
+  const { hist } = apprLog({ ...before, step: 0 }, act, money(company, sent.amount))
+  return { ...sent, hist }
+}
+
 /** The same with another line in its history. */
 export function apprLog(approval: Approval, act: string, note = '', actor?: ApprovalActor): Approval {
   const at = new Date().toISOString()

@@ -1,23 +1,26 @@
 import { currentUser, STAND_INS } from '../core/access/access'
 import { roleTitle } from '../core/access/roles'
 import type { Company } from '../core/company'
-import { kindOf } from '../core/kinds/collections'
+import { kindOf, type Name } from '../core/kinds/collections'
+import type { AnyRecord } from '../core/kinds/references'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, askText, toast } from '../core/ui/dialogs'
 import type { Field } from '../core/ui/forms/form'
+import { recordEditors } from '../core/ui/forms/records'
 import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
 import { CO, ftime, money, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import { firstBy, inOrder } from '../core/values/values'
+import { firstBy, groupBy, inOrder } from '../core/values/values'
 import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
+import { editRec } from '../finance/entries.view'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
-import { drawDetails } from '../shell/records.view'
+import { drawDetails, drawTable } from '../shell/records.view'
 import { type ApprovalLine, isOpen } from './approval'
 import { type ApprovalDelegation, apprActor, apprDeleg, delegate, whoLabel } from './approvers'
 import { apprKind } from './kinds'
@@ -121,11 +124,30 @@ const drawLine = ({ at, u, act, note }: ApprovalLine) => html`
     <td class="rest" dir="auto">${note}</td>
   </tr>`
 
+/** Opens an entry in the dialog of its kind, to be corrected. */
+const apprEdit = action('apprEdit', {}, (name: Name, id: string) => {
+  const own = recordEditors.get(name)
+  return own ? own.open(id) : editRec(name, id)
+})
+
+const drawChange = (name: Name, { id }: AnyRecord) =>
+  html`<button class="btn low" ${onClick(apprEdit, name, id)}>Change</button>`
+
+/** What was saved together, by its kind: the entry itself, and a payment or a receipt. */
+const recordsOf = ({ recs }: ApprovalRequest) =>
+  [...groupBy(recs, ({ arr }) => arr)].map(([name, all]) => ({ name, records: all.map(({ rec }) => rec) }))
+
+/** The entries that its rule judges. */
+const entriesOf = ({ kind, request }: ApprovalItem) =>
+  request && recordsOf(request).find(({ name }) => name === apprKind(kind)?.list)
+
 function drawButtons(item: ApprovalItem): Html {
   const { id, approval, doc } = item
   const actor = apprActor(CO(), approval)
   const isRejected = approval.state === 'rejected'
   const mayMend = mayTakeBack(item)
+  const { name, records: [record, another] = [] } = entriesOf(item) ?? {}
+  const only = name && record && !another && { name, record }
   return html`
     ${doc && html`<button class="btn low" ${onClick(preview, doc.id)}>View</button>`}
     ${
@@ -135,25 +157,27 @@ function drawButtons(item: ApprovalItem): Html {
         <button class="btn low" ${onClick(apprAsk, id, false)}>Reject</button>`
     }
     ${isRejected && mayMend && doc && html`<button class="btn low" ${onClick(editDoc, doc.id)}>Change</button>`}
+    ${isRejected && mayMend && only && drawChange(only.name, only.record)}
     ${isRejected && mayMend && html`<button class="btn low" ${onClick(apprResubmit, id)}>Send again</button>`}
     ${isOpen(approval) && mayMend && html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`}`
 }
 
-/** Records that are shown whole: an import may bring hundreds. */
-const MOST_SHOWN = 5
-
-/** All that was saved together: whoever approves it sees it nowhere else. */
-function drawRecords({ recs }: ApprovalRequest): Html {
-  const more = recs.length - MOST_SHOWN
-  return html`
-    ${recs
-      .slice(0, MOST_SHOWN)
-      .map(({ arr, rec }) => html`${recs.length > 1 && html`<h3>${kindOf(arr).one}</h3>`}${drawDetails(arr, rec)}`)}
-    ${more > 0 && html`<p class="muted">and ${more} more</p>`}`
+/** All that was saved: whoever approves it sees it nowhere else. */
+function drawRecords(item: ApprovalItem): Html {
+  const mayChange = item.approval.state === 'rejected' && mayTakeBack(item)
+  const main = entriesOf(item)
+  const groups = item.request ? recordsOf(item.request) : []
+  return html`${groups.map(({ name, records }) => {
+    const [record, another] = records
+    const change = (record: AnyRecord) => mayChange && name === main?.name && drawChange(name, record)
+    return html`
+      ${(groups.length > 1 || another) && html`<h3>${another ? kindOf(name).many : kindOf(name).one}</h3>`}
+      ${another ? drawTable(name, records, change) : record && drawDetails(name, record)}`
+  })}`
 }
 
 function drawItem(item: ApprovalItem): Html {
-  const { id, kind, label, approval, request } = item
+  const { id, kind, label, approval } = item
   const { state, amount, by, name, hist } = approval
   const about = [apprKind(kind)?.label, money(amount), by && `by ${by}`, name].filter(Boolean).join(' · ')
   return html`
@@ -167,7 +191,7 @@ function drawItem(item: ApprovalItem): Html {
       <div class="in">
         <p class="muted" dir="auto">${about}</p>
         ${drawStep(item)}
-        ${request && drawRecords(request)}
+        ${drawRecords(item)}
       </div>
       <details id="appr-${id}-hist">
         <summary>${icon('chevron-down')} History (${hist.length})</summary>

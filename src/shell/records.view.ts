@@ -40,21 +40,28 @@ const askedFor = (name: Name, record: AnyRecord, field: string) =>
     ({ key, when }) => key === field && when?.(record) !== false,
   )
 
-/** Lines of a record, with all that is written on one of them. */
-function drawLines(name: Name, lines: readonly AnyRecord[]): Html {
-  const isWritten = (field: string) => lines.some(line => (line[field] ?? '') !== '' && typeof line[field] !== 'object')
-  const fields = [...new Set(lines.flatMap(line => Object.keys(line)))].filter(
-    field => field !== 'id' && isWritten(field),
-  )
-  const isFigure = (field: string) => lines.every(line => !Number.isNaN(readNumber(line[field])))
+/** More would hold up the page. */
+const MOST_ROWS = 100
+
+/** Many records, or the lines of one, with all that is written on any of them. */
+export function drawTable(name: Name, rows: readonly AnyRecord[], end?: (row: AnyRecord) => Html | false): Html {
+  const isWritten = (field: string) => rows.some(row => (row[field] ?? '') !== '' && typeof row[field] !== 'object')
+  const fields = [...new Set(rows.flatMap(row => seenFields(name, row)))].filter(isWritten)
+  const isFigure = (field: string) => rows.every(row => !Number.isNaN(readNumber(row[field])))
   const look = (field: string) => html`class="${isFigure(field) && 'n'}"`
-  const drawCell = (line: AnyRecord, field: string) =>
-    html`<td ${look(field)} dir="auto">${(line[field] ?? '') !== '' && nameOf(field, line[field])}</td>`
+  const drawCell = (row: AnyRecord, field: string) =>
+    html`<td ${look(field)} dir="auto">${(row[field] ?? '') !== '' && nameOf(field, row[field])}</td>`
+  const more = rows.length - MOST_ROWS
   return html`
-    <table>
-      <thead><tr>${fields.map(field => html`<th ${look(field)}>${fieldLabel(name, field)}</th>`)}</tr></thead>
-      <tbody>${lines.map(line => html`<tr>${fields.map(field => drawCell(line, field))}</tr>`)}</tbody>
-    </table>`
+    <div class="tbl">
+      <table>
+        <thead><tr>${fields.map(field => html`<th ${look(field)}>${fieldLabel(name, field)}</th>`)}${end && html`<th></th>`}</tr></thead>
+        <tbody>
+          ${rows.slice(0, MOST_ROWS).map(row => html`<tr>${fields.map(field => drawCell(row, field))}${end && html`<td>${end(row)}</td>`}</tr>`)}
+        </tbody>
+      </table>
+    </div>
+    ${more > 0 && html`<p class="muted">and ${more} more</p>`}`
 }
 
 /** What a field says, by the name of what it points at. */
@@ -68,7 +75,7 @@ function nameOf(field: string, value: unknown): string {
 function showValue(name: Name, record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
   const value = record[field]
   if (pictureOf(value)) return html`<img src="${pictureOf(value)}" alt="">`
-  if (field === 'lines') return drawLines(name, value as AnyRecord[])
+  if (field === 'lines') return drawTable(name, value as AnyRecord[])
   const offered = asked?.options?.(record).find(([code]) => code === String(value ?? ''))
   if (offered) return offered[1]
   return asked?.kind === 'money' && value != null && value !== '' ? money(value) : fieldText(CO(), field, value)

@@ -137,10 +137,13 @@ const backToDraft = action('backToDraft', {}, async () => {
   if (S.draft) focusDraft(S.draft)
 })
 
-/** Not everybody may change what was saved. What was only kept as a draft is there to be finished. */
+/** Tell of stored documents that their writer is still to finish: one that somebody has sent back to him. */
+export const unfinishedDocs: ((doc: Doc) => boolean)[] = [({ draftOnly }) => draftOnly === true]
+
+/** Not everybody may change what was saved. */
 function revising(id = ''): Access {
   const stored = byId(CO().docs, id)
-  return stored && !stored.draftOnly ? { right: 'editSaved' } : {}
+  return stored && !unfinishedDocs.some(isOpen => isOpen(stored)) ? { right: 'editSaved' } : {}
 }
 
 export const editDoc = action(
