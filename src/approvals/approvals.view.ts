@@ -172,7 +172,7 @@ function drawRecords(item: ApprovalItem): Html {
     const change = (record: AnyRecord) => mayChange && name === main?.name && drawChange(name, record)
     return html`
       ${(groups.length > 1 || another) && html`<h3>${another ? kindOf(name).many : kindOf(name).one}</h3>`}
-      ${another ? drawTable(name, records, change) : record && drawDetails(name, record)}`
+      ${another ? drawTable(name, records, change) : record && drawDetails(name, record, true)}`
   })}`
 }
 
@@ -188,7 +188,7 @@ function drawItem(item: ApprovalItem): Html {
         ${apprOverdue(approval) && html`<span class="pill st-overdue">overdue – escalated to Admin</span>`}
         <span class="row push">${drawButtons(item)}</span>
       </header>
-      <div class="in">
+      <div class="in stack">
         <p class="muted" dir="auto">${about}</p>
         ${drawStep(item)}
         ${drawRecords(item)}
