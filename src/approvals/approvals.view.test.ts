@@ -30,7 +30,10 @@ const ROLES = { lina: 'Sales', omar: 'Accountant', sara: 'Accountant', nora: 'HR
 beforeEach(() => {
   closeAllModals()
   openStore(storeWith(newCompany({})))
-  chooseMeta({ login: true, users: Object.entries(ROLES).map(([id, role]) => ({ ...newUser(role), id, name: id })) })
+  // Lina may change nothing that was saved, unless it came back to her.
+  const limits = (id: string) => id === 'lina' && { rights: { editSaved: 0 as const } }
+  const users = Object.entries(ROLES).map(([id, role]) => ({ ...newUser(role), ...limits(id), id, name: id }))
+  chooseMeta({ login: true, users })
   forgetScreen([])
   S.view = 'appr'
 })
