@@ -9,7 +9,7 @@ import { waitingOf, waitingRecord } from '../core/kinds/newrecords'
 import { binRecord } from '../core/kinds/recordbin'
 import { byId, choose } from '../core/records/records'
 import { chance } from '../core/sample/chance'
-import type { ApprovalRule, Settings } from '../core/settings/settings'
+import type { Settings } from '../core/settings/settings'
 import { stockSummary } from '../core/stock/costing'
 import { stockQty } from '../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../core/store'
@@ -28,7 +28,6 @@ import { refund } from '../finance/payments/refunds'
 import { adjustStock } from '../inventory/entries'
 import { delegate } from './approvers'
 import { correctWaiting, install } from './holding'
-import { apprRuleFor } from './kinds'
 import {
   apprFind,
   apprItems,
@@ -40,6 +39,7 @@ import {
   waitingForMe,
   withdraw,
 } from './requests'
+import { type ApprovalRule, apprRuleFor } from './rules'
 
 install()
 keepClosed()

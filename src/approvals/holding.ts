@@ -7,7 +7,6 @@ import { type AddRecords, addRecords, type NewRecords, waitingLists } from '../c
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived } from '../core/records/derived'
 import { byId, put, remove } from '../core/records/records'
-import type { ApprovalRule } from '../core/settings/settings'
 import { numberedLists } from '../core/trade/numbering'
 import { fdate } from '../core/values/dates'
 import { gid } from '../core/values/values'
@@ -15,8 +14,9 @@ import { docFinishers } from '../documents/storing'
 import { receiptOver } from '../finance/payments/receipts'
 import { isOpen, newApproval } from './approval'
 import { holdDocument } from './documents'
-import { APPR_KINDS, apprRuleFor, type RequestKind } from './kinds'
+import { APPR_KINDS, type RequestKind } from './kinds'
 import { type ApprovalRequest, type RequestContent, sendCorrected, sentTo } from './requests'
+import { type ApprovalRule, apprRuleFor } from './rules'
 
 /** Puts something into the queue, where it waits for the approvers of a rule. */
 export function sendForApproval(

@@ -9,7 +9,6 @@ import { money } from '../core/money/money'
 import { derived, derivedFrom } from '../core/records/derived'
 import { byId, put, remove, whole } from '../core/records/records'
 import { recordsThat } from '../core/records/those'
-import type { ApprovalRule } from '../core/settings/settings'
 import { isNote, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { releaseExcess } from '../core/trade/onaccount'
@@ -21,7 +20,8 @@ import { demandRefundable } from '../documents/refundable'
 import { type Approval, type ApprovalActor, apprLog, isOpen, newApproval, sentAgain } from './approval'
 import { apprActor, whoMatch } from './approvers'
 import { changeDoc, passDoc } from './documents'
-import { apprKind, apprRuleFor, docApprKind } from './kinds'
+import { apprKind, docApprKind } from './kinds'
+import { type ApprovalRule, apprRuleFor } from './rules'
 
 /** New records that wait apart from their lists, or something else that is to be done once it is approved. */
 export interface ApprovalRequest {

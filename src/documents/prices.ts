@@ -3,7 +3,7 @@ import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { fxRateOn } from '../core/money/rates'
 import { byId } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import type { PriceList } from '../core/settings/settings'
 import { type Item, itemUnits, kitOf, uomF } from '../core/stock/items'
 import { isNote, isSale } from '../core/trade/doctypes'
@@ -11,6 +11,8 @@ import { type Doc, type DocContent, type DocLine, docTotals, lineBase, lineCalc,
 import type { Party } from '../core/trade/parties'
 import { num, plainName } from '../core/values/values'
 import { partyOf } from './parties'
+
+feature('pricelist', { group: 'Selling', label: 'Price lists / price levels' })
 
 declare module '../core/trade/documents' {
   interface DocLine {
