@@ -24,6 +24,7 @@ import { partySnap } from '../documents/parties'
 import { storeDocument } from '../documents/storing'
 import { newExpense, storeExpense } from '../finance/expenses/expenses'
 import { correctedPayment, newEntry, payDocument } from '../finance/payments/payments'
+import { withReceipt } from '../finance/payments/receipts'
 import { refund } from '../finance/payments/refunds'
 import { adjustStock } from '../inventory/entries'
 import { delegate } from './approvers'
@@ -265,7 +266,7 @@ test('a corrected payment takes its receipt along', () => {
   as('sara', () => reject(company, id, 'Not so much'))
   const held = waitingOf(company, 'payments').find(({ docId }) => docId) as Payment
   const receipt = waitingOf(company, 'docs')[0]?.number
-  correctWaiting(company, 'payments', correctedPayment(held, { amount: 400 }))
+  correctWaiting(company, 'payments', correctedPayment(held, { amount: 400 }), withReceipt)
   // The other 100 stay on account.
   expect([docBalance(company, doc), custBalance(company, 'amal')]).toEqual([500, 400])
   const made = company.docs.find(({ type }) => type === 'RC') as Doc

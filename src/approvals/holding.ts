@@ -11,7 +11,6 @@ import { numberedLists } from '../core/trade/numbering'
 import { fdate } from '../core/values/dates'
 import { gid } from '../core/values/values'
 import { docFinishers } from '../documents/storing'
-import { receiptOver } from '../finance/payments/receipts'
 import { isOpen, newApproval } from './approval'
 import { holdDocument } from './documents'
 import { APPR_KINDS, type RequestKind } from './kinds'
@@ -68,8 +67,13 @@ const holdRecords =
     return sentTo(rule)
   }
 
-/** Corrects one record of a request: what was saved with it stays, and its receipt follows. */
-export function correctWaiting<N extends Name>(company: Company, name: N, record: Collections[N]) {
+/** Corrects one record of a request. What was saved with it stays, unless it has to `follow`. */
+export function correctWaiting<N extends Name>(
+  company: Company,
+  name: N,
+  record: Collections[N],
+  follow = (_: Company, saved: NewRecords) => saved,
+) {
   const request = requestWith(company, name, record.id)
   const kind = APPR_KINDS.find(({ key }) => key === request?.kind)
   if (!request || !kind) throw new Refusal('Entry not found')
@@ -78,9 +82,8 @@ export function correctWaiting<N extends Name>(company: Company, name: N, record
     lists[arr] ??= []
     lists[arr].push(arr === name && rec.id === record.id ? (record as unknown as AnyRecord) : rec)
   }
-  const { payments = [], docs = [] } = lists as unknown as NewRecords
-  const followed = { ...lists, docs: docs.map(doc => ({ ...doc, ...receiptOver(company, payments) })) }
-  return sendCorrected(company, request.id, contentOf(company, kind, docs.length ? followed : lists))
+  const saved = follow(company, lists as unknown as NewRecords)
+  return sendCorrected(company, request.id, contentOf(company, kind, saved))
 }
 
 function labelFor(company: Company, { label, list, about }: RequestKind, record: AnyRecord, records: NewRecords) {

@@ -2,7 +2,7 @@ import { correctWaiting } from '../approvals/holding'
 import { type Access, Refusal } from '../core/access/access'
 import type { Collections, Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
-import { waitingRecord } from '../core/kinds/newrecords'
+import { type NewRecords, waitingRecord } from '../core/kinds/newrecords'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { action, onClick } from '../core/ui/actions'
@@ -25,6 +25,8 @@ export interface EntryEditor<Row> {
   change: (company: Company, id: string, changes: Partial<Row>) => void
   /** The same for an entry that isn't in the books yet: somebody has to approve it. */
   correct?: (entry: Row, changes: Partial<Row>) => Row
+  /** What was saved with it then, and follows from it. */
+  follow?: (company: Company, saved: NewRecords) => NewRecords
 }
 
 const editors = new Map<Name, EntryEditor<AnyRecord>>()
@@ -65,10 +67,11 @@ export const editRec = action('editRec', changing, (name: Name, id: string) => {
 const saveRec = action('saveRec', changing, (name: Name, id: string) => {
   const { editor, entry } = findEntry(name, id)
   const changes = entryForm.changes()
-  const isHeld = isWaiting(name, id)
-  const held =
-    isHeld && correctWaiting(CO(), name, (editor.correct?.(entry, changes) ?? { ...entry, ...changes }) as never)
-  if (!isHeld) editor.change(CO(), id, changes)
+  let held: string | undefined
+  if (isWaiting(name, id)) {
+    const corrected = editor.correct?.(entry, changes) ?? { ...entry, ...changes }
+    held = correctWaiting(CO(), name, corrected as never, editor.follow)
+  } else editor.change(CO(), id, changes)
   closeModal(true)
-  toast(held || 'Changes saved', 'ok')
+  toast(held ?? 'Changes saved', 'ok')
 })

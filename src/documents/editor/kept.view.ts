@@ -67,7 +67,9 @@ async function welcomeBack({ id }: User) {
 
 export function install() {
   JOBS.push({ key: 'keepDraft', every: 1, run: () => keepDraft() })
-  keepers.push(() => keepDraft(true))
+  keepers.push(async () => {
+    if (unsaved() || kept) await keepDraft(true)
+  })
   userSignedOut.push(() => void keepDraft().catch(console.error))
   userSignedIn.push(user => void welcomeBack(user).catch(console.error))
 }

@@ -53,7 +53,7 @@ import { paySuppModal, receiveModal } from './allocating.view'
 import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
 import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
-import { makeReceipt } from './receipts'
+import { makeReceipt, withReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundOf } from './refunds'
 import { reminder } from './reminder.view'
@@ -376,5 +376,6 @@ export function install() {
     }),
     change: changePayment,
     correct: correctedPayment,
+    follow: withReceipt,
   })
 }

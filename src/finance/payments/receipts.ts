@@ -1,5 +1,6 @@
 import { despiteLocks } from '../../core/access/lock'
 import type { Company } from '../../core/company'
+import type { NewRecords } from '../../core/kinds/newrecords'
 import { inCoins, isForeign } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
@@ -79,3 +80,9 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
   // It is no new money: a locked day may have it, too.
   return content && despiteLocks(() => storeMade(company, makeDocument(company, 'RC', content)))
 }
+
+/** The receipt of payments that are corrected while they wait together says what they say now. */
+export const withReceipt = (company: Company, saved: NewRecords): NewRecords => ({
+  ...saved,
+  ...(saved.docs && { docs: saved.docs.map(doc => ({ ...doc, ...receiptOver(company, saved.payments ?? []) })) }),
+})
