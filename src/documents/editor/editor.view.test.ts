@@ -12,6 +12,7 @@ import { closeAllModals } from '../../core/ui/dialogs'
 import { unfinished } from '../../core/ui/forms/unfinished'
 import { listen, perform, render, trigger } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
+import { park, till } from '../../counter/till.view'
 import { install } from '../../modules'
 import { go } from '../../shell/menu/menu.view'
 import { getD } from '../access.view'
@@ -178,6 +179,15 @@ test('changes are only dropped after a question, and found again until then', as
   await dupDoc('d1')
   go('sales')
   expect(unfinished()).toEqual([expect.stringContaining('Tax Invoice')])
+})
+
+test('a sale that waits at the counter is in the way of no document', async () => {
+  till().cart = [{ itemId: 'pen', name: 'Pen', price: 1, tax: 5, qty: 1, unit: 'pcs' }]
+  park()
+  await newDoc('TI')
+  expect(S.draft?.type).toBe('TI')
+  // Another company would be without it.
+  expect(unfinished()).toEqual(['the sales at the counter'])
 })
 
 test('what was being written when the page ended comes back to its writer alone', async () => {

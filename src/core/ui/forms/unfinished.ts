@@ -6,8 +6,7 @@ export const drafts: (() => string | false)[] = []
 
 export const unfinished = (): string[] => drafts.flatMap(name => attempt(name) || [])
 
-/** Asks before something takes the place of what isn't saved. */
-export async function mayDrop(): Promise<boolean> {
-  const names = unfinished()
+/** Asks before something takes the place of what isn't saved: of all that is on the screens, or only of some of it. */
+export async function mayDrop(names = unfinished()): Promise<boolean> {
   return !names.length || askConfirm(`The changes in ${names.join(', ')} are not saved. Drop them?`, 'Drop changes')
 }
