@@ -172,14 +172,15 @@ test('each bill is checked together with those before it, and its note goes when
   choose(company, { threeWay: true })
   const lines = [5, 6].map(price => ({ itemId: 'it1', desc: 'Helmet', qty: 5, price }))
   const made = order({ lines })
-  receive(made.id, 0, 8, true)
+  receive(made.id, 0, 5)
+  receive(made.id, 1, 3)
   const first = storeDocument(
     company,
     bill(made, ({ lines }) => lines.pop()),
   )
   expect(first.matchNote).toBeUndefined()
   // The second line has a price of its own: it isn't compared with the first.
-  const second = bill(made, ({ lines }) => lines.shift())
+  const second = bill(made)
   const issue = 'Helmet: billing 5 but only 3 received (goods received notes)'
   expect(doubtsAbout(company, second)).toMatchObject([{ details: [issue] }])
   const stored = storeDocument(company, second)
@@ -188,6 +189,20 @@ test('each bill is checked together with those before it, and its note goes when
   expect(storeDocument(company, stored).matchNote).toBe(issue)
   receive(made.id, 1, 2)
   expect(storeDocument(company, stored).matchNote).toBeUndefined()
+})
+
+test('each line of a bill is compared with the order, and what came counts where it was entered', () => {
+  const helmets = (qty: number, price: number) => ({ itemId: 'it1', desc: 'Helmet', qty, price })
+  const made = order({ lines: [helmets(5, 10), helmets(5, 10)] })
+  receive(made.id, 1, 5)
+  expect(matchRows(company, day, day).map(({ rec }) => rec)).toEqual([0, 5])
+  receive(made.id, 0, 5)
+  const at = (...prices: number[]) => bill(made, doc => Object.assign(doc, { lines: prices.map(p => helmets(5, p)) }))
+  expect(billMatchIssues(company, at(8, 12))).toEqual(['Helmet: price 12.00 is above the order price 10.00'])
+  expect(billMatchIssues(company, at(10, 10))).toEqual([])
+  // Where the line holds other goods by now, they count on the one that has them.
+  put(company, 'docs', { ...made, lines: [{ itemId: 'it2', desc: 'Gloves', qty: 5, price: 1 }, helmets(10, 10)] })
+  expect(matchRows(company, day, day).map(({ rec }) => rec)).toEqual([0, 10])
 })
 
 const inStock = () => stockSummary(company).reduce((sum, { value }) => sum + value, 0)

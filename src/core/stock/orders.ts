@@ -17,6 +17,9 @@ export interface OrderLine {
   open: number
 }
 
+/** Whether a document hands goods over to a customer. */
+export const isDelivery = ({ type }: Pick<Doc, 'type'>) => ['TI', 'INV', 'DN'].includes(type)
+
 /** The same goods: what has no item is known by its description. */
 export const goodsOf = ({ itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) => itemId || `:${desc ?? ''}`
 

@@ -7,6 +7,7 @@ import { makeDocument } from '../making'
 import { NOBODY } from '../parties'
 import { proposePrice } from '../prices'
 import { fxSetDocRate } from '../rates'
+import { leftFor } from './parts'
 
 /** Who let a document pass, and where it was sent. */
 export const PASSED_FIELDS: readonly string[] = [
@@ -60,7 +61,8 @@ function refFrom({ ref, number }: Doc, type: string): string {
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = isSale(source) !== isSale({ type })
-  const content = { ...fromToday(source), ref: refFrom(source, type), stamp: '' }
+  const left = leftFor(company, source, { id: '', type })
+  const content = { ...fromToday({ ...source, ...left }), ref: refFrom(source, type), stamp: '' }
   if (otherSide) {
     Object.assign(content, NOBODY)
     // What was agreed with one side doesn't bind the other, and standard words are different there.
@@ -89,7 +91,10 @@ function priceAtCost(company: Company, doc: Doc) {
 
 /** Writes the lines of another document into one that is being written, and its party where there is none yet. */
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
-  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, pos, ...content } = contentOf(source)
+  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, pos, ...content } = contentOf({
+    ...source,
+    ...leftFor(company, source, doc),
+  })
   const { lines, cur, rate, rateDate, rateSrc, taxInc } = content
   if (!doc.partyName) {
     const before = { ...doc }

@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
-import { openLines, orderOf } from '../../core/stock/orders'
+import { isDelivery, openLines, orderOf } from '../../core/stock/orders'
 import { stockByWarehouse, stockQty, stockSign, TINY } from '../../core/stock/stock'
 import { whKind } from '../../core/stock/warehouses'
 import { type Doc, live } from '../../core/trade/documents'
@@ -22,9 +22,6 @@ export interface ReservationLine {
   itemId: string
   qty: number
 }
-
-/** Whether a document hands goods over to a customer. */
-export const isDelivery = ({ type }: Doc) => ['TI', 'INV', 'DN'].includes(type)
 
 /** Goods are held until they leave the stock, whichever document takes them out. */
 const unshipped = openLines((company, doc) => isDelivery(doc) && stockSign(company, doc) !== 0)
