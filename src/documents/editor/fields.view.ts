@@ -21,7 +21,7 @@ import { dateChanged, partyChanged, typeChanged } from '../changes/changing'
 import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
 import { partyOf } from '../parties'
-import { demandDiscount, priceByRate } from '../prices'
+import { demandDiscount, priceByRate, priceByTax } from '../prices'
 import { rerate } from '../rates'
 import { docFieldsOf } from '../settings/docfields'
 import { missingRate } from '../storing'
@@ -233,7 +233,15 @@ export const docFields: Field<Doc>[] = [
   { key: 'deposit', label: 'Deposit required %', kind: 'number', part: 'look' },
   { key: 'showQR', label: 'Payment QR code', kind: 'checkbox', part: 'look' },
   { key: 'showSign', label: 'Signature & stamp', kind: 'checkbox', part: 'look' },
-  { key: 'taxInc', label: () => `Prices include ${SET().taxLabel || 'tax'}`, kind: 'checkbox', part: 'look' },
+  {
+    key: 'taxInc',
+    label: () => `Prices include ${SET().taxLabel || 'tax'}`,
+    kind: 'checkbox',
+    part: 'look',
+    changed(doc) {
+      for (const line of doc.lines) priceByTax(CO(), doc, line)
+    },
+  },
   { key: 'round', label: 'Round total', kind: 'checkbox', part: 'look' },
 
   {

@@ -21,7 +21,7 @@ import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
-import { demandDiscount, demandPrice, priceByQty, setUnit } from '../prices'
+import { demandDiscount, demandPrice, priceByQty, priceByTax, setUnit } from '../prices'
 
 declare module '../../core/settings/settings' {
   interface Settings {
@@ -199,7 +199,16 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(getD(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, suggested: offeredRates, when: isPriced },
+  {
+    key: 'tax',
+    label: 'Tax %',
+    kind: 'number',
+    letters: 8,
+    aside: true,
+    suggested: offeredRates,
+    changed: line => priceByTax(CO(), getD(), line),
+    when: isPriced,
+  },
   {
     key: 'taxCat',
     label: 'Tax category',
