@@ -17,7 +17,7 @@ import { num } from '../../core/values/values'
 import { partyDialog } from '../../parties/partydialog.view'
 import { PAPER_LAYOUTS } from '../../printing/settings/layouts'
 import { getD } from '../access.view'
-import { dateChanged, partyChanged, typeChanged } from '../changes/changing'
+import { dateChanged, partyChanged, payTermChanged, typeChanged } from '../changes/changing'
 import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
 import { partyOf } from '../parties'
@@ -131,7 +131,13 @@ export const docFields: Field<Doc>[] = [
     label: () => (S.draft?.type === 'PB' ? 'Supplier bill no.' : 'Reference / PO no.'),
     part: 'doc',
   },
-  { key: 'payTerm', label: 'Payment terms', options: () => orNone(SET().payTerms), part: 'doc' },
+  {
+    key: 'payTerm',
+    label: 'Payment terms',
+    options: () => orNone(SET().payTerms),
+    part: 'doc',
+    changed: (doc, before) => payTermChanged(CO(), doc, String(before ?? '')),
+  },
   {
     key: 'spId',
     label: 'Salesperson',
