@@ -8,12 +8,12 @@ import type { CashAccount } from '../../core/money/accounts'
 import { curDec, inCoins, money, moneyRound, plain } from '../../core/money/money'
 import { derived, derivedFor } from '../../core/records/derived'
 import { byId, choose, put, whole } from '../../core/records/records'
-import { type Expense, expTotals } from '../../core/trade/expenses'
+import { type Expense, expBalance, expTotals, payForExp } from '../../core/trade/expenses'
 import { partyNamed } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { newTransfer, storeTransfer } from '../accounts'
-import { addExpense } from '../expenses/expenses'
+import { addExpense, expenseCorrected } from '../expenses/expenses'
 
 // Petty cash: a box with a fixed amount that one person keeps. What is spent comes back from the bank.
 
@@ -182,6 +182,16 @@ export function storePettyVoucher(company: Company, voucher: PettyVoucher): { nu
   })
 }
 
+/** What a voucher says was taken out of its fund, however often it is corrected. */
+function correctPayment(company: Company, expense: Expense, { petty, accountId: fund, number }: Expense) {
+  const payment = petty && payForExp(company, expense).find(({ accountId }) => accountId === fund)
+  if (!payment) return
+  const { date, accountId } = expense
+  const amount = inCoins(company, num(payment.amount) + expBalance(company, expense))
+  const note = payment.note?.replace(number, expense.number)
+  put(company, 'payments', { ...payment, date, accountId, amount, note })
+}
+
 export interface PettyRow {
   id: string
   date: string
@@ -198,7 +208,11 @@ export const pettyBook = derivedFor((company: Company, fund: string, from: strin
   const decimals = curDec(company)
   let [balance, opening] = [0, 0]
   const rows: PettyRow[] = []
-  for (const [at, { date, ref, narr, type, amt }] of bankLines(company, fund, OPENING, to).entries()) {
+  // On one day, money comes in before it goes out: nobody takes out what isn't there.
+  const lines = bankLines(company, fund, OPENING, to).sort(
+    (a, b) => inOrder(a.date, b.date) || Number(b.amt > 0) - Number(a.amt > 0),
+  )
+  for (const [at, { date, ref, narr, type, amt }] of lines.entries()) {
     const amount = moneyRound(amt, decimals)
     balance = moneyRound(balance + amount, decimals)
     if (date < from) opening = balance
@@ -244,3 +258,7 @@ export const pettySums = derivedFor((company: Company, fund: string): readonly P
   }
   return [...sums.values()].sort((a, b) => inOrder(b.month, a.month) || b.total - a.total)
 })
+
+export function install() {
+  expenseCorrected.push(correctPayment)
+}
