@@ -71,6 +71,9 @@ test('a report is saved with what was chosen, and opened and printed so again', 
   chooseMeta({ login: false })
   await run('ebRepPrint', CO().savedReps[0]?.id)
   expect(vi.mocked(printHTML).mock.lastCall?.[1]).toBe('Sales by Customer')
+  await run('openRep', 'bycust', { from: '1990-01-01', to: '1990-01-31' })
+  await run('repPrint')
+  expect(vi.mocked(printHTML).mock.lastCall?.[0].text).toContain('No data in this period')
 })
 
 test('a statement that was only previewed keeps its choices, and nobody without the right can save it', async () => {
