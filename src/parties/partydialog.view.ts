@@ -66,6 +66,7 @@ const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] 
     when: () => isCustomer() && F('peppol'),
   },
   { key: 'licence', label: 'Trade licence no.', when: () => isCustomer() && F('peppol') },
+  { key: 'licenceAuthority', label: 'Licence issuing authority', when: () => isCustomer() && F('peppol') },
   { key: 'payTerm', label: 'Payment term', options: () => orNone(SET().payTerms) },
   { key: 'address', label: 'Billing address', kind: 'area', width: 'wide' },
   { key: 'ship', label: 'Shipping address 1', kind: 'area', width: 'wide', when: isCustomer },
