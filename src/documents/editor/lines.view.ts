@@ -24,17 +24,6 @@ import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
 import { demandDiscount, demandPrice, priceByQty, priceByTax, setUnit } from '../prices'
 
-declare module '../../core/settings/settings' {
-  interface Settings {
-    /** Whether lines have a date and a delivery number of their own, and what that number is called. */
-    lineDateRef?: boolean
-    ebLineRefLabel?: string
-    /** What else lines have. */
-    lineInfo2?: string
-    lineInfo3?: string
-  }
-}
-
 const itemOf = ({ itemId }: DocLine) => byId(CO().items, itemId)
 /** Where the goods of a line come from or go to. */
 const whOf = ({ wh }: DocLine) => (F('wh') ? wh || getD().wh || FIRST_WAREHOUSE : undefined)
@@ -95,7 +84,7 @@ function chooseTaxCat(line: DocLine) {
 }
 
 const hasTaxCats = () => F('peppol') || getD().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
-const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
+const hasRefs = () => SET().lineDateRef || num(SET().layout) === 8
 const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
 const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[getD().type]?.wt === true
 const isPriced = () => hasPrices(getD())
@@ -125,8 +114,8 @@ export const lineFields: LineField<DocLine>[] = [
     next: () => 'qty',
   },
   { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc', aside: true },
-  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
-  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
+  { key: 'inf2', label: () => SET().lineInfo2, below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
+  { key: 'inf3', label: () => SET().lineInfo3, below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
   { key: 'lref', label: () => SET().ebLineRefLabel || 'DO No', letters: 8, when: hasRefs },
   {
     key: 'mode',

@@ -7,6 +7,7 @@ import { addRecords } from '../../core/kinds/newrecords'
 import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { type Expense, type ExpenseLine, expTotals } from '../../core/trade/expenses'
 import { bumpNumber, nextNumber } from '../../core/trade/numbering'
 import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
@@ -25,6 +26,8 @@ import {
   paymentFor,
   storePayments,
 } from '../payments/payments'
+
+feature('exp', { group: 'Buying & spending', label: 'Expenses' })
 
 export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
   desc: '',

@@ -8,6 +8,7 @@ import type { CashAccount } from '../../core/money/accounts'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { counterpart } from '../../core/trade/crediting'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
@@ -28,6 +29,8 @@ import { type Figure, gid, num } from '../../core/values/values'
 import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
+
+feature('pay', { group: 'Buying & spending', label: 'Payments screen' })
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
