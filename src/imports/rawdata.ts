@@ -1,6 +1,7 @@
 import { can } from '../core/access/access'
 import type { Company } from '../core/company'
 import { inCoins } from '../core/money/money'
+import { taxNoName } from '../core/money/region'
 import type { Cell, LongSheet } from '../core/output/sheets'
 import { byId } from '../core/records/records'
 import { stockMoves } from '../core/stock/stock'
@@ -18,7 +19,7 @@ const docsSeen = ({ docs }: Company) =>
 
 function* documents(company: Company): Generator<Cell[]> {
   yield [
-    ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Address', 'Email', 'Reference', 'Status'],
+    ...['Number', 'Type', 'Date', 'Due', 'Party', taxNoName(company), 'Address', 'Email', 'Reference', 'Status'],
     ...['Currency', 'Rate', 'Total', 'Paid', 'Notes', 'Terms', 'Private note'],
   ]
   for (const doc of docsSeen(company)) {

@@ -3,7 +3,7 @@ import { CO, F } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
-import { type ExpiringPaper, hrAlerts } from './papers'
+import { type ExpiringPaper, hrAlerts, paperName } from './papers'
 import { goToStaff } from './screens/staff.view'
 
 const until = ({ days }: ExpiringPaper) => (days < 0 ? 'expired' : `expires in ${days} ${days === 1 ? 'day' : 'days'}`)
@@ -14,7 +14,7 @@ export function install() {
     text: () =>
       hrAlerts(CO(), today())
         .slice(0, 4)
-        .map(found => html`${found.paper} of <b dir="auto">${found.employee.name}</b> ${until(found)}`),
+        .map(found => html`${paperName(CO(), found)} of <b dir="auto">${found.employee.name}</b> ${until(found)}`),
     place: 'hr',
     on: () => onClick(goToStaff, 'docs'),
     priority: 50,

@@ -1,6 +1,6 @@
 import { CURRENCIES, isForeign } from '../../core/money/money'
 import type { RateOn } from '../../core/money/rates'
-import { defaultTaxRate } from '../../core/money/region'
+import { defaultTaxRate, inGulf, taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
@@ -207,7 +207,8 @@ export const docFields: Field<Doc>[] = [
       html`<button class="link" tabindex="-1" ${onClick(partyDialog[isSale({ type }) ? 'c' : 's'].open)}>+ New</button>`,
     changed(doc, before) {
       partyChanged(CO(), doc, String(before))
-      if (isExport(CO(), doc)) toast('Export / GCC customer: lines set to zero-rated')
+      if (isExport(CO(), doc))
+        toast(`${inGulf(CO()) ? 'Export / GCC customer' : 'Customer abroad'}: lines set to zero-rated`)
     },
   },
   { key: 'partyName', label: 'Name', part: 'party' },
@@ -241,7 +242,7 @@ export const docFields: Field<Doc>[] = [
   { key: 'showSign', label: 'Signature & stamp', kind: 'checkbox', part: 'look' },
   {
     key: 'taxInc',
-    label: () => `Prices include ${SET().taxLabel || 'tax'}`,
+    label: () => `Prices include ${taxName(CO())}`,
     kind: 'checkbox',
     part: 'look',
     changed(doc) {

@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { curDec, fmtNumber, moneyRound, qfmt } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { ebWords } from '../../core/money/words'
 import { docLook, docOpt } from '../../core/settings/docoptions'
 import { firstSettings } from '../../core/settings/settings'
@@ -233,8 +234,8 @@ const names = (taxLabel: string): Partial<Record<string, string>>[] => [
 
 /** The currency stands beside the names, so that the figures stand alone. */
 function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'totals' | 'words'> {
-  const { taxLabel, ebShowPaid } = company.settings
-  const own = names(taxLabel || 'Tax')[layout === FULL ? 0 : 1]
+  const { ebShowPaid } = company.settings
+  const own = names(taxName(company))[layout === FULL ? 0 : 1]
   const write = (total: Total): Total => {
     const { key, amount, cur = '' } = total
     if (amount === undefined) return total

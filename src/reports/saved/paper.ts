@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { plain, qfmt } from '../../core/money/money'
+import { taxNoName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { partyList, typeName } from '../../core/trade/doctypes'
 import { fdate, ftime } from '../../core/values/dates'
@@ -39,10 +40,10 @@ export function statementTable(company: Company, statement: Statement) {
   return { heads: columns.map(([label]) => label), rows, sums }
 }
 
-function drawSender({ settings }: Company): Html {
-  const { name, name2 = '', address, phone, email, taxId, trnLabel, taxLabel, regNo, ebRegLabel } = settings
+function drawSender(company: Company): Html {
+  const { name, name2 = '', address, phone, email, taxId, regNo, ebRegLabel } = company.settings
   const numbers = [
-    taxId && `${trnLabel || `${taxLabel} No.`}: ${taxId}`,
+    taxId && `${taxNoName(company)}: ${taxId}`,
     regNo && `${ebRegLabel || 'Company Reg. No.'}: ${regNo}`,
   ].filter(Boolean)
   const contact = [phone && `Tel: ${phone}`, email && `Email: ${email}`]
