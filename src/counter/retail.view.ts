@@ -1,5 +1,6 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { plain } from '../core/money/money'
+import { taxName } from '../core/money/region'
 import { byId } from '../core/records/records'
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
@@ -41,15 +42,15 @@ const saleFields: Field<GiftSale>[] = [
 ]
 const saleForm = form('gc', saleFields)
 
-const NOTE =
-  'No VAT is charged when a gift card is sold for general use; VAT is charged on the invoice when it is spent. ' +
+const about = (tax: string) =>
+  `No ${tax} is charged when a gift card is sold for general use; ${tax} is charged on the invoice when it is spent. ` +
   "Check your country's rule for single-purpose vouchers."
 
 const gcSellModal = action('gcSellModal', SELLING, () => {
   const { accounts } = CO()
   const accountId = (accounts.find(({ type }) => type === 'cash') ?? accounts[0])?.id ?? ''
   saleForm.start({ amount: '', accountId, buyer: '', expires: '', code: '' })
-  openModal('Sell a gift card', () => html`${saleForm.draw()}<p class="muted">${NOTE}</p>`, {
+  openModal('Sell a gift card', () => html`${saleForm.draw()}<p class="muted">${about(taxName(CO()))}</p>`, {
     footer: mainButton('Sell', onClick(gcSellGo)),
   })
 })

@@ -1,5 +1,6 @@
 import { can } from '../core/access/access'
 import type { Company } from '../core/company'
+import { taxNoName } from '../core/money/region'
 import { amountCell, type LongSheet, priceCell, type SheetRow } from '../core/output/sheets'
 import { byId } from '../core/records/records'
 import { stockMoves } from '../core/stock/stock'
@@ -17,7 +18,7 @@ const docsSeen = ({ docs }: Company) =>
 
 function* documents(company: Company): Generator<SheetRow> {
   yield [
-    ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Address', 'Email', 'Reference', 'Status'],
+    ...['Number', 'Type', 'Date', 'Due', 'Party', taxNoName(company), 'Address', 'Email', 'Reference', 'Status'],
     ...['Currency', 'Rate', 'Total', 'Paid', 'Notes', 'Terms', 'Private note'],
   ]
   for (const doc of docsSeen(company)) {

@@ -54,7 +54,7 @@ async function repPaper() {
     ${chart && chart.labels.length > 0 && barChart(CO(), chart.labels, chart.series, { h: 180, w: landscape ? 1040 : 710, label: report.title })}
     <table class="report" style="--c: ${SET().color}">
       <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)}>${label}</th>`)}</tr></thead>
-      <tbody>${laid.drawn}</tbody>
+      <tbody>${rows.length ? laid.drawn : html`<tr><td colspan="${cols.length}">No data in this period</td></tr>`}</tbody>
       ${foot && rows.length > 0 && html`<tfoot><tr>${cols.map((column, at) => html`<td ${look(at)}>${textIn(CO(), column, foot[at])}</td>`)}</tr></tfoot>`}
     </table>
     ${note && html`<p>${note}</p>`}

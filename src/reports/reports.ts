@@ -25,7 +25,7 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   group: Group
   title: string
   /** Tells in the menu what it answers. */
-  description: string
+  description: string | ((company: Company) => string)
   /** Nobody sees it where the company switched this off. */
   feature?: string
   /** What has to be chosen for it. */
@@ -74,6 +74,10 @@ export function reportKind(company: Company, key: string): ReportKind {
   if (!kind || reason) throw new Refusal(reason)
   return kind
 }
+
+/** What a report answers, in the words of a company. */
+export const describe = (company: Company, { description }: ReportKind) =>
+  typeof description === 'function' ? description(company) : description
 
 /** What a report is called, whoever asks. */
 export const reportName = (key: string) => kinds.get(key)?.title ?? ''

@@ -72,6 +72,12 @@ export function unsaved(): Doc | undefined {
   return doc && (docForm.isChanged() || isBegun(doc)) ? doc : undefined
 }
 
+/** Asks before another document takes its place. */
+function mayDropDraft(): Promise<boolean> {
+  const doc = unsaved()
+  return mayDrop(doc ? [nameOf(doc)] : [])
+}
+
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
 
@@ -80,7 +86,7 @@ const begin = ({ versions, ...doc }: Doc) => docForm.start(doc)
 
 /** Opens a document in the editor, unless the user would rather save the one that is there. Answers whether it did. */
 export async function openDraft(make: () => Doc): Promise<boolean> {
-  if (!(await mayDrop())) return false
+  if (!(await mayDropDraft())) return false
   const doc = make()
   closeAllModals()
   S.draft = begin(doc)
@@ -234,7 +240,7 @@ export const previewDraft = action('previewDraft', {}, () => {
 export const closeDraft = action('closeDraft', {}, leave)
 
 const dropDraft = action('dropDraft', {}, async () => {
-  if (await mayDrop()) S.draft = undefined
+  if (await mayDropDraft()) S.draft = undefined
 })
 
 /** Who chooses other numbers, another currency or tax while he writes a document means that one, too. */

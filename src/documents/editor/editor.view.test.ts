@@ -16,6 +16,7 @@ import { unfinished } from '../../core/ui/forms/unfinished'
 import { listen, perform, render, trigger } from '../../core/ui/page'
 import { CO, forgetScreen, openCompany, S } from '../../core/ui/state'
 import { run } from '../../core/ui/testing'
+import { park, till } from '../../counter/till.view'
 import { install } from '../../modules'
 import { go } from '../../shell/menu/menu.view'
 import { getD } from '../access.view'
@@ -182,6 +183,15 @@ test('changes are only dropped after a question, and found again until then', as
   await dupDoc('d1')
   go('sales')
   expect(unfinished()).toEqual([expect.stringContaining('Tax Invoice')])
+})
+
+test('a sale that waits at the counter is in the way of no document', async () => {
+  till().cart = [{ itemId: 'pen', name: 'Pen', price: 1, tax: 5, qty: 1, unit: 'pcs' }]
+  park()
+  await newDoc('TI')
+  expect(S.draft?.type).toBe('TI')
+  // Only a window that closes would lose it.
+  expect(unfinished()).toEqual(['the sales at the counter'])
 })
 
 /** What the host keeps for users who write documents. */

@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
+import { taxNoName } from '../../core/money/region'
 import { type Amount, type Cell, priceCell, type Sheet, type SheetRow } from '../../core/output/sheets'
 import { byId } from '../../core/records/records'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
@@ -10,8 +11,8 @@ import { num } from '../../core/values/values'
 import { priceDec } from '../prices'
 import { L } from '../settings/labels'
 
-const HEAD = [
-  ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Reference', 'Salesperson', 'Currency', 'Rate'],
+const headOf = (company: Company) => [
+  ...['Number', 'Type', 'Date', 'Due', 'Party', taxNoName(company), 'Reference', 'Salesperson', 'Currency', 'Rate'],
   ...['Subtotal', 'Discount', 'Tax', 'Shipping', 'Total', 'Paid', 'Balance', 'Status'],
 ]
 
@@ -34,7 +35,7 @@ export function* docRows(company: Company, docs: readonly Doc[]): Generator<Shee
       docStatus(company, doc),
     ]
   }
-  yield HEAD
+  yield headOf(company)
   for (const doc of docs) yield rowOf(doc)
 }
 

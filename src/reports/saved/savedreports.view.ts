@@ -1,3 +1,4 @@
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askText, toast } from '../../core/ui/dialogs'
@@ -20,7 +21,7 @@ type Saved = SavedReport | SavedStatement
 
 const repSaveAs = action('repSaveAs', { edit: 'rep' }, async () => {
   const [company, { kind, filter }] = [CO(), openReport()]
-  const name = await askText('Save this report', 'Name for this report (e.g. VAT Q3 2026)', 'Save report')
+  const name = await askText('Save this report', `Name for this report (e.g. ${taxName(CO())} Q3 2026)`, 'Save report')
   if (!name) return
   toast(`Saved as “${saveReport(company, name, kind.key, filter)}”`, 'ok')
 })

@@ -13,8 +13,7 @@ export const unfinished = () => namesOf([...drafts, ...waiting])
 /** Keep what somebody has begun, until he signs in again. */
 export const keepers: (() => Promise<unknown>)[] = []
 
-/** Asks before something takes the place of what isn't saved. */
-export async function mayDrop(): Promise<boolean> {
-  const names = namesOf(drafts)
+/** Asks before something takes the place of what isn't saved: of all that is on the screens, or only of some of it. */
+export async function mayDrop(names = namesOf(drafts)): Promise<boolean> {
   return !names.length || askConfirm(`The changes in ${names.join(', ')} are not saved. Drop them?`, 'Drop changes')
 }
