@@ -6,9 +6,8 @@ import { avgCost } from '../core/stock/costing'
 import { isPayable, isSale } from '../core/trade/doctypes'
 import { baseTotal, type Doc } from '../core/trade/documents'
 import { expTotals } from '../core/trade/expenses'
-import { type Payment, payCash } from '../core/trade/payments'
+import { type Payment, payCash, purposeOf } from '../core/trade/payments'
 import { num } from '../core/values/values'
-import { purposeOf } from '../finance/payments/payments'
 import type { ApprovalRequest } from './requests'
 
 /** Something that can need approval. */

@@ -147,6 +147,8 @@ collection('payruns', {
   modules: 'payroll',
   apart: true,
   binds: true,
+  // Whoever approves or reopens a month asks whether it is locked. What was paid has dates of its own.
+  dates: [],
   lacking: { rows: [] },
 })
 

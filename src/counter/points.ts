@@ -1,6 +1,5 @@
 import { PAID_BY, SYS } from '../books/ledgers'
 import { demand, Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { inCoins } from '../core/money/money'
@@ -120,7 +119,6 @@ export function loyPay(
 ): Payment | undefined {
   const points = Math.floor(given)
   if (points <= 0) return
-  demandOpen(company, date)
   demandPoints(company, customerId, points)
   const payment: Payment = {
     id: `pm${gid()}`,

@@ -1,5 +1,4 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
@@ -34,7 +33,6 @@ export function countedMore(company: Company, { date, wh, counted }: StockCount,
 /** Brings the stock to what was counted. Answers how many items that changed, or what the user is told while it has to wait. */
 export function countSave(company: Company, count: StockCount): number | string {
   const date = count.date || today()
-  demandOpen(company, date)
   const entries = company.items.flatMap((item): StockAdjustment[] => {
     const qty = item.track ? countedMore(company, count, item.id) : undefined
     if (Number.isNaN(qty)) throw new Refusal(`“${count.counted.get(item.id)}” is no quantity: ${item.name}`)

@@ -6,14 +6,13 @@ import { F } from '../core/settings/features'
 import { firstSettings } from '../core/settings/settings'
 import { whName } from '../core/stock/warehouses'
 import { isSale, T, typeName } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
-import { rate as rateOf } from '../core/trade/documents'
+import { type Doc, rate as rateOf } from '../core/trade/documents'
 import { fdate } from '../core/values/dates'
 import { pictureOf } from '../core/values/html'
 import { num } from '../core/values/values'
 import { docFieldsOf } from '../documents/settings/docfields'
 import { L } from '../documents/settings/labels'
-import { fillTokens } from './tokens'
+import { fillTokens } from '../documents/tokens'
 
 declare module '../core/settings/settings' {
   interface Settings {

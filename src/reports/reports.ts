@@ -32,6 +32,8 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   picks?: readonly ReportPick[]
   /** It tells how things stood at the end of one day, `to`, and knows no `from`. */
   asOf?: true
+  /** The last day that it knows of, where that may lie ahead: until somebody chooses another, its period reaches there. */
+  until?(company: Company): string
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
   /** It adds up by the day, week, month or year that the user chooses: `grp`. */
@@ -103,10 +105,17 @@ const made = derivedFor(
   }),
 )
 
+/** What a report is made for, unless somebody chose something else. */
+export function filterFor(company: Company, kind: ReportKind, chosen: Partial<ReportFilter>): ReportFilter {
+  const last = kind.until?.(company) ?? ''
+  const to = chosen.to || (last > today() ? last : undefined)
+  return filled(company, { ...chosen, to }, picksOf(company, kind))
+}
+
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
-  const filter = filled(company, chosen, picksOf(company, kind))
+  const filter = filterFor(company, kind, chosen)
   return made(company, kind, JSON.stringify(filter), today())
 }
 

@@ -11,13 +11,13 @@ import { allBy, byId, changeGuards } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
 import type { Settings } from '../../core/settings/settings'
 import { type Item, oldCostsOf } from '../../core/stock/items'
-import { ST } from '../../core/store'
+import { inStore } from '../../core/store'
 import { fdate, monthEnd } from '../../core/values/dates'
 import { firstWhere, num } from '../../core/values/values'
 import { itemFinishers } from '../../inventory/items/items'
-import { vatFigures } from '../../tax/taxreturn'
 import { type JournalEntry, OPENING } from '../entries'
 import { journal } from '../journal'
+import { vatFigures } from '../taxreturn'
 
 // Closed months stay as they are, whatever somebody changes: also what has no date, such as an opening balance, an item
 // or a setting. Nobody could name all that the books follow from, so what they say is compared before and after.
@@ -111,9 +111,7 @@ const hasOtherStart = (company: Company, before: Company) =>
 function keepClosed(company: Company, before: Company) {
   const { closedTo } = company.settings
   const isOther = closedTo !== before.settings.closedTo
-  // Until a company stands in the store, it is being made.
-  if (!Object.values(ST?.cos ?? {}).includes(company)) return
-  if (!closedTo || (!isOther && !reachesBack(company, before))) return
+  if (!inStore(company) || !closedTo || (!isOther && !reachesBack(company, before))) return
   // Who closes or reopens a month changes nothing else. What another computer changed has happened: the screen of closed
   // months tells of it.
   if (isOther || isQuiet()) return remember(company)

@@ -73,6 +73,7 @@ collection('closeLog', {
   unbooked: true,
   apart: true,
   lasting: true,
+  dates: [],
 })
 
 export const warningsIn = (checks: readonly CloseCheck[]) => checks.filter(({ lvl }) => lvl === 'warn')

@@ -3,7 +3,7 @@ import { TAX_CATS } from '../../core/money/packs'
 import { byId } from '../../core/records/records'
 import { findByCode } from '../../core/stock/codes'
 import { itemUnits } from '../../core/stock/items'
-import { batchList, stockQty } from '../../core/stock/stock'
+import { stockQty } from '../../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import { type DocLine, lineAmount } from '../../core/trade/documents'
@@ -13,10 +13,11 @@ import { soughtBy } from '../../core/ui/forms/choose'
 import { type LineField, lines } from '../../core/ui/forms/lines'
 import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
-import { CO, F, fdate, SET } from '../../core/ui/state'
+import { CO, F, SET } from '../../core/ui/state'
 import { shortDay } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { offeredBatches } from '../../inventory/godowns/godowns.view'
 import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
@@ -53,11 +54,6 @@ function nameItem(line: DocLine) {
   const item = itemNamed(CO(), line.desc)
   if (item && item.id !== line.itemId) itemToLine(CO(), getD(), line, item)
 }
-
-const offeredBatches = (line: DocLine) =>
-  batchList(CO(), line.itemId ?? '', whOf(line)).map(
-    ({ batch, exp, qty }) => [batch, [qfmt(CO(), qty), fdate(exp)].filter(Boolean).join(' · ')] as const,
-  )
 
 /** The units of an item that has several, each with what is in it. */
 function offeredUnits(line: DocLine) {
@@ -174,7 +170,7 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Batch',
     letters: 12,
     tucked: 'desc',
-    suggested: offeredBatches,
+    suggested: line => offeredBatches(line.itemId, whOf(line)),
     changed: (line, before) => batchChanged(CO(), line, String(before ?? '')),
     when: hasBatch,
   },

@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { marks } from '../../core/kinds/collections'
 import { derived } from '../../core/records/derived'
 import { put, whole } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
@@ -21,6 +22,8 @@ declare module '../../core/trade/documents' {
     folder?: string
   }
 }
+
+marks('docs', 'folder')
 
 const SLASH = ' / '
 

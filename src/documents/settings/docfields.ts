@@ -1,4 +1,5 @@
 import { Refusal } from '../../core/access/access'
+import { despiteLocks } from '../../core/access/lock'
 import type { Company } from '../../core/company'
 import { put, whole } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
@@ -55,7 +56,7 @@ export function renameDocField(company: Company, before: string, given: string) 
       docFields: docFields.map(other => (other === before ? name : other)),
       docFieldTypes: moved(docFieldTypes),
     })
-    put(company, 'docs', ...renamed(company.docs))
+    despiteLocks(() => put(company, 'docs', ...renamed(company.docs)))
     put(company, 'bin', ...renamed(company.bin))
   })
 }

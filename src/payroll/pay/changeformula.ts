@@ -7,6 +7,7 @@ import { num } from '../../core/values/values'
 import { allHeads, newHead, type PayHead, payHeads, withHead } from './components'
 import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
 import { renewDrafts } from './runs'
+import { choosePayroll } from './settings'
 
 /** Changes what salaries are added up from. Drafts follow at once; final months stay as they were paid. */
 export function saveFormula(company: Company, signs: Signs) {
@@ -52,7 +53,7 @@ export function saveColumns(company: Company, { columns, payroll }: SheetRules) 
   }
   const msSign = ownSigns(heads, company.settings.payroll.msSign ?? {})
   whole(company, () => {
-    choose(company, { payroll: { ...company.settings.payroll, ...payroll, heads, msSign } })
+    choosePayroll(company, { ...payroll, heads, msSign })
     renewDrafts(company)
     audit(company, 'Salary sheet columns saved', heads.map(({ n }) => n).join(', '))
   })

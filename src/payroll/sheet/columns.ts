@@ -86,6 +86,27 @@ export interface SheetColumn {
   tail: boolean
 }
 
+/** Where the figures of a column come from. */
+export const COLUMN_NOTES: Readonly<Record<string, string>> = {
+  bal: 'Balance from the employee ledger',
+  code: 'Employee code',
+  rate: 'Hourly rate of the employee',
+  hrs: 'Sum of the time sheet',
+  gross: 'WORKING HOURS × HOUR RATE (hourly) · fixed salary (monthly)',
+  abs: 'Count of A in the time sheet',
+  fine: 'From the absent-days table or typed',
+  advDed: 'Advances given this month + old advance recovery',
+  ded: 'Other deduction, typed',
+  advPay: 'Advance paid now with the salary – added to NET',
+  after: 'SALARY AMOUNT − absent − FINES − deductions + earnings − DEDUCTION ADVANCES − SALARY SETTLEMENT',
+  net: 'ADVANCE + SALARY AFTER DEDUCTIONS',
+  pct: 'Empty column – nothing is added or multiplied',
+  inst: 'Monthly advance instalment',
+  bonus: 'Typed – added to NET',
+  ot: 'Overtime hours × overtime rate – added to NET',
+  via: 'Bank / exchange / cash',
+}
+
 /** Columns that are added up below all rows. */
 export const isSummed = ({ kind, key }: SheetColumn) => kind !== 'text' && key !== 'rate'
 
