@@ -30,6 +30,7 @@ import * as giftCards from './counter/giftcards'
 import * as points from './counter/points'
 import * as receipts from './counter/receipt.view'
 import * as retail from './counter/retail.view'
+import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
@@ -66,6 +67,7 @@ import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
+import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
@@ -192,7 +194,7 @@ const modules: { install(): void }[] = [
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, reminders, expenses, accounts, petty],
+  ...[payments, reminders, expenses, accounts, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
@@ -200,7 +202,7 @@ const modules: { install(): void }[] = [
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
   ...[einvoices, einvoiceFiles, einvoiceSettings],
-  ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
+  ...[giftCards, points, drawer, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[

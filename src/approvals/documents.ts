@@ -3,14 +3,17 @@ import { despiteLimits, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isOwed, money } from '../core/money/money'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { isPayable } from '../core/trade/doctypes'
 import { atCounter, type Doc, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { demandParty } from '../documents/changes/cancelling'
 import { checkStock, replaceDocument } from '../documents/storing'
 import { type Approval, apprLog, isOpen, newApproval } from './approval'
-import { apprKind, apprRuleFor, docApprKind } from './kinds'
+import { apprKind, docApprKind } from './kinds'
+import { apprRuleFor } from './rules'
+
+feature('approve', { group: 'System', label: 'Approval before posting (users other than Admin)', off: true })
 
 declare module '../core/trade/documents' {
   interface Doc {

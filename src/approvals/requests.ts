@@ -10,11 +10,11 @@ import { byId, put, whole } from '../core/records/records'
 import { recordsThat } from '../core/records/those'
 import { isNote, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
+import { releaseExcess } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
 import { demandPosted } from '../core/trade/payments'
 import { daysBetween, today, ymd } from '../core/values/dates'
 import { num } from '../core/values/values'
-import { releaseExcess } from '../documents/changes/cancelling'
 import { demandRefundable } from '../documents/refundable'
 import { type Approval, type ApprovalActor, apprLog, isOpen } from './approval'
 import { apprActor, whoMatch } from './approvers'
@@ -160,7 +160,7 @@ function putBack(company: Company, { recs }: ApprovalRequest) {
   for (const payment of payments) demandDue(company, payment)
   for (const { arr, rec } of missing) put(company, arr, rec as never)
   // It may have been paid otherwise meanwhile.
-  for (const { docId } of payments) if (docId) releaseExcess(company, byId(company.docs, docId) as Doc)
+  for (const payment of payments) releaseExcess(company, payment)
 }
 
 /** Refuses money for what is gone by now, and to pay back the same twice. */

@@ -1,9 +1,11 @@
 import type { Collections, Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
-import { derived, derivedById, same, snapshot } from '../core/records/derived'
+import { derived, derivedById, same } from '../core/records/derived'
 import { differences } from '../core/records/lists'
+import { snapshot } from '../core/records/noticed'
 import { grouped } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { groupBy, inOrder } from '../core/values/values'
 import {
   isSame,
@@ -20,6 +22,8 @@ import { payRuns, staffTransactions } from './staff'
 import { adjustments, landed, valueGaps } from './stock'
 import { documents } from './trade'
 import { vouchers } from './vouchers'
+
+feature('acct', { group: 'Accounts', label: 'Full accounting (ledgers, vouchers, balance sheet)' })
 
 // The books are kept month by month, each by its name: "2026-03". A change touches one or two of a hundred.
 

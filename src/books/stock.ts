@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
-import { derived, snapshot } from '../core/records/derived'
+import { derived } from '../core/records/derived'
+import { snapshot } from '../core/records/noticed'
 import { allBy, byId } from '../core/records/records'
 import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
 import { landedValue, revaluedItems } from '../core/stock/docvalue'

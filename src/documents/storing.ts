@@ -5,22 +5,24 @@ import type { Company } from '../core/company'
 import { isForeign, isOwed, money } from '../core/money/money'
 import { runEach } from '../core/records/lists'
 import { allBy, byId, put, whole } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { movesBy, stockQty, stockSign, TINY } from '../core/stock/stock'
 import { fitCredits } from '../core/trade/crediting'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
 import { atCounter, baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
-import { wasOnAccount } from '../core/trade/onaccount'
+import { releaseExcess, wasOnAccount } from '../core/trade/onaccount'
 import { custBalance } from '../core/trade/parties'
 import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values/values'
-import { demandParty, releaseExcess, releasePayments } from './changes/cancelling'
+import { demandParty, releasePayments } from './changes/cancelling'
 import { checkDuplicate } from './changes/duplicates'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
 import { noteRate } from './rates'
+
+feature('credit', { group: 'Selling', label: 'Customer credit limits' })
 
 /** A doubt that the user may set aside: a question alone, or what he did is written down. */
 export type Doubt = string | { question: string; details: readonly string[]; logged: string }
@@ -103,7 +105,7 @@ export function replaceDocument(company: Company, doc: Doc, previous?: Doc) {
   releasePayments(company, doc, previous)
   put(company, 'docs', doc)
   fitCredits(company, doc)
-  releaseExcess(company, doc)
+  releaseExcess(company, { docId: doc.id })
 }
 
 /** Locked days guard themselves, but not before the user has set his doubts aside. */

@@ -156,7 +156,10 @@ export const stockTabs: ListTab[] = [
 function drawSums() {
   const rows = shown()
   const value = rows.reduce((sum, row) => sum + row.value, 0)
-  const worth = rows.reduce((sum, { qty, it }) => sum + Math.max(qty, 0) * num(it.price), 0)
+  // What is below zero was sold already.
+  const there = rows.filter(({ qty }) => qty > 0)
+  const worth = there.reduce((sum, { qty, it }) => sum + qty * num(it.price), 0)
+  const profit = there.reduce((sum, { value }) => sum - value, worth)
   const count = (holds: (row: StockSummaryRow) => boolean) => qfmt(CO(), rows.filter(holds).length)
   const seesCost = !refusal(COST)
   return drawFigures([
@@ -164,7 +167,7 @@ function drawSums() {
     {
       label: 'Value at sale price',
       value: money(worth),
-      note: seesCost && `Possible profit ${money(worth - value)}`,
+      note: seesCost && `Possible profit ${money(profit)}`,
       color: '#2563eb',
     },
     { label: 'Low stock', value: count(({ low }) => low), note: 'at or below reorder level', color: '#b45309' },

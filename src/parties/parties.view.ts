@@ -2,6 +2,7 @@ import type { Company } from '../core/company'
 import { isOwed, qfmt } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
+import { postDated, postDatedText } from '../core/trade/cheques'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -61,9 +62,19 @@ function listFor(side: Side) {
         draw: (text, party) => (owes(party) ? html`<b>${text}</b>` : html`${text}`),
         total: true,
       },
+      {
+        key: 'cheques',
+        label: 'Post-dated cheques',
+        kind: 'money',
+        value: ({ id }) => postDated(CO(), side, id) || false,
+        when: () => postDatedText(CO(), side) !== '',
+        extra: true,
+        total: true,
+      },
     ],
     summary: (_, all) => html`
-      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
+      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
+      ${postDatedText(CO(), side) && `· ${postDatedText(CO(), side)}`}`,
     actions: [
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
       {

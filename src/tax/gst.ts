@@ -5,6 +5,7 @@ import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import type { Doc, DocContent } from '../core/trade/documents'
 import type { Expense } from '../core/trade/expenses'
 import { num } from '../core/values/values'
@@ -18,9 +19,10 @@ import { taxRows } from '../printing/sums'
 declare module '../core/settings/settings' {
   interface Settings {
     /** The company's state in India, where its tax number doesn't tell it. */
-    gstState?: string
+    gstState: string
   }
 }
+firstSettings({ gstState: '' })
 
 declare module '../core/trade/parties' {
   interface Party {

@@ -77,7 +77,7 @@ const settings = settingsForm('taxes', [
   },
 ])
 
-const isOwn = (code: TaxCode) => SET().taxCodes?.includes(code as OwnTaxCode)
+const isOwn = (code: TaxCode) => SET().taxCodes.includes(code as OwnTaxCode)
 
 function drawCode(code: TaxCode): Html {
   const { name, note, cat, to } = code

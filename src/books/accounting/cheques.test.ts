@@ -7,7 +7,9 @@ import { sampleCo } from '../../core/sample/sample'
 import { openStore, storeWith } from '../../core/store'
 import { chequeState } from '../../core/trade/cheques'
 import type { Doc } from '../../core/trade/documents'
-import { custBalance } from '../../core/trade/parties'
+import { expBalance } from '../../core/trade/expenses'
+import { freeOnAccount } from '../../core/trade/onaccount'
+import { custBalance, suppBalance } from '../../core/trade/parties'
 import { docBalance, type Payment } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { changePayment, deletePayment } from '../../finance/payments/payments'
@@ -60,6 +62,21 @@ test('a bounced cheque paid nothing; when it was good after all, money that came
   put(company, 'payments', { ...cheque, id: 'cash', method: 'Cash', chqNo: '' })
   unbounce(company, 'p')
   expect(left()).toEqual([0, -100, 200])
+})
+
+test('the same holds for a cheque that paid an expense', () => {
+  const company = open()
+  const rent = { id: 'e', number: 'EXP-1', date: DAY, category: 'Rent', supplierId: 's', lines: [{ price: 100 }] }
+  put(company, 'suppliers', { id: 's', name: 'Badr' })
+  put(company, 'expenses', rent)
+  const given = { ...cheque, id: 'out', docId: undefined, expId: 'e' }
+  put(company, 'payments', given)
+  bounce(company, 'out')
+  put(company, 'payments', { ...given, id: 'cash', method: 'Cash', chqNo: '' })
+  unbounce(company, 'out')
+  expect([expBalance(company, rent), freeOnAccount(company, 's', 's'), suppBalance(company, 's')]).toEqual([
+    0, 100, -100,
+  ])
 })
 
 test('in a locked day a bounced cheque stays booked, and its money is taken back on an open one', () => {

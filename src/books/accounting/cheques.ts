@@ -8,11 +8,10 @@ import { isCheque } from '../../core/trade/cheques'
 import { fitCredits } from '../../core/trade/crediting'
 import { partyList, T } from '../../core/trade/doctypes'
 import { heldAs } from '../../core/trade/documents'
-import { backOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess } from '../../core/trade/onaccount'
 import { hasBounced, type Payment, takenBack } from '../../core/trade/payments'
 import { today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
-import { releaseExcess } from '../../documents/changes/cancelling'
 
 /** Every payment by cheque, those that came and those that went. */
 export const cheques = derived(({ payments }: Company): readonly Payment[] =>
@@ -65,12 +64,12 @@ export function unbounce(company: Company, id: string) {
     else put(company, 'payments', payment)
     audit(company, 'Cheque no longer bounced', payment.chqNo ?? '')
     const doc = byId(company.docs, payment.docId)
-    if (!doc) return
+    if (!doc || heldAs(doc) !== 'cancelled') {
+      if (doc) fitCredits(company, doc)
+      return releaseExcess(company, payment)
+    }
     const ptype = T[doc.type]?.party ?? 'c'
     const hasParty = byId(company[partyList(ptype)], doc.partyId)
-    if (heldAs(doc) !== 'cancelled') {
-      fitCredits(company, doc)
-      releaseExcess(company, doc)
-    } else if (hasParty) backOnAccount(company, { ...payment, fromDoc: doc.number, partyId: doc.partyId, ptype })
+    if (hasParty) backOnAccount(company, { ...payment, fromDoc: doc.number, partyId: doc.partyId, ptype })
   })
 }

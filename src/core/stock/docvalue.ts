@@ -1,6 +1,7 @@
 import type { Company } from '../company'
-import { derived, snapshot } from '../records/derived'
+import { derived } from '../records/derived'
 import { differences } from '../records/lists'
+import { snapshot } from '../records/noticed'
 import { allBy, byId } from '../records/records'
 import { totalsOf } from '../trade/figures'
 import { firstWhere, inOrder } from '../values/values'

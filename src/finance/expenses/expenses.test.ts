@@ -1,11 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
+import { ledgerBal } from '../../books/balances'
 import { type Company, newCompany } from '../../core/company'
 import { choose, put } from '../../core/records/records'
 import type { Settings } from '../../core/settings/settings'
 import { openStore, storeWith } from '../../core/store'
 import { type Expense, expBalance, expStatus, expTotals } from '../../core/trade/expenses'
 import { newSeries } from '../../core/trade/numbering'
+import { freeOnAccount } from '../../core/trade/onaccount'
 import { addDays, today } from '../../core/values/dates'
+import { r2 } from '../../core/values/values'
 import { newEntry } from '../payments/payments'
 import { copyExpense, deleteExpense, expenseRedated, newExpense, payExpense, storeExpense } from './expenses'
 
@@ -81,6 +84,30 @@ test('an expense is paid in parts, in the coins of its currency, and its payment
   deleteExpense(company, 'w')
   expect([company.expenses, company.payments]).toEqual([[rent], []])
   expect(() => payExpense(company, 'w', newEntry(company, 5))).toThrow('Expense not found')
+})
+
+test('what was paid too much for an expense goes on account of its supplier, once there is one', () => {
+  const cheaper = (price: number, more: Partial<Expense> = {}) => {
+    const stored = company.expenses.at(-1) as Expense
+    storeExpense(company, { ...stored, lines: [{ desc: 'Diesel', price }], ...more })
+    return [expBalance(company, { ...stored, lines: [{ price }] }), freeOnAccount(company, 's', 's1')].map(r2)
+  }
+  storeExpense(company, fuel({ accountId: 'bank' }), true)
+  expect(cheaper(40)).toEqual([-13.08, 0])
+  const bank = ledgerBal(company, 'A:bank')
+  // The payment was in a month that is closed by now.
+  choose(company, { closedTo: date })
+  const later = { date: addDays(date, 1) }
+  expect(() => cheaper(30, later)).toThrow('closed period')
+  choose(company, { closedTo: '' })
+  expect(cheaper(40, { ...later, supplierId: 's1' })).toEqual([0, 13.08])
+  choose(company, { closedTo: date })
+  expect(cheaper(30)).toEqual([0, 23.08])
+  expect([ledgerBal(company, 'A:bank'), ledgerBal(company, 'S:s1'), ledgerBal(company, 'S:s1', date)]).toEqual([
+    bank,
+    23.08,
+    53.08,
+  ])
 })
 
 test('number and due date of a new expense follow its date, and a copy begins today', () => {

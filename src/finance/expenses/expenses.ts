@@ -7,9 +7,10 @@ import { addRecords } from '../../core/kinds/newrecords'
 import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { type Expense, type ExpenseLine, expTotals } from '../../core/trade/expenses'
 import { bumpNumber, nextNumber } from '../../core/trade/numbering'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
 import type { Payment } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
@@ -25,6 +26,8 @@ import {
   paymentFor,
   storePayments,
 } from '../payments/payments'
+
+feature('exp', { group: 'Buying & spending', label: 'Expenses' })
 
 export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
   desc: '',
@@ -75,6 +78,9 @@ function finished(company: Company, draft: Expense, previous?: Expense): Expense
   return expense
 }
 
+/** What follows when a stored expense is corrected. */
+export const expenseCorrected: ((company: Company, expense: Expense, previous: Expense) => void)[] = []
+
 /** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
@@ -97,6 +103,8 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
       put(company, 'expenses', finished(company, expense, previous))
+      for (const follow of expenseCorrected) follow(company, expense, previous)
+      releaseExcess(company, { expId: expense.id })
       return undefined
     }
     bumpNumber(company, 'EXP', date, expense.number)

@@ -155,6 +155,11 @@ test('a walk-in’s invoice is cancelled once he has his money back', () => {
 test('what is more than is open stays on account, and a credit note pays no more than its total', () => {
   payDocument(company, make('TI', 100, { cur: 'USD' }), newEntry(company, 120))
   expect(free()).toBe(73.45)
+  // The same where a payment was typed wrong first.
+  const invoice = make('TI', 100)
+  payDocument(company, invoice, newEntry(company, 100))
+  changeMoney(company, 'payments', company.payments.at(-1)?.id ?? '', { amount: 130 })
+  expect([docBalance(company, invoice), free()]).toEqual([0, 103.45])
   const note = make('CN', 50)
   expect(() => payDocument(company, note, newEntry(company, 51))).toThrow('Only AED 50.00 is left of it')
 })

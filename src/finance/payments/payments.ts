@@ -8,10 +8,11 @@ import type { CashAccount } from '../../core/money/accounts'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { counterpart } from '../../core/trade/crediting'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
 import {
   demandPosted,
   docBalance,
@@ -28,6 +29,8 @@ import { type Figure, gid, num } from '../../core/values/values'
 import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
+
+feature('pay', { group: 'Buying & spending', label: 'Payments screen' })
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
@@ -102,6 +105,15 @@ export function demandPayable({ amount, chqNo, chqDate, bank }: PayEntry) {
   if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
 }
 
+/** What follows when money was given back. */
+export const refunded: ((company: Company, refunds: readonly Payment[]) => void)[] = []
+
+/** Whether it gives money back, to a customer or to us. */
+function isRefund({ docs }: Company, { docId, amount }: Payment): boolean {
+  const doc = byId(docs, docId)
+  return num(amount) < 0 || (doc !== undefined && isNote(doc))
+}
+
 /** Stores payments of one save, and a receipt over them. Answers what the user is told when they have to wait. */
 export function storePayments(
   company: Company,
@@ -111,6 +123,8 @@ export function storePayments(
   return whole(company, () => {
     audit(company, action, amount)
     // They wait together, if they have to.
+    const refunds = payments.filter(payment => isRefund(company, payment))
+    for (const follow of refunded) follow(company, refunds)
     const confirmed = receipt && makeReceipt(company, payments)
     return addRecords(company, { payments, ...(confirmed && { docs: [confirmed] }) })
   })
@@ -201,7 +215,9 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   whole(company, () => {
     storeEdited(company, name, id, edited)
     const payment = name === 'payments' && byId(company.payments, id)
-    if (payment) for (const check of payChecks) check(company, payment, entry as Payment)
+    if (!payment) return
+    for (const check of payChecks) check(company, payment, entry as Payment)
+    releaseExcess(company, payment)
   })
 }
 

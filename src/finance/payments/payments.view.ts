@@ -41,6 +41,7 @@ import { stPill } from '../../core/ui/pills'
 import { CO, F, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { docNext } from '../../documents/editor/draft.view'
 import { amountIn, numberColumn, typeColumn } from '../../documents/lists/columns.view'
 import { docs } from '../../documents/lists/documents.view'
 import { preview, previewButtons } from '../../documents/output/preview.view'
@@ -49,7 +50,7 @@ import { go, mayEdit, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { editRec, entryEditor } from '../entries.view'
 import { paySuppModal, receiveModal } from './allocating.view'
-import { applyCN } from './crediting.view'
+import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
 import { cashFlow, changePayment, deletePayment, isTakenBack, METHODS } from './payments'
 import { makeReceipt } from './receipts'
@@ -323,6 +324,7 @@ export function install() {
     ],
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
+  docNext.push(offerCredit)
   const isDue = (doc: Doc) => isOpen(CO(), doc)
   const canCredit = (doc: Doc) => hasCredit(CO(), doc) || (isNote(doc) && applications(CO(), doc).length > 0)
   const canRefund = ({ id }: Doc) => refundable(CO(), { docId: id }) > 0

@@ -1,9 +1,10 @@
 import { refusal } from '../../core/access/access'
 import { isOwed } from '../../core/money/money'
 import { addAfter } from '../../core/records/lists'
-import { isPayable, isSale } from '../../core/trade/doctypes'
-import { type Doc, live } from '../../core/trade/documents'
-import { docBalance, docStatus } from '../../core/trade/payments'
+import { isSale } from '../../core/trade/doctypes'
+import type { Doc } from '../../core/trade/documents'
+import { isOpen } from '../../core/trade/figures'
+import { docBalance } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, cancelButton } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
@@ -29,7 +30,8 @@ const drawAccount = (doc: Doc) =>
 export const reminder = action('reminder', exporting, async (id: string) => {
   const doc = await getFor('file', id)
   if (!doc) return
-  if (!isOwed(CO(), dueOf(CO(), doc), doc.cur)) {
+  const isCovered = isOpen(CO(), doc) && !isOwed(CO(), dueOf(CO(), doc), doc.cur)
+  if (isCovered) {
     if (await askConfirm(`${doc.partyName} has enough on account for ${doc.number}. Use it?`, 'Use it')) useAccount(id)
     return
   }
@@ -55,18 +57,13 @@ const stampReminder = action(
   },
 )
 
-/** Whether a customer still has to pay it. */
-function awaitsMoney(doc: Doc): boolean {
-  return isPayable(doc) && isSale(doc) && live(doc) && docStatus(CO(), doc) !== 'paid'
-}
-
 export function install() {
   addAfter(previewButtons, 'email', {
     key: 'reminder',
     label: 'Payment reminder',
     stored: true,
     rare: true,
-    when: awaitsMoney,
+    when: doc => isSale(doc) && isOpen(CO(), doc),
     on: id => onClick(reminder, id),
   })
 }

@@ -41,6 +41,8 @@ test('a reminder says what is open and since when, and the paper gets the stamp 
 test('a reminder asks for nothing that the customer has on account', () => {
   const advance = { id: 'a', partyId: 'amal', date: '2026-01-01', amount: 10 }
   const docs = [{ ...invoice, partyId: 'amal', cur: 'USD', rate: 4 }]
-  const text = reminderFor(newCompany({ docs, payments: [advance] }), docs[0] as Doc).body
-  expect(text).toContain('has a balance of $ 0.34. We took off $ 2.50 that you have on account.')
+  const remind = (amount: number) =>
+    reminderFor(newCompany({ docs, payments: [{ ...advance, amount }] }), docs[0] as Doc).body
+  expect(remind(10)).toContain('has a balance of $ 0.34. We took off $ 2.50 that you have on account.')
+  expect(() => remind(12)).toThrow('Nothing is left to be paid of TI-1')
 })

@@ -1,3 +1,4 @@
+import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { isOwed, money } from '../../core/money/money'
@@ -17,6 +18,7 @@ export function reminderFor(company: Company, doc: Doc): Message {
   const days = due ? daysBetween(due, today()) : 0
   const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
   const left = dueOf(company, doc)
+  if (!isOwed(company, left, doc.cur)) throw new Refusal(`Nothing is left to be paid of ${number}`)
   const held = docBalance(company, doc) - left
   const open = `has a balance of ${money(company, left, doc.cur)}`
   const less =

@@ -1,5 +1,6 @@
 import { refusal } from '../../core/access/access'
-import type { PayrollSettings, Settings } from '../../core/settings/settings'
+import type { Settings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { type Field, storedForm } from '../../core/ui/forms/form'
 import { CO, F, SET } from '../../core/ui/state'
