@@ -2,7 +2,7 @@ import { currentUser, maker } from '../core/access/access'
 import type { User } from '../core/access/users'
 import type { Company } from '../core/company'
 import { money } from '../core/money/money'
-import type { ApprovalRule, ApprovalStep } from '../core/settings/settings'
+import type { ApprovalRule, ApprovalStep } from './rules'
 
 /** How far something has come that waits for approval. */
 export interface Approval {
@@ -76,6 +76,13 @@ export function newApproval(
     last: at,
     hist: [sent],
   }
+}
+
+/** What was changed is judged anew, and goes on with the history that it had. */
+export function sentAgain(company: Company, before: Approval, sent: Approval): Approval {
+  const act = before.state === 'rejected' ? 'Changed and resubmitted' : 'Changed – approval restarted'
+  const { hist } = apprLog({ ...before, step: 0 }, act, money(company, sent.amount))
+  return { ...sent, hist }
 }
 
 /** The same with another line in its history. */

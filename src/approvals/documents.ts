@@ -2,15 +2,18 @@ import { maker } from '../core/access/access'
 import { despiteLimits, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { isOwed, money } from '../core/money/money'
-import { F } from '../core/settings/features'
+import { isOwed } from '../core/money/money'
+import { F, feature } from '../core/settings/features'
 import { isPayable } from '../core/trade/doctypes'
 import { atCounter, type Doc, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { demandParty } from '../documents/changes/cancelling'
 import { checkStock, replaceDocument } from '../documents/storing'
-import { type Approval, apprLog, isOpen, newApproval } from './approval'
-import { apprKind, apprRuleFor, docApprKind } from './kinds'
+import { type Approval, apprLog, isOpen, newApproval, sentAgain } from './approval'
+import { apprKind, docApprKind } from './kinds'
+import { apprRuleFor } from './rules'
+
+feature('approve', { group: 'System', label: 'Approval before posting (users other than Admin)', off: true })
 
 declare module '../core/trade/documents' {
   interface Doc {
@@ -61,12 +64,8 @@ export function holdDocument(company: Company, doc: Doc, previous?: Doc) {
     return
   }
   if (approval?.state === 'approved' && !isOwed(company, Math.abs(approval.amount - amount))) return
-  const sent = newApproval(company, rule, amount, doc.number)
-  if (approval) {
-    const act = approval.state === 'rejected' ? 'Changed and resubmitted' : 'Changed – approval restarted'
-    const { hist } = apprLog({ ...approval, step: 0 }, act, money(company, amount))
-    sent.hist = hist
-  }
+  const first = newApproval(company, rule, amount, doc.number)
+  const sent = approval ? sentAgain(company, approval, first) : first
   Object.assign(doc, marked(sent), { apprBy: sent.by })
   audit(company, 'Sent for approval', `${doc.number} · ${rule.name}`)
 }

@@ -10,7 +10,6 @@ import { byItself, signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { byId, choose, put } from '../core/records/records'
-import type { ApprovalRule } from '../core/settings/settings'
 import { chooseMeta, openStore } from '../core/store'
 import type { DocContent } from '../core/trade/documents'
 import { suppBalance } from '../core/trade/parties'
@@ -22,6 +21,7 @@ import { importRows } from '../imports/importing'
 import { einvImportXML } from '../tax/einvoices/receiving'
 import { install } from './holding'
 import { apprItems, approve } from './requests'
+import type { ApprovalRule } from './rules'
 
 install()
 mirror()

@@ -3,6 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { inCoins, isOwed, money, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { findByCode } from '../core/stock/codes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
@@ -15,6 +16,8 @@ import { gcCheck, gcPay } from './giftcards'
 import { demandPoints, loyPay } from './points'
 import { posShift, takingsTo } from './shifts'
 import { prepaid, type Spending } from './spending'
+
+feature('pos', { group: 'Selling', label: 'POS counter billing' })
 
 export type PosMethod = 'Cash' | 'Card' | 'Split'
 

@@ -3,14 +3,16 @@ import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { fxRateOn } from '../core/money/rates'
 import { byId } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import type { PriceList } from '../core/settings/settings'
 import { type Item, itemUnits, kitOf, uomF } from '../core/stock/items'
 import { isNote, isSale } from '../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, docTotals, lineBase, lineCalc, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { num, plainName } from '../core/values/values'
+import { type Figure, num, plainName } from '../core/values/values'
 import { partyOf } from './parties'
+
+feature('pricelist', { group: 'Selling', label: 'Price lists / price levels' })
 
 declare module '../core/trade/documents' {
   interface DocLine {
@@ -42,9 +44,16 @@ export const listedPrice = (company: Company, { pct }: PriceList, price: number)
 /** Decimals of a price: a currency without any still has prices with two. */
 export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
 
-/** What one base unit costs on a document, in its currency. */
-export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
-  const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : num(item.cost) || num(item.price)
+/** What a supplier asks for an item. Its cost is known without tax, which his prices may include. */
+function buyingPrice(company: Company, { taxInc }: DocContent, { cost, price }: Item, tax: Figure): number {
+  const known = num(cost)
+  if (!known || !taxInc || !num(tax)) return known || num(price)
+  return moneyRound(known * (1 + num(tax) / 100), priceDec(company))
+}
+
+/** What one base unit costs on a document, in its currency, where it is taxed at `tax` percent. */
+export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number, tax: Figure = 0): number {
+  const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : buyingPrice(company, doc, item, tax)
   const worth = rate(company, doc)
   return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
 }
@@ -54,7 +63,7 @@ export function proposePrice(company: Company, doc: DocContent, line: DocLine) {
   const item = byId(company.items, line.itemId)
   if (!item) return
   const units = uomF(line)
-  const price = itemPrice(company, doc, item, num(line.qty) * units)
+  const price = itemPrice(company, doc, item, num(line.qty) * units, line.tax)
   line.proposed = units === 1 ? price : moneyRound(price * units, 4)
   line.price = line.proposed
 }
@@ -89,6 +98,11 @@ export function priceByQty(company: Company, doc: DocContent, line: DocLine) {
 /** Item prices follow the currency and its rate. What was typed or agreed stays. */
 export function priceByRate(company: Company, doc: DocContent) {
   for (const line of doc.lines) if (isProposed(line)) proposePrice(company, doc, line)
+}
+
+/** The cost of goods follows the tax that is included in the prices of a purchase. */
+export function priceByTax(company: Company, doc: DocContent, line: DocLine) {
+  if (!isSale(doc) && isProposed(line)) proposePrice(company, doc, line)
 }
 
 const isProposed = ({ price, proposed }: DocLine) => proposed !== undefined && num(price) === proposed

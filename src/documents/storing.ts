@@ -5,7 +5,7 @@ import type { Company } from '../core/company'
 import { isForeign, isOwed, money } from '../core/money/money'
 import { runEach } from '../core/records/lists'
 import { allBy, byId, put, whole } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { movesBy, stockQty, stockSign, TINY } from '../core/stock/stock'
 import { fitCredits } from '../core/trade/crediting'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
@@ -21,6 +21,8 @@ import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
 import { noteRate } from './rates'
+
+feature('credit', { group: 'Selling', label: 'Customer credit limits' })
 
 /** A doubt that the user may set aside: a question alone, or what he did is written down. */
 export type Doubt = string | { question: string; details: readonly string[]; logged: string }

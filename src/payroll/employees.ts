@@ -5,6 +5,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import type { Employee } from '../core/staff'
 import { monthEnd, monthText, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
@@ -12,6 +13,8 @@ import { toChange } from './access'
 import { finalRuns } from './pay/final'
 import { SAL_KEYS, type SalaryChange, salaryAt, salChange, salMove } from './pay/salaries'
 import { salaryDiff } from './pay/salarydiff'
+
+feature('hr', { group: 'People', label: 'Employees & payroll' })
 
 /** Whether somebody has left by a day, or lost his visa. */
 export const empGone = ({ status, statusDate }: Employee, date: string) =>

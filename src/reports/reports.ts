@@ -4,7 +4,7 @@ import { derivedFor } from '../core/records/derived'
 import { kept } from '../core/records/kept'
 import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
-import type { Settings } from '../core/settings/settings'
+import { firstSettings } from '../core/settings/settings'
 import { today } from '../core/values/dates'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
@@ -14,9 +14,10 @@ import { shaped } from './shaping'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Keys of reports that the company doesn't want to see in the menu. */
-    repHide?: string[]
+    repHide: string[]
   }
 }
+firstSettings({ repHide: [] })
 
 /** A kind of report. */
 export interface ReportKind extends Pick<Access, 'right' | 'view'> {
@@ -24,7 +25,7 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   group: Group
   title: string
   /** Tells in the menu what it answers. */
-  description: string
+  description: string | ((company: Company) => string)
   /** Nobody sees it where the company switched this off. */
   feature?: string
   /** What has to be chosen for it. */
@@ -79,6 +80,10 @@ export function reportKind(company: Company, key: string): ReportKind {
   return kind
 }
 
+/** What a report answers, in the words of a company. */
+export const describe = (company: Company, { description }: ReportKind) =>
+  typeof description === 'function' ? description(company) : description
+
 /** What a report is called, whoever asks. */
 export const reportName = (key: string) => kinds.get(key)?.title ?? ''
 
@@ -93,7 +98,7 @@ export const reportMenu = (company: Company) =>
   REPORT_GROUPS.map(group => ({
     ...group,
     reports: [...kinds.values()]
-      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide?.includes(key))
+      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide.includes(key))
       .filter(kind => !refused(company, kind))
       .sort((a, b) => placeIn(group.keys, a) - placeIn(group.keys, b)),
   })).filter(({ reports }) => reports.length)
@@ -101,12 +106,9 @@ export const reportMenu = (company: Company) =>
 /** What isn't named in the order comes last. */
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
 
-/**
- * The last report is kept, because it is drawn at every key. It may name things as the settings do, also where no figure
- * follows from them. The filter comes as a text, which is the same for the same choices.
- */
+/** The last report is kept, because it is drawn at every key. The filter comes as a text: the same for the same choices. */
 const made = derivedFor(
-  (company, kind: ReportKind, filter: string, _settings: Settings, _day: string): TitledReport => ({
+  (company, kind: ReportKind, filter: string, _day: string): TitledReport => ({
     title: kind.title,
     ...kind.build(company, JSON.parse(filter)),
   }),
@@ -123,7 +125,7 @@ export function filterFor(company: Company, kind: ReportKind, chosen: Partial<Re
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filterFor(company, kind, chosen)
-  return made(company, kind, JSON.stringify(filter), company.settings, today())
+  return made(company, kind, JSON.stringify(filter), today())
 }
 
 const shown = kept<TitledReport>()

@@ -1,6 +1,7 @@
 import { byItself, can, Refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
 import { live } from '../../core/trade/documents'
 import { balanceOf } from '../../core/trade/figures'
@@ -185,7 +186,7 @@ function drawMetrics(head: Html): Html {
             note: `−${money(found.churnMrr)} MRR`,
           },
         ])}
-        <p class="muted">MRR = monthly value of paying subscriptions without VAT (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>
+        <p class="muted">MRR = monthly value of paying subscriptions without ${taxName(CO())} (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>
       </div>
     </section>`
 }

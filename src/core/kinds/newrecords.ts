@@ -22,3 +22,7 @@ export const waitingLists: (<N extends Name>(company: Company, name: N) => reado
 
 export const waitingOf = <N extends Name>(company: Company, name: N) =>
   waitingLists.flatMap(list => list(company, name))
+
+/** One of them, as it was when somebody sent it. */
+export const waitingRecord = <N extends Name>(company: Company, name: N, id = ''): Collections[N] | undefined =>
+  waitingOf(company, name).find(record => record.id === id)

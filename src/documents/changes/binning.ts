@@ -3,6 +3,7 @@ import { demandOpen, despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import { orderOf } from '../../core/stock/orders'
 import { fitCredits } from '../../core/trade/crediting'
 import { typeName } from '../../core/trade/doctypes'
@@ -14,9 +15,10 @@ import { addDays, today } from '../../core/values/dates'
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Days after which deleted documents leave the recycle bin; 0 is never. */
-    binDays?: number
+    binDays: number
   }
 }
+firstSettings({ binDays: 0 })
 
 /**
  * The payments that leave with a document. A credit note taken off an invoice is one on each of them: both go together.

@@ -3,10 +3,11 @@ import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { whyStays } from '../../core/kinds/collections'
-import { addRecords } from '../../core/kinds/newrecords'
+import { addRecords, waitingRecord } from '../../core/kinds/newrecords'
 import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { type Expense, type ExpenseLine, expTotals } from '../../core/trade/expenses'
 import { bumpNumber, nextNumber } from '../../core/trade/numbering'
 import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
@@ -25,6 +26,8 @@ import {
   paymentFor,
   storePayments,
 } from '../payments/payments'
+
+feature('exp', { group: 'Buying & spending', label: 'Expenses' })
 
 export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
   desc: '',
@@ -104,7 +107,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
       releaseExcess(company, { expId: expense.id })
       return undefined
     }
-    bumpNumber(company, 'EXP', date, expense.number)
+    if (!waitingRecord(company, 'expenses', expense.id)) bumpNumber(company, 'EXP', date, expense.number)
     return addExpense(company, expense, paidNow ? atOnce(company, expense) : [])
   })
 }

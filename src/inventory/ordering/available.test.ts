@@ -82,6 +82,23 @@ test('whoever sells what others have ordered is asked, and the log tells that he
   // It is for the order itself, also by way of a delivery note.
   put(company, 'docs', doc('note', 'DN', 'order', [{ qty: 24 }]))
   expect(doubt(doc('invoice', 'TI', 'note', [{ qty: 24 }]))).toBeUndefined()
+  // Whichever moves the stock, the first of the two is asked about.
+  put(company, 'docs', doc('note', 'DN', 'order', [{ qty: 24 }], { status: 'cancelled' }))
+  for (const stockOn of ['delivery', 'invoice'] as const) {
+    choose(company, { stockOn })
+    for (const [first, next] of [
+      ['DN', 'TI'],
+      ['TI', 'DN'],
+    ] as const) {
+      const source = doc('first', first, '', [{ qty: 17 }])
+      expect(doubt(source)).toHaveLength(1)
+      const following = doc('next', next, 'first', [{ qty: 17 }])
+      put(company, 'docs', source)
+      expect(doubt(following)).toBeUndefined()
+      put(company, 'docs', { ...source, status: 'cancelled' })
+      expect(doubt(following)).toHaveLength(1)
+    }
+  }
 
   storeDocument(company, sale('sale', 17))
   expect(company.audit.at(-1)).toMatchObject({ action: 'Reserved stock sold', detail: `sale · ${told}` })

@@ -9,6 +9,7 @@ import { CO, forgetScreen, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
 import { lately } from '../../core/values/periods'
 import { install } from '../../modules'
+import { openReport } from '../page.view'
 import { saveStatement } from './savedreports'
 
 // This needs a real page.
@@ -61,7 +62,7 @@ test('a report is saved with what was chosen, and opened and printed so again', 
   expect(CO().savedReps[0]).toMatchObject({ by: 'Huda' })
 
   await run('ebRepOpen', CO().savedReps[0]?.id)
-  expect(S.rep).toMatchObject({ from: '2025-01-01', to: '2025-03-31' })
+  expect(openReport().filter).toMatchObject({ from: '2025-01-01', to: '2025-03-31' })
   await run('go', 'ebrep')
   await run('ebRepPrint', CO().savedReps[0]?.id)
   // Nobody gave Huda the right to print, and she is told.
@@ -70,6 +71,9 @@ test('a report is saved with what was chosen, and opened and printed so again', 
   chooseMeta({ login: false })
   await run('ebRepPrint', CO().savedReps[0]?.id)
   expect(vi.mocked(printHTML).mock.lastCall?.[1]).toBe('Sales by Customer')
+  await run('openRep', 'bycust', { from: '1990-01-01', to: '1990-01-31' })
+  await run('repPrint')
+  expect(vi.mocked(printHTML).mock.lastCall?.[0].text).toContain('No data in this period')
 })
 
 test('a statement that was only previewed keeps its choices', async () => {
@@ -115,5 +119,6 @@ test('an account leads to its book', async () => {
   await run('go', 'acc')
   await press('Book')
   const account = CO().accounts.at(-1)?.id
-  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...lately(CO()) } })
+  expect(S).toMatchObject({ view: 'rep', repTab: 'cash' })
+  expect(openReport().filter).toMatchObject({ account, ...lately(CO()) })
 })

@@ -1,5 +1,6 @@
 import type { Access } from '../../core/access/access'
 import { moveToBin } from '../../core/kinds/recordbin'
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askText, toast } from '../../core/ui/dialogs'
@@ -25,7 +26,7 @@ const saving = () => reportAccess(S.repTab ?? '')
 
 const repSaveAs = action('repSaveAs', saving, async () => {
   const [company, { kind, filter }] = [CO(), openReport()]
-  const name = await askText('Save this report', 'Name for this report (e.g. VAT Q3 2026)', 'Save report')
+  const name = await askText('Save this report', `Name for this report (e.g. ${taxName(CO())} Q3 2026)`, 'Save report')
   if (!name) return
   toast(`Saved as “${saveReport(company, name, kind.key, filter)}”`, 'ok')
 })

@@ -1,6 +1,7 @@
 import type { Access } from '../../access/access'
 import type { Collections, Company } from '../../company'
 import { inText, kindOf, type Name, writing } from '../../kinds/collections'
+import { waitingRecord } from '../../kinds/newrecords'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
 import { recordName } from '../../kinds/references'
 import { storeRecord } from '../../kinds/storing'
@@ -92,6 +93,8 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
   const access = () => options.access ?? writing(name)
   const Key = key.charAt(0).toUpperCase() + key.slice(1)
   const stored = (id = '') => byId<Row>(CO()[name] as readonly Row[], id)
+  // Whoever corrects what waits for an approval sends it again.
+  const known = (id = '') => stored(id) ?? waitingRecord(CO(), name, id)
 
   // One dialog may lead to another of its kind: each has a form of its own.
   const forms: Form<Row>[] = []
@@ -114,7 +117,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
   })
 
   const open = action(`${key}Modal`, access, (id = '', kind = '') => {
-    const record = stored(id)
+    const record = known(id)
     const form = freeForm()
     const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
     const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key

@@ -61,7 +61,7 @@ export type ListOptions<Row extends Any> = Sight & {
   /** Says below the table how to use it. */
   foot?: string
   /** What to do while there is nothing yet. */
-  empty: string
+  empty: string | (() => string)
   /** What of it may be printed and exported, where that isn't all. */
   taken?: (found: readonly Row[]) => readonly Row[]
   /** `false` where the screen has its own ways to print and to export. */
@@ -169,7 +169,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
 
   const drawEmpty = (isSought: boolean) => html`
     <div class="empty">
-      <p>${isSought ? 'Nothing here matches.' : made.empty}</p>
+      <p>${isSought ? 'Nothing here matches.' : wordsOf(made.empty)}</p>
       ${isSought && html`<button class="btn" ${onClick(listClear, key)}>Show all</button>`}
     </div>`
 
