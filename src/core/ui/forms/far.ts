@@ -1,3 +1,4 @@
+import { firstWhere } from '../../values/values'
 import { drawnSteps, render, renderSoon } from '../page'
 
 // Hundreds of lines have thousands of fields, and every key would wait until all of them are drawn. So those that are far
@@ -12,23 +13,30 @@ const SOON = 0.25
 
 let isPrinting = false
 
-function isNear(row: Element, windows: number): boolean {
-  const { top, bottom } = row.getBoundingClientRect()
-  return isPrinting || (bottom > -windows * innerHeight && top < (1 + windows) * innerHeight)
+const rowsOf = (table: Element) => [...table.querySelectorAll(':scope > tbody > tr')]
+
+/** Which rows of a table are near the window. They stand below each other, so few have to be measured. */
+function nearRows(rows: readonly Element[], windows: number): [first: number, end: number] {
+  if (isPrinting) return [0, rows.length]
+  return [
+    firstWhere(rows, row => row.getBoundingClientRect().bottom > -windows * innerHeight),
+    firstWhere(rows, row => row.getBoundingClientRect().top > (1 + windows) * innerHeight),
+  ]
 }
 
 /** The row of each table that had the keys last. They come back to it, from a dialog for one. */
-const held = new Map<string | undefined, Element>()
+const held = new WeakMap<Element, Element>()
 
-/** Tells which lines of a table are far from the window. */
-export function farLines(table: string, count: number): (at: number) => boolean {
-  const rows = [...document.querySelectorAll(`[data-next="${table}"] > tbody > tr`)]
-  const from = rows.indexOf(held.get(table) as Element)
+/** Tells which lines of a table are far from the window. `next` is the action by which the page knows it. */
+export function farLines(next: string, count: number): (at: number) => boolean {
+  const table = document.querySelector(`[data-next="${next}"]`)
+  const rows = table ? rowsOf(table) : []
+  const [first, end] = nearRows(rows, DRAWN)
+  const from = table ? rows.indexOf(held.get(table) as Element) : -1
   return at => {
-    const row = rows[at]
     // The Tab key leads to those around the keys, and into the table from both sides.
     const isWithin = at < FIRST || at === count - 1 || (from >= 0 && Math.abs(at - from) <= 1)
-    return !isWithin && !(row && isNear(row, DRAWN))
+    return !isWithin && (at < first || at >= end)
   }
 }
 
@@ -49,7 +57,10 @@ export function fieldWith(id: string): HTMLElement | null {
 
 /** Draws what comes near the window. */
 function follow() {
-  if ([...document.getElementsByClassName('far')].some(row => isNear(row, SOON))) renderSoon()
+  for (const table of document.querySelectorAll('.lines:has(.far)')) {
+    const rows = rowsOf(table)
+    if (rows.slice(...nearRows(rows, SOON)).some(row => row.matches('.far'))) renderSoon()
+  }
 }
 
 export function listenToLines() {
@@ -57,7 +68,8 @@ export function listenToLines() {
   document.addEventListener('scroll', follow, true)
   document.addEventListener('focusin', ({ target }) => {
     const row = (target as Element).closest('.lines > tbody > tr')
-    if (row) held.set(row.closest('table')?.dataset.next, row)
+    const table = row?.closest('table')
+    if (row && table) held.set(table, row)
     follow()
   })
   for (const event of ['beforeprint', 'afterprint'])
