@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { draftOf } from '../src/host/files'
 import { asked, newHome, type Program, start, storeOf } from './desktop'
+import { openScreen } from './screens'
 
 const names = ['Amal', 'Bashir']
 /** A store with two companies, of which one is open. */
@@ -47,7 +48,7 @@ test('a full disk loses nothing: the file stays as it was, and whoever closes th
   const draft = draftOf(dataFile, settings)
   const full = setInterval(() => existsSync(draft) || symlinkSync('/dev/full', draft), 10)
   await open(program, 'Bashir')
-  await program.page.getByText('The disk is full').waitFor()
+  await program.page.locator('#unsaved', { hasText: 'The disk is full' }).waitFor()
   await program.page.close({ runBeforeUnload: true })
   await new Promise(goOn => setTimeout(goOn, 1000))
   expect([program.host.exitCode, currentIn(dataFile)]).toEqual([null, 'Amal'])
@@ -62,11 +63,38 @@ test('a folder that can only be read keeps nothing, and the program says so', as
   const { home, settings, write } = newHome()
   write(join(settings, 'config.json'), JSON.stringify({ dataDir: '/sys/kernel' }))
   const { page, host, end } = await start(home)
-  await page.getByText('Could not save data file: This user may not do that').waitFor()
+  await page.locator('#unsaved', { hasText: 'Could not save data file: This user may not do that' }).waitFor()
   await page.close({ runBeforeUnload: true })
   await asked(page)
   expect(host.exitCode).toBeNull()
   await end('SIGKILL')
+})
+
+test('two computers work with one folder: who comes back to his window goes on with what the other saved', async () => {
+  const [amal, bashir] = [newHome(), newHome()]
+  const folder = amal.path('shared')
+  amal.write(join(folder, 'quarlo-data.json'), storeOf(names, {}, { customers: [] }))
+  for (const { settings, write } of [amal, bashir])
+    write(join(settings, 'config.json'), JSON.stringify({ dataDir: folder }))
+  const [first, second] = [await start(amal.home), await start(bashir.home)]
+  const customers = () => {
+    const { cos } = JSON.parse(readFileSync(join(folder, 'quarlo-data.json'), 'utf8'))
+    return cos.Amal.customers.map(({ name }: { name: string }) => name)
+  }
+  async function add({ page }: Program, name: string) {
+    await openScreen(page, 'Customer List')
+    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    for (const other of customers()) await page.locator('td', { hasText: other }).waitFor()
+    await page.getByRole('button', { name: '+ Add customer' }).click()
+    await page.getByRole('dialog').getByLabel('Name', { exact: true }).fill(name)
+    await page.keyboard.press('Control+S')
+    await expect.poll(customers).toContain(name)
+  }
+  await add(first, 'Chand')
+  await add(second, 'Dawud')
+  await add(first, 'Eman')
+  expect(customers()).toEqual(['Chand', 'Dawud', 'Eman'])
+  await Promise.all([first.end(), second.end()])
 })
 
 test('where the data can’t be reached, the program waits and writes nothing', async () => {

@@ -91,7 +91,9 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
   while (!browser) {
     if (host.exitCode !== null || host.signalCode) throw new Error(`The program ended at once: ${written}`)
     const [number, path] = existsSync(port) ? readFileSync(port, 'utf8').split('\n') : []
-    if (path) browser = await chromium.connectOverCDP(`http://127.0.0.1:${number}`)
+    const address = `http://127.0.0.1:${number}`
+    // Older browsers sometimes leave the first caller waiting while they start.
+    if (path) browser = await chromium.connectOverCDP(address, { timeout: 10_000 }).catch(() => undefined)
     else await new Promise(goOn => setTimeout(goOn, 20))
   }
   const page = browser.contexts()[0]?.pages()[0] as Page

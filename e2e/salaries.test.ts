@@ -42,13 +42,11 @@ test('a month of salaries is typed, goes through a spreadsheet, and is paid by f
   await openScreen(page, 'Payroll Management')
   await page.getByRole('tab', { name: 'Salary sheet' }).click()
   await button(/^Start .* salary$/).click()
-  const cell = (name: string, column: number) => page.getByRole('row', { name }).locator('td').nth(column)
   await page.getByRole('columnheader', { name: 'FINES' }).waitFor()
-  const heads = await page.getByRole('columnheader').allTextContents()
-  await cell(
-    'Ali',
-    heads.findIndex(text => text.trim() === 'FINES'),
-  ).click()
+  const heads = (await page.getByRole('columnheader').allTextContents()).map(text => text.trim())
+  await page.getByRole('row', { name: 'Ali' }).getByText('Active').click()
+  // The sheet scrolls on the way, and draws other columns then.
+  for (let at = heads.indexOf('REMARKS'); at < heads.indexOf('FINES'); at++) await page.keyboard.press('ArrowRight')
   await page.keyboard.type('100\n1,050.50\n')
   await button('Sheet ▾').waitFor()
   await inMenu('Sheet ▾', 'Excel (full sheet)')

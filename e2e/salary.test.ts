@@ -32,6 +32,7 @@ test('somebody is hired, and gets his first salary and a payslip', async () => {
   expect(readdirSync(path('Documents'))).toContainEqual(expect.stringMatching(/^payslips-.*\.pdf$/))
 
   await page.getByRole('tab', { name: 'Employee ledger & dues' }).click()
+  await page.locator('td').getByText('Sanjay Rao').dblclick()
   await page.getByText('Company owes AED 0.00').waitFor()
   expect(await page.locator('tfoot').innerText()).toMatch(/4,000\.00\s+4,000\.00/)
 })

@@ -1,5 +1,5 @@
-import { spawnSync } from 'node:child_process'
-import { expect, test } from 'vitest'
+import { spawn, spawnSync } from 'node:child_process'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { newHome, PROGRAM, start } from './desktop'
 
 test('a program that still makes its last backup doesn’t keep the next one from starting', async () => {
@@ -28,4 +28,16 @@ test('without a browser, the program says which to install', () => {
   const env = { HOME: newHome().home, PATH: '' }
   const { status, stderr } = spawnSync(process.execPath, [PROGRAM], { env, encoding: 'utf8' })
   expect([status, stderr]).toEqual([1, expect.stringContaining('needs Chromium, Google Chrome or Microsoft Edge')])
+})
+
+test('without a display, the program is there for a browser', async () => {
+  const env = { ...process.env, DISPLAY: '', WAYLAND_DISPLAY: '' }
+  const program = spawn(process.execPath, ['scripts/start.mjs'], { env })
+  onTestFinished(() => void program.kill())
+  const heard = vi.fn()
+  for (const output of [program.stdout, program.stderr]) output.on('data', heard)
+  // Somebody may have opened it so already.
+  await expect
+    .poll(() => heard.mock.calls.join(''))
+    .toMatch(/Open http:\/\/localhost:4170\/ in a browser|Port 4170 is already in use/)
 })

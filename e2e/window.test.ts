@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -121,6 +122,27 @@ test('Alt alone leads to the menu, which reloads and quits without losing a chan
   expect(JSON.parse(readFileSync(dataFile, 'utf8')).meta.current).toBe('Chand')
   const browser = JSON.parse(readFileSync(join(settings, 'window', 'Default', 'Preferences'), 'utf8'))
   expect([browser.credentials_enable_service, browser.browser.enable_spellchecking]).toEqual([false, false])
+})
+
+test('the browser’s tools for developers close at once, unless an Admin has signed in', async () => {
+  const { home, dataFile, write } = newHome()
+  const pw = createHash('sha256').update('zv::Tide-4417-x').digest('hex')
+  write(dataFile, storeOf(['Amal'], { login: true, users: [{ id: 'sana', name: 'Sana', role: 'Admin', pw }] }))
+  const { page } = await start(home)
+  const browser = await page.context().browser()?.newBrowserCDPSession()
+  /** Opens them as the browser's own menu does. Answers whether they stay. */
+  async function stay() {
+    const url = 'devtools://devtools/bundled/devtools_app.html'
+    const opened = await browser?.send('Target.createTarget', { url })
+    await new Promise(goOn => setTimeout(goOn, 1000))
+    const { targetInfos = [] } = (await browser?.send('Target.getTargets')) ?? {}
+    return targetInfos.some(({ targetId }) => targetId === opened?.targetId)
+  }
+  await page.getByLabel('Password / PIN').fill('Tide-4417-x')
+  expect(await stay()).toBe(false)
+  await page.getByText('Log in').click()
+  await page.locator('#userBox').waitFor()
+  expect(await stay()).toBe(true)
 })
 
 test('no other page opens in the window, and what can’t be started ends nothing', async () => {

@@ -30,6 +30,7 @@ import * as giftCards from './counter/giftcards'
 import * as points from './counter/points'
 import * as receipts from './counter/receipt.view'
 import * as retail from './counter/retail.view'
+import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
@@ -65,6 +66,8 @@ import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
 import * as payments from './finance/payments/payments.view'
+import * as reminders from './finance/payments/reminder.view'
+import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
@@ -150,8 +153,10 @@ import * as backup from './shell/data/backup.view'
 import * as clearing from './shell/data/clearing.view'
 import * as copies from './shell/data/copies.view'
 import * as dataFolder from './shell/data/datafolder.view'
+import * as date from './shell/data/date.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
+import * as unsaved from './shell/data/unsaved.view'
 import * as keys from './shell/menu/keys.view'
 import * as letters from './shell/menu/letters.view'
 import * as menuBar from './shell/menu/menubar.view'
@@ -183,13 +188,13 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, menuBar],
+  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, expenses, accounts, petty],
+  ...[payments, reminders, expenses, accounts, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
@@ -197,7 +202,7 @@ const modules: { install(): void }[] = [
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
   ...[einvoices, einvoiceFiles, einvoiceSettings],
-  ...[giftCards, points, till, counter, shifts, receipts, retail, spending],
+  ...[giftCards, points, drawer, till, counter, shifts, receipts, retail, spending],
   // What a save replaces is kept when all others have completed it.
   ...[holding, heldDocs, approvals, apprRules, versions, versionCards],
   ...[

@@ -2,7 +2,7 @@ import { currentUser } from '../core/access/access'
 import type { User } from '../core/access/users'
 import type { Company } from '../core/company'
 import { money } from '../core/money/money'
-import type { ApprovalRule, ApprovalStep } from '../core/settings/settings'
+import type { ApprovalRule, ApprovalStep } from './rules'
 
 /** How far something has come that waits for approval. */
 export interface Approval {

@@ -8,7 +8,7 @@ import { type Company, newCompany } from '../core/company'
 import { binRecord } from '../core/kinds/recordbin'
 import { byId, choose } from '../core/records/records'
 import { chance } from '../core/sample/chance'
-import type { ApprovalRule, Settings } from '../core/settings/settings'
+import type { Settings } from '../core/settings/settings'
 import { stockSummary } from '../core/stock/costing'
 import { stockQty } from '../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../core/store'
@@ -26,8 +26,8 @@ import { refund } from '../finance/payments/refunds'
 import { adjustStock } from '../inventory/entries'
 import { delegate } from './approvers'
 import { install } from './holding'
-import { apprRuleFor } from './kinds'
 import { apprFind, apprItems, approve, approveDoc, reject, resubmit, waitingForMe, withdraw } from './requests'
+import { type ApprovalRule, apprRuleFor } from './rules'
 
 install()
 keepClosed()

@@ -1,16 +1,19 @@
 import { currentUser } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isOwed, money } from '../core/money/money'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { isPayable } from '../core/trade/doctypes'
 import { atCounter, type Doc, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { demandParty } from '../documents/changes/cancelling'
-import { checkStock, movedDays, replaceDocument } from '../documents/storing'
+import { checkStock, replaceDocument } from '../documents/storing'
 import { type Approval, apprLog, isOpen, newApproval } from './approval'
-import { apprKind, apprRuleFor, docApprKind } from './kinds'
+import { apprKind, docApprKind } from './kinds'
+import { apprRuleFor } from './rules'
+
+feature('approve', { group: 'System', label: 'Approval before posting (users other than Admin)', off: true })
 
 declare module '../core/trade/documents' {
   interface Doc {
@@ -85,13 +88,13 @@ export function changeDoc(company: Company, doc: Doc, approval: Approval) {
   const status = approval.state === 'withdrawn' ? 'cancelled' : doc.status
   const changed = { ...doc, ...marked(approval), status }
   demandParty(company, changed, doc)
-  replaceDocument(company, changed, doc)
+  // It counts neither before nor after.
+  despiteLocks(() => replaceDocument(company, changed, doc))
 }
 
 /** Lets a document count, as long as nobody has closed its days. */
 export function passDoc(company: Company, held: Doc, by = '') {
   const { appr, ...doc } = { ...held, apprOk: `${by} · ${today()}` }
-  demandUnlocked(company, doc.date, ...movedDays(company, doc, held))
   checkStock(company, doc, held)
-  replaceDocument(company, doc, held)
+  despiteLimits(() => replaceDocument(company, doc, held))
 }

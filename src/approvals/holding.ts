@@ -8,15 +8,15 @@ import { type AddRecords, addRecords, type NewRecords } from '../core/kinds/newr
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived } from '../core/records/derived'
 import { byId, put, remove } from '../core/records/records'
-import type { ApprovalRule } from '../core/settings/settings'
 import { numberedLists } from '../core/trade/numbering'
 import { fdate } from '../core/values/dates'
 import { gid } from '../core/values/values'
 import { docFinishers } from '../documents/storing'
 import { newApproval } from './approval'
 import { holdDocument } from './documents'
-import { APPR_KINDS, apprRuleFor, type RequestKind } from './kinds'
+import { APPR_KINDS, type RequestKind } from './kinds'
 import type { ApprovalRequest } from './requests'
+import { type ApprovalRule, apprRuleFor } from './rules'
 
 /** Puts something into the queue, where it waits for the approvers of a rule. */
 export function sendForApproval(

@@ -1,17 +1,13 @@
-import { currentUser } from '../core/access/access'
-import type { User } from '../core/access/users'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import type { NewRecords } from '../core/kinds/newrecords'
 import { byId } from '../core/records/records'
-import type { ApprovalRule } from '../core/settings/settings'
 import { avgCost } from '../core/stock/costing'
 import { isPayable, isSale } from '../core/trade/doctypes'
 import { baseTotal, type Doc } from '../core/trade/documents'
 import { expTotals } from '../core/trade/expenses'
-import { type Payment, payCash } from '../core/trade/payments'
+import { type Payment, payCash, purposeOf } from '../core/trade/payments'
 import { num } from '../core/values/values'
-import { purposeOf } from '../finance/payments/payments'
 import type { ApprovalRequest } from './requests'
 
 /** Something that can need approval. */
@@ -85,28 +81,4 @@ export const apprKind = (key: string) => APPR_KINDS.find(kind => kind.key === ke
 export function docApprKind(doc: Doc): string | undefined {
   if (isPayable(doc)) return isSale(doc) ? 'sale' : 'purch'
   return doc.type === 'PO' ? 'purch' : undefined
-}
-
-/** What is left of products of fractions: 10 % of something may be 9.999999999999998. */
-const TINY = 1e-6
-
-/**
- * The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise; `maker` is null where
- * the program made it.
- */
-export function apprRuleFor(
-  { settings }: Company,
-  kind: string,
-  amount: number,
-  discount = 0,
-  maker: User | null | undefined = currentUser(),
-): ApprovalRule | undefined {
-  const reaches = (value: number, least: number) => value + TINY >= least
-  const [rule] = settings.apprRules
-    .filter(
-      ({ on, kind: own, min, disc }) =>
-        on !== false && own === kind && reaches(amount, min) && (!disc || reaches(discount, disc)),
-    )
-    .sort((a, b) => b.min - a.min || b.steps.length - a.steps.length)
-  return maker?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
 }

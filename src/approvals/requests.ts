@@ -1,8 +1,8 @@
 import { currentUser, demand, isAdmin, Refusal, refusal } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { collection, type Name } from '../core/kinds/collections'
+import { collection, marks, type Name } from '../core/kinds/collections'
 import { bookDates } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { derived, derivedFrom } from '../core/records/derived'
@@ -10,12 +10,12 @@ import { byId, put, whole } from '../core/records/records'
 import { recordsThat } from '../core/records/those'
 import { isNote, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
+import { releaseExcess } from '../core/trade/onaccount'
 import type { Payment } from '../core/trade/payments'
+import { demandPosted } from '../core/trade/payments'
 import { daysBetween, today, ymd } from '../core/values/dates'
 import { num } from '../core/values/values'
-import { releaseExcess } from '../documents/changes/cancelling'
-import { demandPosted } from '../finance/payments/payments'
-import { demandRefundable } from '../finance/payments/refunds'
+import { demandRefundable } from '../documents/refundable'
 import { type Approval, type ApprovalActor, apprLog, isOpen } from './approval'
 import { apprActor, whoMatch } from './approvers'
 import { changeDoc, passDoc } from './documents'
@@ -44,11 +44,13 @@ collection('apprQueue', {
   modules: 'appr',
   unbooked: true,
   apart: true,
-  dates: [],
+  // Nobody asks for what he couldn't enter.
+  dates: ({ recs }) => recs.flatMap(({ arr, rec }) => bookDates(arr, rec)),
   // What may still come into the books needs what it points at.
   binds: ({ approval, recs }) => isOpen(approval) && recs.map(({ rec }) => rec),
   lacking: { label: '', recs: [] },
 })
+marks('apprQueue', 'approval', 'released')
 
 /** Something with an approval: a document, or a request of the queue. */
 export interface ApprovalItem {
@@ -93,8 +95,8 @@ export function apprFind(company: Company, itemId: string): ApprovalItem | undef
 }
 
 /** The days whose books change when it is approved. */
-export const apprDates = ({ doc, request }: ApprovalItem): string[] =>
-  doc ? [doc.date] : (request?.recs ?? []).flatMap(({ arr, rec }) => bookDates(arr, rec))
+export const apprDates = ({ doc, request }: ApprovalItem): readonly string[] =>
+  doc ? [doc.date] : request ? bookDates('apprQueue', { ...request }) : []
 
 /** What waits for the signed-in user. */
 export const waitingForMe = (company: Company) =>
@@ -145,10 +147,9 @@ function agreeing({ steps, step, got }: Approval, { user, as = user, override }:
 
 /** Lets it count, as long as nobody has closed its days. */
 function release(company: Company, item: ApprovalItem, approval: Approval) {
-  demandUnlocked(company, ...apprDates(item))
   const { request } = item
   if (!request) return keep(company, item, approval)
-  putBack(company, request)
+  despiteLimits(() => putBack(company, request))
   put(company, 'apprQueue', { ...request, approval, released: approval.last })
   apprKind(item.kind)?.release?.(company, request)
 }
@@ -159,7 +160,7 @@ function putBack(company: Company, { recs }: ApprovalRequest) {
   for (const payment of payments) demandDue(company, payment)
   for (const { arr, rec } of missing) put(company, arr, rec as never)
   // It may have been paid otherwise meanwhile.
-  for (const { docId } of payments) if (docId) releaseExcess(company, byId(company.docs, docId) as Doc)
+  for (const payment of payments) releaseExcess(company, payment)
 }
 
 /** Refuses money for what is gone by now, and to pay back the same twice. */

@@ -1,4 +1,3 @@
-import { demandOpen } from '../core/access/lock'
 import type { Company } from '../core/company'
 import { byId, whole } from '../core/records/records'
 import type { Doc, DocContent } from '../core/trade/documents'
@@ -9,7 +8,6 @@ import { storeMade } from '../documents/storing'
 
 /** Makes the same document for many customers, each with its own number, address and terms. */
 export function makeBatch(company: Company, content: DocContent, customers: readonly string[], date: string): Doc[] {
-  demandOpen(company, date)
   const { due, payTerm, ...shared } = content
   return whole(company, () =>
     customers.flatMap(id => {

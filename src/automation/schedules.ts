@@ -1,12 +1,11 @@
 import { Refusal } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { addRecords } from '../core/kinds/newrecords'
 import { storeRecord } from '../core/kinds/storing'
 import { inCoins } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { ST } from '../core/store'
 import type { Doc, DocContent, RecurringRule } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
@@ -14,7 +13,10 @@ import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { addDays, addMonths, fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
 import { storeMade } from '../documents/storing'
+import { addExpense } from '../finance/expenses/expenses'
 import { makeFrom } from './templates'
+
+feature('auto', { group: 'System', label: 'Templates & automatic schedules' })
 
 const GONE = 'This schedule was deleted. Restore it from the recycle bin first.'
 
@@ -144,7 +146,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     note: 'Scheduled',
   }
   bumpNumber(company, 'EXP', date, number)
-  addRecords(company, { expenses: [expense], payments: paid && amount ? [payment] : [] }, true)
+  addExpense(company, expense, paid && amount ? [payment] : [], true)
   return expense
 }
 
@@ -161,10 +163,11 @@ export function genFromRecur(company: Company, { id }: RecurringRule, date: stri
   return whole(company, () => {
     const rule = byId(company.recurring, id)
     if (!rule) throw new Refusal(GONE)
-    demandUnlocked(company, date)
-    const made = isForExpenses(rule)
-      ? makeExpense(company, rule, date, itsId ?? `ex${gid()}`)
-      : makeDoc(company, rule, date, itsId ?? `d${gid()}`)
+    const made = despiteLimits(() =>
+      isForExpenses(rule)
+        ? makeExpense(company, rule, date, itsId ?? `ex${gid()}`)
+        : makeDoc(company, rule, date, itsId ?? `d${gid()}`),
+    )
     const log = [...rule.log, `${fdate(company, date)} ${made.number}`].slice(-LOG)
     put(company, 'recurring', { ...rule, count: num(rule.count) + 1, log })
     return made

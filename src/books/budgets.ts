@@ -1,17 +1,22 @@
 import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
 import { choose } from '../core/records/records'
+import { feature } from '../core/settings/features'
+import { firstSettings } from '../core/settings/settings'
 import { monthEnd, p2 } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
 import { balances } from './balances'
 import { ledgerInfo } from './ledgers'
 
+feature('budget', { group: 'Accounts', label: 'Budgets' })
+
 declare module '../core/settings/settings' {
   interface Settings {
     /** What the company means to sell and to spend: by year and ledger, an amount for each month. */
-    budgets?: Record<string, Record<string, readonly Figure[]>>
+    budgets: Record<string, Record<string, readonly Figure[]>>
   }
 }
+firstSettings({ budgets: {} })
 
 export interface BudgetLine {
   /** Of the ledger. */
@@ -27,7 +32,7 @@ export function budgetLines(company: Company, from: string, to: string): BudgetL
   const first = Number(from.slice(5, 7))
   const last = to.slice(0, 4) > year ? 12 : Number(to.slice(5, 7))
   const actuals = balances(company, `${year}-${p2(first)}-01`, monthEnd(`${year}-${p2(last)}`))
-  return Object.entries(company.settings.budgets?.[year] ?? {}).map(([id, months]) => {
+  return Object.entries(company.settings.budgets[year] ?? {}).map(([id, months]) => {
     const { name } = ledgerInfo(company, id)
     const budget = budgetSum(months.slice(first - 1, last))
     const balance = actuals.get(id) ?? 0
@@ -45,14 +50,14 @@ export const budgetLedgers = (company: Company) => [
 ]
 
 export const budgetOf = ({ settings: { budgets } }: Company, year: string, ledger: string): readonly Figure[] =>
-  budgets?.[year]?.[ledger] ?? Array(12).fill('')
+  budgets[year]?.[ledger] ?? Array(12).fill('')
 
 export const budgetSum = (amounts: readonly Figure[]) => amounts.reduce<number>((sum, amount) => sum + num(amount), 0)
 
 function store(company: Company, year: string, rows: Record<string, Figure[]>) {
   demand({ edit: 'books' })
   const { budgets } = company.settings
-  choose(company, { budgets: { ...budgets, [year]: { ...budgets?.[year], ...rows } } })
+  choose(company, { budgets: { ...budgets, [year]: { ...budgets[year], ...rows } } })
 }
 
 /** `month` counts from 0. */

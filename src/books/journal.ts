@@ -1,6 +1,7 @@
 import type { Company } from '../core/company'
 import { derived } from '../core/records/derived'
 import { differences } from '../core/records/lists'
+import { feature } from '../core/settings/features'
 import { firstWhere } from '../core/values/values'
 import { isSame, type JournalEntry, type JournalSource, OPENING, withAmounts } from './entries'
 import { appliedNotes, expenses, payments, transfers } from './money'
@@ -9,6 +10,8 @@ import { payRuns, staffTransactions } from './staff'
 import { adjustments, landed, valueGaps } from './stock'
 import { documents } from './trade'
 import { vouchers } from './vouchers'
+
+feature('acct', { group: 'Accounts', label: 'Full accounting (ledgers, vouchers, balance sheet)' })
 
 /** What the books follow from. If one fails, all do: books without some of their entries would look right and be wrong. */
 export const journalSources: JournalSource[] = [

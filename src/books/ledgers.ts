@@ -1,13 +1,15 @@
 import type { Company } from '../core/company'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** Categories of expenses that count as direct ones. */
-    directCats?: string[]
+    directCats: string[]
   }
 }
+firstSettings({ directCats: [] })
 
 export interface AccountGroup {
   id: string
@@ -132,7 +134,7 @@ export const ledgerKinds: LedgerKind[] = [
   },
   {
     prefix: 'X:',
-    info: ({ settings }, name) => ({ name, group: settings.directCats?.includes(name) ? 'direxp' : 'indexp' }),
+    info: ({ settings }, name) => ({ name, group: settings.directCats.includes(name) ? 'direxp' : 'indexp' }),
     list: ({ settings }) => [...settings.expCats.map(category => `X:${category}`), SALARIES, GRATUITY],
   },
   {

@@ -21,6 +21,9 @@ import { credit, debit, type JournalEntry, type JournalSource, withAmounts } fro
 import { ledgerInfo, moneyLedger } from './ledgers'
 import { partyLedger } from './trade'
 
+/** The ledger in which an expense is booked. */
+export const expenseLedger = ({ category }: Expense) => `X:${category || 'Other'}`
+
 const expenseParty = ({ supplierId }: Expense) => (supplierId ? `S:${supplierId}` : 'AP_EXP')
 const payee = ({ payee, category }: Expense) => payee || category
 
@@ -68,7 +71,7 @@ const entryOf = derivedById(touched, (company, id): JournalEntry | null => {
     date: payDate(payment),
     ref: settled.ref,
     type: moved < 0 ? 'Payment' : 'Receipt',
-    narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : ''),
+    narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : '') + (payment.bounceOf ? ' · bounced' : ''),
     lines: withAmounts([...paid, credit('FX', moved - owed)]),
     src: { k: 'pay', id: payment.id },
   }
@@ -109,11 +112,7 @@ export const expenses: JournalSource = (company, post) => {
       ref: expense.number,
       type: 'Expense',
       narr: payee(expense),
-      lines: [
-        debit(`X:${expense.category || 'Other'}`, net),
-        debit('VAT_IN', tax),
-        credit(expenseParty(expense), total),
-      ],
+      lines: [debit(expenseLedger(expense), net), debit('VAT_IN', tax), credit(expenseParty(expense), total)],
       src: { k: 'exp', id: expense.id },
       cc: expense.cc,
     })

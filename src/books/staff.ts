@@ -1,12 +1,20 @@
+import { lockedTo } from '../core/access/lock'
 import type { Company } from '../core/company'
 import { moneyRound } from '../core/money/money'
 import { derivedFrom } from '../core/records/derived'
-import { byId } from '../core/records/records'
+import { allBy, byId } from '../core/records/records'
 import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../core/staff'
-import { monthEnd } from '../core/values/dates'
+import { addDays, monthEnd } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
 import { GRATUITY, ledgerInfo, moneyLedger, SALARIES } from './ledgers'
+
+declare module '../core/staff' {
+  interface Employee {
+    /** Since when he is owed what was set aside for the end of his service: each day is for what came before it. */
+    gratDays?: readonly string[]
+  }
+}
 
 const nameOf = (company: Company, empId: string) => ledgerInfo(company, `E:${empId}`).name
 
@@ -17,7 +25,7 @@ const entriesOf = derivedFrom(
 )
 
 function rowEntries(company: Company, id: string, month: string, row: PayRunRow): JournalEntry[] {
-  const { empId, earned, fine, ded, hDed, statEmp, statTax, statEr } = row
+  const { empId, earned, fine, ded, hDed, statEmp, statTax, statEr, cc = byId(company.employees, empId)?.cc } = row
   const ledger = `E:${empId}`
   const name = nameOf(company, empId)
   const taken = num(fine) + num(ded) + num(hDed)
@@ -30,7 +38,7 @@ function rowEntries(company: Company, id: string, month: string, row: PayRunRow)
     narr,
     lines: withAmounts(lines),
     src: { k: 'payrun', id },
-    cc: byId(company.employees, empId)?.cc,
+    cc,
   })
   return [
     entry(`${name} · salary ${month}`, debit(SALARIES, num(earned)), credit(ledger, num(earned))),
@@ -63,14 +71,33 @@ const KINDS: Record<StaffTransaction['type'], [name: string, debit: string, cred
 const lastDay = ({ status, leaveDate, statusDate }: Employee) =>
   leaveDate || (status === 'left' || status === 'cancel' ? (statusDate ?? '') : undefined)
 
+/** The day on which an employee is owed what was set aside on a day; nothing while he works here. */
+export function gratDayOf(employee: Employee, date: string): string | undefined {
+  const left = lastDay(employee)
+  const { gratDays = [left ?? ''] } = employee
+  return gratDays.find(day => day >= date) ?? (left === undefined ? undefined : date)
+}
+
+/**
+ * An employee who leaves, or comes back. He is owed what was set aside from his last day on, but in no month that is
+ * closed: there, all stays as it was.
+ */
+export function withGratDays(company: Company, employee: Employee, before: Employee): Employee {
+  const left = lastDay(employee)
+  const aside = allBy(company.empTx, 'empId', employee.id).filter(({ type }) => type === 'gratuity')
+  if (!aside.length || left === lastDay(before)) return employee
+  const closed = lockedTo(company)
+  const days = aside.flatMap(({ date }) => gratDayOf(before, date) ?? []).filter(day => day <= closed)
+  if (left !== undefined) days.push(left > closed ? left : closed && addDays(closed, 1))
+  return { ...employee, gratDays: [...new Set(days)].sort() }
+}
+
 /** What was set aside for the end of his service is owed to an employee when he leaves, and not before. */
 function owedGratuity(company: Company, entry: JournalEntry, { empId, amount }: StaffTransaction): JournalEntry[] {
   const employee = byId(company.employees, empId)
-  const left = employee && lastDay(employee)
-  if (left === undefined) return []
-  const lines = withAmounts([debit('GRAT_DUE', num(amount)), credit(`E:${empId}`, num(amount))])
-  const isEarly = entry.date < left
-  return [{ ...entry, lines, ...(isEarly && { date: left }) }]
+  const date = employee && gratDayOf(employee, entry.date)
+  if (date === undefined) return []
+  return [{ ...entry, date, lines: withAmounts([debit('GRAT_DUE', num(amount)), credit(`E:${empId}`, num(amount))]) }]
 }
 
 export const staffTransactions: JournalSource = (company, post) => {

@@ -4,7 +4,6 @@ import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { binRecord } from '../core/kinds/recordbin'
 import type { UserLedger, Voucher } from '../core/money/ledgers'
-import { put } from '../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import { nextNumber } from '../core/trade/numbering'
 import { ledgerBal } from './balances'
@@ -63,18 +62,6 @@ test('a voucher is stored when it balances, and moves its numbers on', () => {
 test('amounts have the decimals of the company', () => {
   const company = open({ settings: { currency: 'KWD', currencySymbol: 'KWD', decimals: 3 } })
   expect(() => storeVoucher(company, halves(1, 0.5, 0.499))).toThrow('difference KWD 0.001')
-})
-
-test.each([
-  ['date', '2025-12-31'],
-  ['revDate', '2025-12-31'],
-])('a locked date can’t be written, changed or left: %s', (field, locked) => {
-  const company = open({ settings: { lockDate: '2026-01-31' } })
-  const voucher = halves(100, 60, 40)
-  expect(() => storeVoucher(company, { ...voucher, [field]: locked })).toThrow('Books are locked')
-  put(company, 'vouchers', { ...voucher, id: 'v', [field]: locked })
-  expect(() => storeVoucher(company, { ...voucher, id: 'v' })).toThrow('Books are locked')
-  expect(() => binRecord(company, 'vouchers', 'v')).toThrow('Books are locked')
 })
 
 test('a ledger stays while the books need it', () => {

@@ -1,5 +1,4 @@
 import { demand, Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { writing } from '../core/kinds/collections'
@@ -66,7 +65,6 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
   if (!date) throw new Refusal('Enter the date')
   const stored = byId(company.vouchers, draft.id)
   if (stored?.giftSale) throw new Refusal('This voucher sold a gift card. Delete it, and sell the card again.')
-  demandOpen(company, stored?.date, stored?.revDate, date, draft.revDate)
   const number = draft.number.trim() || nextNumber(company, draft.type, date)
   const voucher = { ...draft, id: draft.id ?? `v${gid()}`, number, lines }
   return whole(company, () => {

@@ -16,6 +16,8 @@ import type { Payment } from './trade/payments'
 import type { Salesperson } from './trade/salespersons'
 import { freeze } from './values/values'
 
+// Locked days guard themselves in every company.
+import './kinds/locked'
 // Every company has these lists, whoever makes it.
 import './audit'
 import './kinds/recordbin'

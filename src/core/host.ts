@@ -14,6 +14,10 @@ export interface HostRequests {
   save(lines: readonly number[], news: readonly NewLine[]): boolean
   /** Takes new lines ahead of the file that needs them. */
   take(news: readonly NewLine[]): void
+  /** The text of the data file if somebody else has written it since, else an empty one. */
+  newer(): string
+  /** The window goes on with that text: its lines are numbered from 0 again. */
+  takeNewer(): void
   /** Keeps what a user is writing until it is saved; an empty text drops it. Answers it to the next window. */
   keepUnsaved(writer: string, text: string): void
   keptUnsaved(writer: string): string
@@ -25,6 +29,8 @@ export interface HostRequests {
   quit(): void
   /** Changes how the window looks, as the browser's own keys do. */
   look(change: WindowLook): void
+  /** Whether the browser's tools for developers may be open. They show everything that the window knows. */
+  allowTools(allowed: boolean): void
 
   // On Windows only.
   createShortcut(): void
@@ -37,7 +43,8 @@ export interface HostRequests {
   backupInfo(): BackupInfo
   /** These two answer the path of the new backup, or an empty text when none was made. */
   backupNow(): string
-  safetyCopy(): string
+  /** Before a backup is restored: the copy with this name stays. */
+  safetyCopy(restored: string): string
   /** The user chooses a second folder for backups; `clear` does without one. Answers the folder, if there is one. */
   backupMirror(clear: boolean): string
   /** Puts a listed backup, or a file that the user chooses, in place of the data. Answers whether it did. */
@@ -55,11 +62,14 @@ export interface HostRequests {
   /** Draws a page as a PDF. Its own rules tell how large the paper is. */
   pdf(page: string): Uint8Array
 
-  /** Answers the settings, after storing new ones if there are any. Their folder is one that the user chose here. */
-  quickExport(settings?: QuickExport): Partial<QuickExport>
+  /**
+   * Answers the settings of a user, after storing new ones if there are any. Their folder is one that he chose here. While
+   * nobody signs in, the user has no id.
+   */
+  quickExport(settings?: QuickExport, user?: string): Partial<QuickExport>
   chooseExportFolder(): string
-  /** Answers the path of the file, or an empty text when the folder is gone. */
-  exportFile(name: string, bytes: Uint8Array): string
+  /** Answers the path of the file, or an empty text when the user's folder is gone. */
+  exportFile(name: string, bytes: Uint8Array, user?: string): string
 
   /** The folder where suppliers' invoices arrive. */
   chooseInbox(): string
@@ -91,6 +101,10 @@ export interface BackupInfo {
   mirrorErr: string
   /** When the last backup was made. */
   last: number
+  /** Whether copies are encrypted like the data: only this computer opens them. */
+  sealed: boolean
+  /** Whether the user chose the data folder himself: others may use it, too. */
+  shared: boolean
 }
 
 export interface EncryptionStatus {

@@ -1,3 +1,5 @@
+import { isDateOdd } from './saving/clock'
+
 /** Work that the program does again and again by itself. It gives up by itself, too: the others wait for it. */
 export interface Job {
   key: string
@@ -13,6 +15,8 @@ const next = new Map<string, number>()
 /** Runs what is due, one after another, and looks again every second. */
 export async function runJobs() {
   for (const { key, every, run } of JOBS) {
+    // What it makes or deletes may follow from the date.
+    if (isDateOdd()) break
     if ((next.get(key) ?? 0) > Date.now()) continue
     try {
       await run()

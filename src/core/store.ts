@@ -58,6 +58,9 @@ export function commit(change: Change) {
 /** The store that the program works with. */
 export let ST: Store
 
+/** Whether a company stands in the store. Until then, it is being made or loaded. */
+export const inStore = (company: Company) => Object.values(ST?.cos ?? {}).includes(company)
+
 export function openStore(store: Store) {
   ST = { ...store, meta: freeze(store.meta) }
   commit({ before: {} })

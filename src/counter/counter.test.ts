@@ -18,17 +18,18 @@ import { addDays, today } from '../core/values/dates'
 import { binDocument, restoreDocument } from '../documents/changes/binning'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
-import { changeMoney, deletePayment, moneyMoved } from '../finance/payments/payments'
+import { changeMoney, deletePayment, moneyMoved, newEntry } from '../finance/payments/payments'
+import { refund } from '../finance/payments/refunds'
 import { addToCart, newSale, type PosSale, posTotals } from './cart'
 import * as giftCards from './giftcards'
 import { type GiftSale, gcBal, gcFind, gcSell } from './giftcards'
 import * as points from './points'
 import { loyBal, loyEarned } from './points'
 import { completeSale, type Tender } from './selling'
-import { closeShift, openShift, posShift } from './shifts'
+import { closeShift, install as installShifts, openShift, type PosShift, posShift, shiftSums } from './shifts'
 import { payWithCards, prepaid } from './spending'
 
-runEach([giftCards.install, points.install])
+runEach([giftCards.install, points.install, installShifts])
 
 let company: Company
 
@@ -39,7 +40,11 @@ const begin = (settings: Partial<Settings> = {}) => {
       { id: 'pen', name: 'Pen', sku: '6291000000012', price: 10, cost: 4, track: true, openQty: 2 },
       { id: 'tea', name: 'Tea', code: 'T-1', price: 20, tax: 0 },
     ],
-    settings: { loyalty: { on: true, min: 10 }, allowNeg: false, ...settings },
+    settings: {
+      loyalty: { on: true, earnPer: 10, value: 0.05, min: 10, from: points.ALWAYS },
+      allowNeg: false,
+      ...settings,
+    },
   })
   openStore(storeWith(company))
   signInAs('')
@@ -86,6 +91,30 @@ test('a sale leaves with goods that the stock lacks, is paid at once, and books,
     sales: [{ cash: 72.5 }, { cash: 0.5, card: 10 }],
   })
   expect(() => sell({ tea: 1 }, { given: 20 })).toThrow('Open a shift')
+})
+
+test('the drawer is expected to hold what went through it, as long as that stands in the books', () => {
+  const expected = () => shiftSums(company, posShift(company) as PosShift).expected
+  const { doc } = sell({ tea: 2 }, { given: 40 })
+  giftCard()
+  const bank = { accountId: 'acBank', code: 'gift 2' }
+  giftCard(bank)
+  giftCard({ ...bank, accountId: 'acCash', date: addDays(today(), -1), code: 'yesterday' })
+  expect(expected()).toBe(190)
+  const back = (amount: number, accountId = 'acCash') =>
+    refund(company, { docId: doc.id }, { ...newEntry(company, amount, accountId) })
+  back(15)
+  back(5, 'acBank')
+  const note = storeDocument(company, {
+    ...makeDocument(company, 'CN', { partyId: 'amal', partyName: 'Amal', lines: [{ desc: 'Tea', qty: 1, price: 20 }] }),
+  })
+  refund(company, { docId: note.id }, newEntry(company, 20, 'acCash'))
+  expect(expected()).toBe(155)
+  const [first] = company.payments.filter(({ amount }) => amount === -15)
+  changeMoney(company, 'payments', first?.id ?? '', { amount: 10 })
+  binRecord(company, 'vouchers', company.vouchers[0]?.id ?? '')
+  expect([expected(), accBalance(company, 'acCash')]).toEqual([110, 60])
+  expect(closeShift(company, 110)).toBe(0)
 })
 
 test.each<[string, Partial<Tender>, string]>([
@@ -170,7 +199,7 @@ test('a gift card and points pay first, and only the rest goes into the drawer',
 })
 
 test('what a gift card and points pay is the same in fils at the counter and on an invoice', () => {
-  const loyalty = { on: true, min: 1, value: 0.0333 }
+  const loyalty = { ...company.settings.loyalty, min: 1, value: 0.0333 }
   begin({ currency: 'KWD', decimals: 3, country: 'KW', loyalty })
   const card = giftCard({ amount: 10 })
   sell({ tea: 10 }, { method: 'Card' }, { cust: 'amal' })

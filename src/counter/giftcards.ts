@@ -1,15 +1,19 @@
 import { PAID_BY, SYS } from '../books/ledgers'
 import { Refusal } from '../core/access/access'
-import { demandOpen, locked } from '../core/access/lock'
+import { locked } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection, stays } from '../core/kinds/collections'
 import { inCoins, isOwed, plain } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { bumpNumber, nextNumber } from '../core/trade/numbering'
 import { type Payment, payCash, payChecks, payOk } from '../core/trade/payments'
 import { fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
+import { noteOnShift } from './shifts'
+
+feature('retail', { group: 'Selling', label: 'Gift cards & loyalty points' })
 
 /** Was paid for in advance, and pays documents until nothing is left of it. */
 export interface GiftCard {
@@ -128,6 +132,7 @@ export function gcSell(company: Company, sale: GiftSale): GiftCard {
       giftSale: 1,
     })
     put(company, 'giftCards', card)
+    noteOnShift(company, [{ id: voucherId, date }])
     audit(company, 'Gift card sold', `${code} · ${plain(company, amount)}`)
   })
   return card
@@ -155,7 +160,6 @@ export function gcPay(
 ): Payment | undefined {
   const paid = inCoins(company, amount)
   if (paid <= 0) return
-  demandOpen(company, date)
   const { id: giftId, code: note } = gcCheck(company, code, paid, date)
   const payment = { id: `pm${gid()}`, docId, date, amount: paid, method: 'Gift card', accountId: GIFT, giftId, note }
   put(company, 'payments', payment)

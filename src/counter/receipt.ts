@@ -2,13 +2,13 @@ import { PAID_BY } from '../books/ledgers'
 import type { Company } from '../core/company'
 import type { PrintRequest } from '../core/host'
 import { curDec, fmtNumber, isOwed, qfmt } from '../core/money/money'
-import { L } from '../core/settings/settings'
 import { hasPrices, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, lineAmount, usualTax } from '../core/trade/documents'
 import { payFor } from '../core/trade/payments'
 import { fdate, p2 } from '../core/values/dates'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { num } from '../core/values/values'
+import { L } from '../documents/settings/labels'
 
 /** How wide the company's receipts are, in mm. */
 export const receiptPaper = ({ settings }: Company): PrintRequest & { receipt: '58' | '80' } => ({

@@ -1,8 +1,6 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { plain } from '../core/money/money'
-import { addAfter } from '../core/records/lists'
 import { byId } from '../core/records/records'
-import { FEATURES } from '../core/settings/features'
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
@@ -16,7 +14,7 @@ import { accountOptions } from '../finance/payments/payment.view'
 import { qrImage } from '../printing/payqr'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { type GiftCard, type GiftSale, gcBal, gcCheck, gcSell, gcUsed, isCancelled } from './giftcards'
-import { ADMIN_POINTS, ALWAYS, type Loyalty, loyalty, mostPoints, saveLoyalty } from './points'
+import { ADMIN_POINTS, ALWAYS, type Loyalty, mostPoints, saveLoyalty } from './points'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -147,7 +145,7 @@ const loyFields: Field<Loyalty>[] = [
   { key: 'from', label: 'Count invoices from', kind: 'date' },
 ]
 const loyForm = standingForm('loy', loyFields, () => {
-  const stored = loyalty(CO())
+  const stored = SET().loyalty
   return { ...stored, from: stored.from === ALWAYS ? '' : stored.from }
 })
 
@@ -158,7 +156,7 @@ const loySave = action('loySave', { admin: ADMIN_POINTS }, () => {
 })
 
 function drawLoyalty() {
-  const most = loyalty(CO()).on ? mostPoints(CO()) : []
+  const most = SET().loyalty.on ? mostPoints(CO()) : []
   return html`
     <section class="card">
       <header><h3>Loyalty points</h3></header>
@@ -180,8 +178,6 @@ function drawLoyalty() {
 }
 
 export function install() {
-  const selling = FEATURES.find(({ title }) => title === 'Selling')
-  if (selling) addAfter(selling.features, 'pos', { key: 'retail', label: 'Gift cards & loyalty points' })
   STAND_INS.retail = ['pos', 'sales']
   NAV.push({
     k: 'retail',

@@ -3,6 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { inCoins, isOwed, money, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { findByCode } from '../core/stock/codes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
@@ -13,8 +14,10 @@ import { storeDocument } from '../documents/storing'
 import { contentOf, type PosSale, posTotals, posType } from './cart'
 import { gcCheck, gcPay } from './giftcards'
 import { demandPoints, loyPay } from './points'
-import { posShift } from './shifts'
+import { posShift, takingsTo } from './shifts'
 import { prepaid, type Spending } from './spending'
+
+feature('pos', { group: 'Selling', label: 'POS counter billing' })
 
 export type PosMethod = 'Cash' | 'Card' | 'Split'
 
@@ -45,12 +48,6 @@ function partsOf(company: Company, rest: number, tender: Tender) {
   if (cash < 0 || card < 0 || isOwed(company, Math.abs(cash + card - rest)))
     throw new Refusal(`Cash + card must equal ${money(company, rest)}`)
   return { cash, card, change: 0 }
-}
-
-/** The account that takings go to: the chosen one, or else one of the first two. */
-function takingsTo({ accounts, settings }: Company, part: 'cashAcc' | 'cardAcc'): string {
-  const [first, second = first] = accounts
-  return byId(accounts, settings.pos[part])?.id ?? (part === 'cashAcc' ? first : second)?.id ?? ''
 }
 
 /** Sells what is in the cart, and takes the payment. Answers the document and the change. */

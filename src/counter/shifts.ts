@@ -1,10 +1,13 @@
+import { bankLines } from '../books/balances'
 import { currentUser, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
 import { inCoins, plain } from '../core/money/money'
-import { put, whole } from '../core/records/records'
+import { byId, put, whole } from '../core/records/records'
+import { today } from '../core/values/dates'
 import { gid, num } from '../core/values/values'
+import { refunded } from '../finance/payments/payments'
 
 /** The time between two counts of the cash drawer, and what was sold in it. */
 export interface PosShift {
@@ -14,6 +17,8 @@ export interface PosShift {
   openCash: number
   user: string
   sales: ShiftSale[]
+  /** Payments and vouchers besides, by id: money that was paid back, and gift cards that were sold. */
+  moves?: readonly string[]
   /** ISO time; none while it is open. */
   closed?: string
   counted?: number
@@ -41,7 +46,8 @@ collection('posShifts', {
   modules: 'pos',
   unbooked: true,
   apart: true,
-  binds: true,
+  // A gift card that was sold can be taken back.
+  binds: ({ moves, ...shift }) => shift,
   lacking: { open: '', sales: [] },
 })
 
@@ -58,15 +64,36 @@ export function openShift(company: Company, cash: unknown): PosShift {
   return shift
 }
 
+/** The account that takings go to: the chosen one, or else one of the first two. */
+export function takingsTo({ accounts, settings }: Company, part: 'cashAcc' | 'cardAcc'): string {
+  const [first, second = first] = accounts
+  return byId(accounts, settings.pos[part])?.id ?? (part === 'cashAcc' ? first : second)?.id ?? ''
+}
+
+/** Notes what may have gone through the drawer besides sales: entries of a day don't tell when they were made. */
+export function noteOnShift(company: Company, entries: readonly { id: string; date: string }[]) {
+  const shift = posShift(company)
+  const made = entries.filter(({ date }) => date === today()).map(({ id }) => id)
+  if (shift && made.length) put(company, 'posShifts', { ...shift, moves: [...(shift.moves ?? []), ...made] })
+}
+
 /** What a shift took in, and the cash that should be in the drawer. */
-export function shiftSums(company: Company, { sales, openCash }: PosShift) {
+export function shiftSums(company: Company, { sales, openCash, moves = [] }: PosShift) {
   const sumOf = (part: 'cash' | 'card') =>
     inCoins(
       company,
       sales.reduce((sum, sale) => sum + num(sale[part]), 0),
     )
   const [cash, card] = [sumOf('cash'), sumOf('card')]
-  return { cash, card, expected: inCoins(company, num(openCash) + cash) }
+  // As they are now: what was corrected or deleted since, or went through another account, wasn't in the drawer.
+  const moved = moves.length ? bankLines(company, takingsTo(company, 'cashAcc'), '', '9999') : []
+  const amountOf = (kind: 'pay' | 'vch') =>
+    inCoins(
+      company,
+      moved.reduce((sum, { src, amt }) => (src?.k === kind && moves.includes(src.id) ? sum + amt : sum), 0),
+    )
+  const [refunded, gifts] = [amountOf('pay'), amountOf('vch')]
+  return { cash, card, refunded, gifts, expected: inCoins(company, num(openCash) + cash + refunded + gifts) }
 }
 
 /** Ends the open shift. Answers by how much the drawer differs from what it should hold. */
@@ -80,4 +107,8 @@ export function closeShift(company: Company, cash: unknown): number {
     audit(company, 'POS shift closed', `diff ${plain(company, diff)}`)
   })
   return diff
+}
+
+export function install() {
+  refunded.push(noteOnShift)
 }

@@ -41,13 +41,15 @@ export const posClose = action('posClose', { edit: 'pos' }, () => {
 function drawReport(): Html {
   const shift = posShift(CO())
   if (!shift) return html`<p>No shift is open</p>`
-  const { cash, card, expected } = shiftSums(CO(), shift)
+  const { cash, card, refunded, gifts, expected } = shiftSums(CO(), shift)
   return html`
     <dl class="totals">
       <dt>Sales</dt><dd>${shift.sales.length}</dd>
       <dt>Cash sales</dt><dd>${money(cash)}</dd>
       <dt>Card sales</dt><dd>${money(card)}</dd>
       <dt>Opening cash</dt><dd>${money(shift.openCash)}</dd>
+      ${refunded !== 0 && html`<dt>Refunds</dt><dd>${money(refunded)}</dd>`}
+      ${gifts !== 0 && html`<dt>Gift cards sold</dt><dd>${money(gifts)}</dd>`}
       <dt class="total">Expected cash in drawer</dt><dd class="total">${money(expected)}</dd>
     </dl>
     ${countForm.draw()}`

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { bounce, unbounce } from '../books/accounting/cheques'
 import { balances } from '../books/balances'
 import { install as keepClosed } from '../books/closing/closed'
+import { vatFigures } from '../books/taxreturn'
 import { Refusal } from '../core/access/access'
 import { locked } from '../core/access/lock'
 import { newCompany } from '../core/company'
@@ -10,26 +12,36 @@ import { allBy, byId, choose, put, remove } from '../core/records/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary, stockWorth } from '../core/stock/costing'
 import { openStore, storeWith } from '../core/store'
+import { applications, applyCredit, creditable, creditFor } from '../core/trade/crediting'
 import { isPayable, partyList } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { statusOf } from '../core/trade/figures'
 import { freeOnAccount, wasOnAccount } from '../core/trade/onaccount'
 import { custBalance, suppBalance } from '../core/trade/parties'
-import { docBalance, docStatus, paidFor, payCash, payDir, payOk } from '../core/trade/payments'
+import { partyMoves } from '../core/trade/partymoves'
+import {
+  docBalance,
+  docStatus,
+  hasBounced,
+  type Payment,
+  paidFor,
+  payCash,
+  payDir,
+  payOk,
+} from '../core/trade/payments'
 import { addDays, today } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { payItems } from '../finance/payments/allocating'
-import { applications, applyCredit, creditable, creditFor } from '../finance/payments/crediting'
 import { fromAccount } from '../finance/payments/onaccount'
 import { itemsOn, openItems } from '../finance/payments/openitems'
 import { deletePayment, newEntry, payDocument } from '../finance/payments/payments'
-import { refund, refundable } from '../finance/payments/refunds'
+import { refund } from '../finance/payments/refunds'
 import { storeItem } from '../inventory/items/items'
-import { vatFigures } from '../tax/taxreturn'
 import { binDocument, restoreDocument } from './changes/binning'
 import { convert, duplicate } from './changes/copying'
 import { makeDocument } from './making'
 import { partySnap } from './parties'
+import { refundable } from './refundable'
 import { storeDocument } from './storing'
 
 keepClosed()
@@ -161,10 +173,14 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
         if (payment) deletePayment(company, payment.id)
       },
       bounce() {
-        const payment = pick(company.payments)
-        // Closed months keep themselves.
-        if (payment && !payment.cnApp && (company.settings.closedTo || !locked(company, payment.date)))
-          put(company, 'payments', { ...payment, status: 'bounced' })
+        const isOld = ({ date }: Payment) => locked(company, date)
+        const payment = pick(pick([company.payments, company.payments.filter(isOld)]))
+        if (!payment || payment.cnApp || payment.bounceOf || hasBounced(company, payment)) return
+        brings(-(moved.get(payment.id) ?? 0), () => bounce(company, payment.id))
+      },
+      unbounce() {
+        const payment = pick(company.payments.filter(payment => hasBounced(company, payment)))
+        if (payment) brings(moved.get(payment.id) ?? 0, () => unbounce(company, payment.id))
       },
       cancel() {
         const doc = stored()
@@ -226,10 +242,14 @@ test.each(['AED', 'KWD', 'JPY'] as const)(
     }
 
     let refused = 0
-    /** What the days up to one say: the trial balance, the worth of each item, and the tax return. */
+    /** What a customer's statement comes to at the end of a day. */
+    const stated = (id: string, to: string) =>
+      [...partyMoves(company, 'c', id)].reduce((sum, { date, amount }) => sum + (date <= to ? amount : 0), 0)
+    /** What the days up to one say: the trial balance, the worth of each item, statements, and the tax return. */
     const figuresTo = (to: string) => ({
       ...Object.fromEntries(balances(company, '', to)),
       ...Object.fromEntries(company.items.map(({ id }) => [id, stockWorth(company, id, to)])),
+      ...Object.fromEntries(company.customers.map(({ id }) => [`statement of ${id}`, stated(id, to)])),
       ...vatFigures(company, { from: '', to }),
     })
     for (let i = 0; i < 550; i++) {

@@ -2,6 +2,7 @@ import type { Company } from '../core/company'
 import { bearsNoTax } from '../core/money/packs'
 import { defaultTaxRate, rateOn } from '../core/money/region'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import type { Item } from '../core/stock/items'
 import { batchList } from '../core/stock/stock'
 import { hasPrices, isSale } from '../core/trade/doctypes'
@@ -14,9 +15,16 @@ import { EXPORT, isMarked, withMark } from './settings/marks'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Whether the quantity of a new line is left to the user. */
-    defQtyEmpty?: boolean
+    defQtyEmpty: boolean
+    /** Whether lines have a date and a delivery number of their own, and what that number is called. */
+    lineDateRef: boolean
+    ebLineRefLabel: string
+    /** What else lines have. */
+    lineInfo2: string
+    lineInfo3: string
   }
 }
+firstSettings({ defQtyEmpty: false, lineDateRef: false, ebLineRefLabel: '', lineInfo2: '', lineInfo3: '' })
 
 export const blankLine = (company: Company, doc: DocContent): DocLine => ({
   itemId: '',

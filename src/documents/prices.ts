@@ -2,7 +2,7 @@ import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { byId } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import type { PriceList } from '../core/settings/settings'
 import { type Item, itemUnits, uomF } from '../core/stock/items'
 import { isSale } from '../core/trade/doctypes'
@@ -10,6 +10,8 @@ import { type Doc, type DocContent, type DocLine, docTotals, rate } from '../cor
 import type { Party } from '../core/trade/parties'
 import { num, plainName } from '../core/values/values'
 import { partyOf } from './parties'
+
+feature('pricelist', { group: 'Selling', label: 'Price lists / price levels' })
 
 declare module '../core/trade/documents' {
   interface DocLine {

@@ -1,26 +1,28 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen, demandUnlocked } from '../core/access/lock'
+import { demandOpen, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { isForeign, isOwed, money } from '../core/money/money'
 import { runEach } from '../core/records/lists'
 import { allBy, byId, put, whole } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { movesBy, stockQty, stockSign, TINY } from '../core/stock/stock'
+import { fitCredits } from '../core/trade/crediting'
 import { isPayable, isSale, T, typeName } from '../core/trade/doctypes'
 import { atCounter, baseTotal, type Doc, filledLines, live, rate } from '../core/trade/documents'
 import { bumpNumber } from '../core/trade/numbering'
-import { wasOnAccount } from '../core/trade/onaccount'
+import { releaseExcess, wasOnAccount } from '../core/trade/onaccount'
 import { custBalance } from '../core/trade/parties'
 import { type Payment, typeDir } from '../core/trade/payments'
 import { num } from '../core/values/values'
-import { fitCredits } from '../finance/payments/crediting'
-import { demandParty, releaseExcess, releasePayments } from './changes/cancelling'
+import { demandParty, releasePayments } from './changes/cancelling'
 import { checkDuplicate } from './changes/duplicates'
 import { blankLine } from './lines'
 import { partyOf } from './parties'
 import { checkTerms } from './prices'
 import { noteRate } from './rates'
+
+feature('credit', { group: 'Selling', label: 'Customer credit limits' })
 
 /** A doubt that the user may set aside: a question alone, or what he did is written down. */
 export type Doubt = string | { question: string; details: readonly string[]; logged: string }
@@ -66,10 +68,9 @@ export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
 
 /**
  * The same for a new document that makes itself. No missing stock, credit limit or right of the user who happens to be
- * there stops it, only a day of which nobody may change anything. Where a user asked for it, `gave` is what he got.
+ * there stops it, only a locked day. Where a user asked for it, `gave` is what he got.
  */
 export function storeMade(company: Company, doc: Doc, gave?: Doc): Doc {
-  demandUnlocked(company, doc.date)
   for (const check of [checkRate, checkNames]) check(company, doc)
   return store(company, doc, gave)
 }
@@ -85,7 +86,6 @@ function store(company: Company, draft: Doc, gave?: Doc, doubts: Doubt[] = []): 
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
   whole(company, () => {
     for (const finish of docFinishers) finish(company, doc, previous, gave)
-    demandOpen(company, ...movedDays(company, doc, previous))
     replaceDocument(company, doc, previous)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)
@@ -100,12 +100,15 @@ function store(company: Company, draft: Doc, gave?: Doc, doubts: Doubt[] = []): 
 
 /** Puts a document in the place of its last version, and what was paid on it where that belongs now. */
 export function replaceDocument(company: Company, doc: Doc, previous?: Doc) {
+  // These payments stay as they are, but the books of their days follow the document.
+  demandOpen(company, ...movedDays(company, doc, previous))
   releasePayments(company, doc, previous)
   put(company, 'docs', doc)
   fitCredits(company, doc)
-  releaseExcess(company, doc)
+  releaseExcess(company, { docId: doc.id })
 }
 
+/** Locked days guard themselves, but not before the user has set his doubts aside. */
 function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
   if (!date) throw new Refusal('Enter the date')
   demandOpen(company, date, previous?.date)
@@ -197,6 +200,7 @@ export const oversold = (company: Company, doc: Doc): string[] =>
 /** An offer or an order that led to another document is done. An invoice stays what it is. */
 function markSource(company: Company, { from }: Doc, previous?: Doc) {
   const source = previous ? undefined : byId(company.docs, from)
+  // It still says what was offered on its day.
   if (source && !isPayable(source) && source.status !== 'cancelled')
-    put(company, 'docs', { ...source, status: 'converted' })
+    despiteLocks(() => put(company, 'docs', { ...source, status: 'converted' }))
 }

@@ -1,5 +1,4 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { storeEdited } from '../core/kinds/fields'
@@ -29,7 +28,6 @@ function demandMoving({ from, to, amount }: MoneyTransfer, otherwise: string) {
 export function storeTransfer(company: Company, draft: MoneyTransfer, called = 'Money transferred') {
   const transfer = { ...draft, date: draft.date || today() }
   demandMoving(transfer, 'Enter an amount')
-  demandOpen(company, transfer.date)
   whole(company, () => {
     put(company, 'transfers', transfer)
     audit(company, called, money(company, transfer.amount))
@@ -39,7 +37,6 @@ export function storeTransfer(company: Company, draft: MoneyTransfer, called = '
 export function deleteTransfer(company: Company, id: string) {
   const transfer = byId(company.transfers, id)
   if (!transfer) return
-  demandOpen(company, transfer.date)
   whole(company, () => {
     remove(company, 'transfers', id)
     audit(company, 'Transfer deleted', money(company, transfer.amount))

@@ -16,9 +16,8 @@ import { drawButton } from '../core/ui/list/table'
 import { CO, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import { repAbout, reportAct } from '../reports/open.view'
-import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { repAbout, reportAct, reports } from '../shell/reportlinks.view'
 import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer } from './accounts'
 import { editRec, entryEditor } from './entries.view'
 import { accountOptions } from './payments/payment.view'
@@ -145,7 +144,7 @@ function drawAccount(account: CashAccount): Html {
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
           <span class="push">
-            ${hasReport(CO(), 'cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
+            ${reports.has('cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
             ${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}
           </span>
         </div>

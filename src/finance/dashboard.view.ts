@@ -5,6 +5,8 @@ import { isOwed, plain, qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
 import { addAfter } from '../core/records/lists'
+import { postDatedText } from '../core/trade/cheques'
+import type { Side } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { openExpenses } from '../core/trade/expenses'
 import { balanceOf, openDocs, overdueSales } from '../core/trade/figures'
@@ -21,9 +23,9 @@ import { num } from '../core/values/values'
 import { amountIn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
 import { barChart, short } from '../printing/charts'
-import { onReport, reportAct } from '../reports/open.view'
 import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
 import { go, mayView } from '../shell/menu/menu.view'
+import { onReport, reportAct } from '../shell/reportlinks.view'
 import { bandActs } from '../shell/window.view'
 import { cashFigure, drawMark, shownBalance, TYPES } from './accounts.view'
 import { expModal } from './expenses/expense.view'
@@ -89,15 +91,17 @@ function drawPosition(): Html {
 
 const AGE_COLORS = ['#0f8a80', '#b45309', '#c2410c', '#e11d48', '#9f1239']
 
+/** Ends at what customers owe. */
 function drawAges(): Html {
   const sums = ageing(CO(), today())
-  const most = Math.max(...sums, 1)
-  return drawBars(
-    AGES.map(({ name }, at) => {
-      const sum = sums[at] ?? 0
-      return { name, value: short(sum), share: sum / most, color: AGE_COLORS[at] }
-    }),
-  )
+  const rest = sums.reduce((rest, sum) => rest - sum, receivable(CO()))
+  const most = Math.max(...sums, rest, 1)
+  const bars = AGES.map(({ name }, at): Bar => {
+    const sum = sums[at] ?? 0
+    return { name, value: short(sum), share: sum / most, color: AGE_COLORS[at] }
+  })
+  if (isOwed(CO(), Math.abs(rest))) bars.push({ name: 'Not applied yet', value: short(rest), share: rest / most })
+  return drawBars(bars)
 }
 
 function drawDue(due: string): Html {
@@ -122,6 +126,9 @@ const drawPayable = ({ number, name, due, left, docId, expId }: Payable) => html
 /** The rows of a card, or what it says without any. */
 const drawRows = <Row>(rows: readonly Row[], draw: (row: Row) => Html, none: string) =>
   rows.length ? html`<ul class="rows">${rows.map(draw)}</ul>` : html`<p class="empty">${none}</p>`
+
+/** What stands below a sum of balances. */
+const noteOf = (side: Side, ...notes: string[]) => [...notes, postDatedText(CO(), side)].filter(Boolean).join(' · ')
 
 const overLimit = derived((company: Company) =>
   company.customers.filter(
@@ -172,7 +179,7 @@ export function install() {
       draw: () => ({
         label: 'Customers owe you',
         value: money(receivable(CO())),
-        note: `receivable · ${qfmt(CO(), overdueSales(CO(), today()).length)} overdue`,
+        note: noteOf('c', 'receivable', `${qfmt(CO(), overdueSales(CO(), today()).length)} overdue`),
         color: '#e11d48',
         on: onReport('recv') || onClick(go, 'cust'),
       }),
@@ -183,7 +190,7 @@ export function install() {
       draw: () => ({
         label: 'You owe',
         value: money(payable(CO())),
-        note: 'payable to suppliers & bills',
+        note: noteOf('s', 'payable to suppliers & bills'),
         color: '#7c3aed',
         on: onReport('payb') || onClick(go, 'supp'),
       }),

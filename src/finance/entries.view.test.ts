@@ -49,17 +49,14 @@ async function edit(name: Name, id: string, fields: Record<string, string>) {
   await run('saveRec', name, id)
 }
 
-const locked = (day: string) =>
-  `Books are locked up to 31 Mar 2026. Change the lock date in Settings to edit ${day} Mar 2026.`
+const LOCKED = 'Books are locked up to 31 Mar 2026. Change the lock date in Settings to edit 31 Mar 2026.'
 
 test.each<[told: string, name: Name, id: string, fields: Record<string, string>]>([
   ['Amount must be above zero', 'payments', 'usual', { amount: '0' }],
   ['Amount must be above zero', 'transfers', 'trf', { amount: '' }],
   ['Amount must be above zero', 'empTx', 'tx', { amount: '-1' }],
   ['Pick two different accounts', 'transfers', 'trf', { to: 'acCash', note: 'x' }],
-  [locked('31'), 'payments', 'old', { date }],
-  [locked('30'), 'transfers', 'trf', { date: '2026-03-30' }],
-  [locked('30'), 'stockAdj', 'in', { date: '2026-03-30' }],
+  [LOCKED, 'payments', 'old', { date }],
 ])('a saved entry stays as it is: %s', async (told, name, id, fields) => {
   const before = { ...CO() }
   await edit(name, id, fields)

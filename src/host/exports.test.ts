@@ -55,3 +55,13 @@ test('PDFs go without a question only into a folder that the user chose', async 
   await choose('')
   expect(await exportFile('Invoice 8', Buffer.from('x'))).toBe('')
 })
+
+test('each user has a folder and choices of his own', async () => {
+  const folder = await chooseExportFolder()
+  const usual = { dir: folder, overwrite: true, onPrint: true }
+  await quickExport(usual)
+  expect(await quickExport(undefined, 'admin')).toEqual({ ...usual, onPrint: false })
+  await quickExport({ dir: '', overwrite: false, onPrint: true }, 'cashier')
+  expect([await quickExport(), await exportFile('Invoice 9', Buffer.from('x'), 'cashier')]).toEqual([usual, ''])
+  expect(await exportFile('Invoice 9', Buffer.from('x'), 'admin')).toBe(join(documents, 'Invoice 9.pdf'))
+})

@@ -8,8 +8,10 @@ import { showFile } from './links'
 
 declare module './config' {
   interface DesktopConfig {
-    /** Where PDFs go without a question. */
+    /** Where PDFs go without a question, while nobody has to sign in. */
     quickExport?: QuickExport
+    /** The same for each user. */
+    quickExports?: Record<string, QuickExport>
   }
 }
 
@@ -44,11 +46,13 @@ export async function saveFile(name: string, bytes: Uint8Array): Promise<string>
 /** The folders that the user chose in the host's own dialog: the page names no others. */
 const chosen = new Set([''])
 
-export async function quickExport(settings?: QuickExport): Promise<Partial<QuickExport>> {
-  const before: Partial<QuickExport> = (await readConfig()).quickExport ?? {}
+export async function quickExport(settings?: QuickExport, user = ''): Promise<Partial<QuickExport>> {
+  const { quickExport: usual = {}, quickExports: all = {} } = await readConfig()
+  // What somebody prints goes nowhere unless he wants that himself.
+  const before: Partial<QuickExport> = user ? (all[user] ?? { ...usual, onPrint: false }) : usual
   if (!settings) return before
   if (settings.dir !== before.dir && !chosen.has(settings.dir)) throw new Error('Choose the folder again')
-  await changeConfig({ quickExport: settings })
+  await changeConfig(user ? { quickExports: { ...all, [user]: settings } } : { quickExport: settings })
   return settings
 }
 
@@ -58,9 +62,9 @@ export async function chooseExportFolder(): Promise<string> {
   return folder
 }
 
-export const exportFile = (name: string, bytes: Uint8Array) =>
+export const exportFile = (name: string, bytes: Uint8Array, user?: string) =>
   inTurn(async () => {
-    const { dir, overwrite } = await quickExport()
+    const { dir, overwrite } = await quickExport(undefined, user)
     if (!dir || !(await exists(dir))) return ''
     const base = join(dir, fileName(name.replace(/\.pdf$/i, ''), 'file'))
     let path = `${base}.pdf`

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { createHash } from 'node:crypto'
-import { copyFile, type FileHandle, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, type FileHandle, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { dirname } from 'node:path'
 import { SETTINGS } from './folders'
@@ -31,8 +31,8 @@ export class Damaged extends Error {
   override message = 'It is damaged'
 }
 
-/** The time now, for the names of files: their order is that of their times. */
-export const timeInName = () => new Date().toISOString().slice(0, 19).replace(/\D/g, '-')
+/** A time, now if none is given, for the names of files: their order is that of their times. */
+export const timeInName = (time = Date.now()) => new Date(time).toISOString().slice(0, 19).replace(/\D/g, '-')
 
 export const exists = (path: string) =>
   stat(path).then(
@@ -62,15 +62,38 @@ export async function patiently<Result>(work: () => Promise<Result>): Promise<Re
   }
 }
 
+/** The mode of a file that other users can't read. */
+export const PRIVATE = 0o600
+/** The mode that the system gives to new files. */
+const USUAL = 0o666 & ~process.umask()
+
+/** Some drives know no modes, or leave them to whoever connected them. */
+export const setMode = (path: string, mode: number) => chmod(path, mode).catch(unless('EPERM', 'ENOTSUP', 'ENOSYS'))
+
+/** The last step of writing a file: the new one takes the place of the old one. */
+type Finish = (change: () => Promise<void>) => Promise<void>
+
 /**
  * Writes a file that is whole at every moment, whatever happens to the computer: the old one or the new one. If this
- * fails, also because `test` does in the last moment, it is still the old one, unless the error is `Unconfirmed`.
+ * fails, also because `finish` does before the last step, it is still the old one, unless the error is `Unconfirmed`.
  */
-export const writeWhole = (path: string, content: string | Uint8Array, test?: () => Promise<void>) =>
-  replace(path, draft => writeFile(draft, content), test)
+export const writeWhole = (path: string, content: string | Uint8Array, mode = USUAL, finish?: Finish) =>
+  replace(
+    path,
+    async draft => {
+      await writeFile(draft, content, { mode })
+      // What an interrupted write left there has a mode already.
+      await setMode(draft, mode)
+    },
+    finish,
+  )
 
-/** Copies a file in the same way. */
-export const copyWhole = (from: string, to: string) => replace(to, draft => copyFile(from, draft))
+/** Copies a file in the same way. Who may read it doesn't follow from the original. */
+export const copyWhole = (from: string, to: string, mode = USUAL) =>
+  replace(to, async draft => {
+    await copyFile(from, draft)
+    await setMode(draft, mode)
+  })
 
 /** The new file took the place of the old one, or may have done: the drive fails, or is gone. */
 export class Unconfirmed extends Error {
@@ -89,7 +112,7 @@ export const beforehand = (writing: Promise<unknown>) =>
 export const draftOf = (path: string, settings = SETTINGS) =>
   `${path}.${hashOf(Buffer.from(hostname() + settings)).slice(0, 8)}.tmp`
 
-async function replace(path: string, write: (draft: string) => Promise<void>, test?: () => Promise<void>) {
+async function replace(path: string, write: (draft: string) => Promise<void>, finish: Finish = change => change()) {
   const draft = draftOf(path)
   let isMoving = false
   try {
@@ -98,11 +121,12 @@ async function replace(path: string, write: (draft: string) => Promise<void>, te
       const file = await open(draft, 'r+')
       await sync(file).finally(() => file.close())
     })
-    await test?.()
-    await changeNames(dirname(path), () => {
-      isMoving = true
-      return moveTo(path, draft)
-    })
+    await finish(() =>
+      changeNames(dirname(path), () => {
+        isMoving = true
+        return moveTo(path, draft)
+      }),
+    )
   } catch (error) {
     // As long as the draft is there, the old file is, too.
     const isOld = !isMoving || (await exists(draft).catch(() => false))
@@ -123,6 +147,32 @@ async function moveTo(path: string, from: string) {
       if ((await stampOf(path).catch(() => '')) !== stamp) throw error
     }),
   )
+}
+
+/** How long others may write, in ms. Whoever takes longer was switched off in the middle. */
+const TURN = 10_000
+
+/** Of several computers that write one file, each sees what the one before wrote. */
+export async function onlyHere(path: string, work: () => Promise<void>) {
+  const lock = `${path}.lock`
+  let end = performance.now() + TURN
+  for (let isHeld = true; isHeld; ) {
+    try {
+      await (await open(lock, 'wx')).close()
+      isHeld = false
+    } catch (error) {
+      const { code = '' } = error as NodeJS.ErrnoException
+      // On Windows, one that is just being deleted can't be opened.
+      if (!['EEXIST', 'EPERM', 'EBUSY'].includes(code)) throw error
+      if (performance.now() > end) {
+        if (code !== 'EEXIST') throw error
+        await rm(lock, { force: true })
+        end += TURN
+      }
+      await new Promise(goOn => setTimeout(goOn, 20))
+    }
+  }
+  await work().finally(() => rm(lock, { force: true }).catch(console.error))
 }
 
 /** What a file is known by until somebody changes it. */
@@ -163,8 +213,8 @@ const unless =
   }
 
 /** Copies a file and reads the copy back: it has to have this hash. */
-export async function copySafely(from: string, to: string, hash: string) {
-  await copyWhole(from, to)
+export async function copySafely(from: string, to: string, hash: string, mode?: number) {
+  await copyWhole(from, to, mode)
   if ((await patiently(() => hashOfFile(to))) === hash) return
   await rm(to)
   throw new Error('The copy differs from the original')

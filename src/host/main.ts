@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { readConfig } from './config'
 import { backupAtEnd, startBackups } from './data/backups'
+import { closeToOthers } from './data/datafile'
 import { loadAhead } from './data/loading'
 import { lastSave } from './data/saving'
 import { ask } from './dialogs/dialogs'
@@ -37,6 +38,7 @@ async function start() {
   const { closed } = await window
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, closeWindow)
   if (!(await maybeInstall())) await loadPage()
+  closeToOthers().catch(console.error)
   startBackups()
   await closed
   await Promise.race([lastSave.then(backupAtEnd), new Promise(late => setTimeout(late, LAST_WORK))])

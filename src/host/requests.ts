@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { HostRequests } from '../core/host'
 import { backup, backupInfo, backupMirror, backupNow } from './data/backups'
 import { dataFile } from './data/datafile'
@@ -6,7 +6,7 @@ import { chooseDataFolder, openFolder } from './data/datafolder'
 import { encrypt, encryption, openSecret, sealSecret } from './data/encryption'
 import { load } from './data/loading'
 import { restoreBackup, restoreFile } from './data/restoring'
-import { save, take } from './data/saving'
+import { newer, save, take, takeNewer } from './data/saving'
 import { ask } from './dialogs/dialogs'
 import { chooseExportFolder, exportFile, quickExport, saveFile } from './exports'
 import { PROGRAM, SETTINGS } from './folders'
@@ -17,7 +17,7 @@ import { allowHost, http } from './proxy'
 import { aiConnection, aiSummary } from './summary'
 import { dropUnsaved, keepUnsaved, keptUnsaved } from './unsaved'
 import { drawPDF } from './window/pdf'
-import { changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
+import { allowTools, changeLook, closeWindow, leavePage, loadPage, release } from './window/window'
 
 type Later<Answer> = Answer | Promise<Answer>
 
@@ -32,6 +32,8 @@ const requests: Answers = {
   load,
   save,
   take,
+  newer,
+  takeNewer,
   dataPath: dataFile,
   encryption,
   encrypt,
@@ -53,6 +55,7 @@ const requests: Answers = {
   },
   quit: closeWindow,
   look: changeLook,
+  allowTools,
 
   pdf: page => drawPDF(page, { profile: join(SETTINGS, 'pdf'), pages: join(PROGRAM, 'window') }),
   saveFile,
@@ -71,7 +74,7 @@ const requests: Answers = {
   openFolder,
   backupInfo,
   backupNow,
-  safetyCopy: () => backup('before-restore'),
+  safetyCopy: restored => backup('before-restore', basename(restored)),
   backupMirror,
   restoreBackup,
   restoreFile,

@@ -90,7 +90,7 @@ export function numberIn(cell: Cell): number {
 }
 
 /** Why a cell can't be taken over. */
-function faultOf({ name, kind }: Column, cell: Cell): string | false {
+export function faultOf({ name, kind }: Pick<Column, 'name' | 'kind'>, cell: Cell): string | false {
   const text = textOf(cell)
   if (text.length >= LONGEST) return `${name} is too long`
   if (/^#(N\/A|[A-Z/0]+[!?])$/.test(text)) return `${name} holds the error ${text}`

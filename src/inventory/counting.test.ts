@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { balances } from '../books/balances'
 import { type Company, newCompany } from '../core/company'
-import { choose, put } from '../core/records/records'
+import { put } from '../core/records/records'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { openStore, storeWith } from '../core/store'
@@ -37,6 +37,4 @@ test('a count is compared with the stock of its own day and godown', () => {
   expect([stockQty(company, 'pen', yesterday), stockQty(company, 'pen')]).toEqual([9, 14])
   expect(count({ pen: '2', ink: '3' }, { wh: 'shop' })).toBe(1)
   expect([stockQty(company, 'pen', undefined, 'shop'), stockQty(company, 'pen', undefined, 'wh1')]).toEqual([2, 14])
-  choose(company, { lockDate: yesterday })
-  expect(() => count({ pen: '1' }, { date: yesterday })).toThrow('Books are locked')
 })

@@ -1,14 +1,16 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
 import { moneyRound } from '../core/money/money'
 import { whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { avgCost } from '../core/stock/costing'
 import { type StockAdjustment, stockQty } from '../core/stock/stock'
 import { fdate, today } from '../core/values/dates'
 import { gid, readNumber } from '../core/values/values'
+
+feature('stockcount', { group: 'ERP', label: 'Physical stock count' })
 
 /** What somebody found on the shelves. */
 export interface StockCount {
@@ -31,7 +33,6 @@ export function countedMore(company: Company, { date, wh, counted }: StockCount,
 /** Brings the stock to what was counted. Answers how many items that changed, or what the user is told while it has to wait. */
 export function countSave(company: Company, count: StockCount): number | string {
   const date = count.date || today()
-  demandOpen(company, date)
   const entries = company.items.flatMap((item): StockAdjustment[] => {
     const qty = item.track ? countedMore(company, count, item.id) : undefined
     if (Number.isNaN(qty)) throw new Refusal(`“${count.counted.get(item.id)}” is no quantity: ${item.name}`)

@@ -4,7 +4,7 @@ import { type Company, newCompany } from '../core/company'
 import { choose, put } from '../core/records/records'
 import { chance } from '../core/sample/chance'
 import { stockSummary } from '../core/stock/costing'
-import { stockQty } from '../core/stock/stock'
+import { batchList, stockQty } from '../core/stock/stock'
 import { openStore, storeWith } from '../core/store'
 import { countSave } from './counting'
 import { adjustStock, assemble, type Correction, changeEntry, deleteEntry, transferStock } from './entries'
@@ -55,7 +55,8 @@ test.each(['avg', 'fifo'] as const)('stock, its value and the books agree after 
   const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
   const anyItem = () => pick(['pen', 'cap', 'set', 'box'])
   const trade = (type: string, price: number) => {
-    const lines = [{ itemId: anyItem(), qty: draw(1, 20), price, uf: pick([undefined, undefined, 1.5]) }]
+    const batch = pick(['', ...(type === 'PB' ? ['2', 'B', 'C'] : [])])
+    const lines = [{ itemId: anyItem(), qty: draw(1, 20), price, uf: pick([undefined, undefined, 1.5]), batch }]
     put(company, 'docs', { id: type + draw(0, 30), type, number: '', date: day(draw(1, last)), lines })
   }
   let last = 10
@@ -89,6 +90,13 @@ test.each(['avg', 'fifo'] as const)('stock, its value and the books agree after 
     const name = pick(Object.keys(steps))
     steps[name]?.()
     expect(balances(company).get('STOCK') ?? 0, `step ${i}, ${name}`).toBeCloseTo(worth(company), 5)
+    for (const { id } of company.items)
+      for (const wh of ['', 'wh1', 'wh2']) {
+        const batches = batchList(company, id, wh).reduce((sum, { qty }) => sum + qty, 0)
+        expect(batches, `batches of ${id}, step ${i}, ${name}`).toBeLessThan(
+          Math.max(stockQty(company, id, '', wh), 0) + 1e-6,
+        )
+      }
   }
 })
 
@@ -114,6 +122,41 @@ test.each<[string, Partial<Correction>, number]>([
   put(company, 'items', item('pen', { openQty: 90, openDate: day(1) }))
   adjustStock(company, { ...correction, way: 'count', ...given })
   expect(company.stockAdj[1]).toMatchObject({ qty: change, cost: change > 0 ? 7 : 0 })
+})
+
+test('goods without a batch are of the one that expires first, wherever they go, and a transfer invents none', () => {
+  put(company, 'items', item('pen'))
+  const add = (batch: string, exp: string, on = 1) =>
+    adjustStock(company, { ...correction, qty: 10, date: day(on), batch, exp })
+  const sell = (on: number, qty: number) =>
+    put(company, 'docs', {
+      id: `d${on}`,
+      type: 'TI',
+      number: '',
+      date: day(on),
+      lines: [{ itemId: 'pen', qty, price: 9 }],
+    })
+  const held = (wh = '') => batchList(company, 'pen', wh).map(({ batch, qty }) => `${batch} ${qty}`)
+  add('late', '2027-01-01')
+  add('soon', '2026-06-01')
+  add('', '')
+  sell(3, 12)
+  expect(held()).toEqual(['late 8'])
+  const moved = { itemId: 'pen', qty: 5, from: 'wh1', to: 'wh2', date: day(4), batch: '', note: '' }
+  transferStock(company, moved)
+  expect([held(), held('wh1'), held('wh2')]).toEqual([['late 8'], ['late 3'], ['late 5']])
+  // What was sold before it came is gone as soon as it comes.
+  sell(5, 15)
+  add('next', '2028-01-01', 9)
+  expect([held(), held('wh1'), stockQty(company, 'pen')]).toEqual([['late 5', 'next 8'], ['next 8'], 13])
+
+  expect(() => transferStock(company, { ...moved, batch: 'none' })).toThrow('Only 0 left of batch none in wh1')
+  expect(() => transferStock(company, { ...moved, batch: 'next' })).toThrow('Only 0 left of batch next')
+  transferStock(company, { ...moved, qty: 2, batch: 'next', date: day(10) })
+  const last = company.stockAdj.at(-1)?.id ?? ''
+  expect(() => changeEntry(company, last, { qty: 9 })).toThrow('Only 6 left of batch next in wh1')
+  adjustStock(company, { ...correction, way: 'count', qty: 4, wh: 'wh2', batch: 'late' })
+  expect(held('wh2')).toEqual(['late 4', 'next 2'])
 })
 
 test('what can’t be is refused, and changes nothing', () => {

@@ -1,14 +1,14 @@
 import { Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { storeEdited } from '../core/kinds/fields'
 import { addRecords } from '../core/kinds/newrecords'
+import { qfmt } from '../core/money/money'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { F } from '../core/settings/features'
 import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
-import { batchList, kindOfEntry, type StockAdjustment, stockMoves, stockQty } from '../core/stock/stock'
+import { batchList, kindOfEntry, type StockAdjustment, stockQty, TINY } from '../core/stock/stock'
 import { FIRST_WAREHOUSE, whName } from '../core/stock/warehouses'
 import { today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
@@ -50,16 +50,29 @@ export interface Correction {
 /** What was counted is compared with what should be there at the end of that day: in its godown, and of its batch. */
 export function expected(company: Company, { itemId, date, wh, batch }: Correction): number {
   const [day, name] = [date || today(), batch.trim()]
-  return stockMoves(company, itemId)
-    .filter(move => move.date <= day && (!F(company, 'wh') || move.wh === wh) && (!name || move.batch === name))
-    .reduce((sum, { qty }) => sum + qty, 0)
+  const place = F(company, 'wh') ? wh : ''
+  return name ? batchQty(company, itemId, name, place, day) : stockQty(company, itemId, day, place)
+}
+
+const batchQty = (company: Company, itemId: string, batch: string, wh: string, upto?: string) =>
+  batchList(company, itemId, wh, upto).find(held => held.batch === batch)?.qty ?? 0
+
+/** More of a batch than is in a godown can't leave it: neither on that day nor altogether. */
+function demandBatch(
+  company: Company,
+  { itemId, batch = '', wh = FIRST_WAREHOUSE, date }: StockAdjustment,
+  more: number,
+) {
+  if (!batch || more <= 0) return
+  const left = Math.min(batchQty(company, itemId, batch, wh), batchQty(company, itemId, batch, wh, date))
+  if (more > left + TINY)
+    throw new Refusal(`Only ${qfmt(company, Math.max(left, 0))} left of batch ${batch} in ${whName(company, wh)}`)
 }
 
 export function adjustStock(company: Company, correction: Correction): string | undefined {
   const { itemId, way, reason, cost, wh, exp } = correction
   demandTracked(company, itemId)
   const date = correction.date || today()
-  demandOpen(company, date)
   const given = num(correction.qty)
   const change = way === 'in' ? given : way === 'out' ? -given : given - expected(company, correction)
   // 0.3 less 0.1 is 0.2, and not 0.19999999999999998.
@@ -104,7 +117,6 @@ export function transferStock(company: Company, { itemId, from, to, note, ...giv
   demandTracked(company, itemId)
   if (from === to || !(qty > 0)) throw new Refusal('Pick two different godowns and a quantity')
   const date = given.date || today()
-  demandOpen(company, date)
   const batch = given.batch.trim()
   const shared = {
     date,
@@ -115,14 +127,12 @@ export function transferStock(company: Company, { itemId, from, to, note, ...giv
     batch,
     exp: batchList(company, itemId).find(held => held.batch === batch)?.exp ?? '',
   }
-  const sent = [`To ${whName(company, to)}`, note.trim()].filter(Boolean).join(' · ')
+  const reason = [`To ${whName(company, to)}`, note.trim()].filter(Boolean).join(' · ')
+  const sent = { ...shared, id: `sa${gid()}`, qty: -qty, wh: from, reason }
+  const got = { ...shared, id: `sa${gid()}`, qty, wh: to, reason: `From ${whName(company, from)}` }
+  demandBatch(company, sent, qty)
   whole(company, () => {
-    put(
-      company,
-      'stockAdj',
-      { ...shared, id: `sa${gid()}`, qty: -qty, wh: from, reason: sent },
-      { ...shared, id: `sa${gid()}`, qty, wh: to, reason: `From ${whName(company, from)}` },
-    )
+    put(company, 'stockAdj', sent, got)
     audit(company, 'Godown transfer', shared.ref)
   })
 }
@@ -169,7 +179,6 @@ export function assemble(company: Company, assembly: Assembly) {
   const count = num(assembly.qty)
   if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
   const date = assembly.date || today()
-  demandOpen(company, date)
   const parts = needed(company, assembly).filter(({ item, qty }) => item?.track && qty)
   const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST_WAREHOUSE, batch: '', exp: '' }
   const used = parts.map(
@@ -204,7 +213,6 @@ export function deleteEntry(company: Company, id: string) {
   const entry = byId(company.stockAdj, id)
   if (!entry) return
   const entries = groupOf(company, entry)
-  demandOpen(company, ...entries.map(({ date }) => date))
   whole(company, () => {
     remove(company, 'stockAdj', ...entries.map(({ id }) => id))
     audit(company, 'Stock entry deleted', entry.ref || byId(company.items, entry.itemId)?.name)
@@ -226,5 +234,7 @@ export function changeEntry(company: Company, id: string, { date, qty, ...change
     date: date || other.date,
     qty: quantityOf(other),
   }))
+  const sent = isMoved(entry) && entries.find(other => num(other.qty) < 0)
+  if (sent) demandBatch(company, sent, num(qty) + num(sent.qty))
   storeEdited(company, 'stockAdj', id, ...edited)
 }

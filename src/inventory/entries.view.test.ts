@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { choose } from '../core/records/records'
+import { choose, put, remove } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
@@ -55,4 +55,15 @@ test('two godowns can’t have one name', async () => {
   await run('setWh', 'wh1', 'name', ' ')
   expect(said()).toBe('Name is required')
   expect(CO().warehouses.map(({ name }) => name)).toEqual(['Main store', 'Van', 'Main yard'])
+})
+
+test('what was sold below zero can’t be sold again: it lowers no possible profit', async () => {
+  put(CO(), 'items', { id: 'cap', name: 'Cap', track: true, cost: 3, price: 8, openQty: -100 })
+  put(CO(), 'items', { ...CO().items[0], id: 'pen', name: 'Pen', price: 12 })
+  remove(CO(), 'items', 'pin')
+  await run('go', 'stock')
+  expect(texts('.kpi').slice(0, 2)).toEqual([
+    'Stock value (cost)AED 600.002 items tracked',
+    'Value at sale priceAED 1,080.00Possible profit AED 180.00',
+  ])
 })

@@ -30,7 +30,7 @@ import {
   type StockTransfer,
   transferStock,
 } from './entries'
-import { godowns, shownGodown, whereabouts } from './godowns/godowns.view'
+import { godowns, offeredBatches, shownGodown, whereabouts } from './godowns/godowns.view'
 
 const likelyGodown = () => shownGodown() ?? CO().warehouses[0]?.id ?? FIRST_WAREHOUSE
 
@@ -145,7 +145,12 @@ const transferForm = form<StockTransfer>('wt', [
   { key: 'from', label: 'From', options: godowns },
   { key: 'to', label: 'To', options: godowns },
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'batch', label: 'Batch (if any)', when: () => F('batch') },
+  {
+    key: 'batch',
+    label: 'Batch (if any)',
+    suggested: ({ itemId, from }) => offeredBatches(itemId, from),
+    when: () => F('batch'),
+  },
   { key: 'note', label: 'Note', width: 'wide' },
 ])
 

@@ -16,9 +16,8 @@ import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { docChecks } from '../documents/storing'
 import { editRec } from '../finance/entries.view'
-import { onReport, repAbout } from '../reports/open.view'
-import { hasReport } from '../reports/reports'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { onReport, repAbout, reports } from '../shell/reportlinks.view'
 import { countModal } from './counting.view'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godownKinds } from './godowns/godownkinds.view'
@@ -106,7 +105,7 @@ const onHand = list<StockSummaryRow>({
       label: 'Ledger',
       icon: 'notebook-text',
       on: onClick(repAbout, 'ledger', 'item', ROW),
-      when: () => hasReport(CO(), 'ledger'),
+      when: () => reports.has('ledger'),
     },
   ],
   empty: 'No stock items. Open an item and tick “Track stock”.',
@@ -157,7 +156,10 @@ export const stockTabs: ListTab[] = [
 function drawSums() {
   const rows = shown()
   const value = rows.reduce((sum, row) => sum + row.value, 0)
-  const worth = rows.reduce((sum, { qty, it }) => sum + Math.max(qty, 0) * num(it.price), 0)
+  // What is below zero was sold already.
+  const there = rows.filter(({ qty }) => qty > 0)
+  const worth = there.reduce((sum, { qty, it }) => sum + qty * num(it.price), 0)
+  const profit = there.reduce((sum, { value }) => sum - value, worth)
   const count = (holds: (row: StockSummaryRow) => boolean) => qfmt(CO(), rows.filter(holds).length)
   const seesCost = !refusal(COST)
   return drawFigures([
@@ -165,7 +167,7 @@ function drawSums() {
     {
       label: 'Value at sale price',
       value: money(worth),
-      note: seesCost && `Possible profit ${money(worth - value)}`,
+      note: seesCost && `Possible profit ${money(profit)}`,
       color: '#2563eb',
     },
     { label: 'Low stock', value: count(({ low }) => low), note: 'at or below reorder level', color: '#b45309' },

@@ -2,6 +2,7 @@ import type { Company } from '../core/company'
 import { isOwed, qfmt } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
+import { postDated, postDatedText } from '../core/trade/cheques'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -10,15 +11,14 @@ import { CO, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
+import { refundable } from '../documents/refundable'
 import { paySuppModal, receiveModal } from '../finance/payments/allocating.view'
 import { refundParty } from '../finance/payments/refund.view'
-import { refundable } from '../finance/payments/refunds'
 import { exportList, importModal } from '../imports/importing.view'
-import { repAbout } from '../reports/open.view'
-import { hasReport } from '../reports/reports'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { repAbout, reports } from '../shell/reportlinks.view'
 import { ebDef } from '../shell/sorting.view'
 import { labelColumn, labelsPDF } from './labels.view'
 import { partyDialog } from './partydialog.view'
@@ -62,9 +62,19 @@ function listFor(side: Side) {
         draw: (text, party) => (owes(party) ? html`<b>${text}</b>` : html`${text}`),
         total: true,
       },
+      {
+        key: 'cheques',
+        label: 'Post-dated cheques',
+        kind: 'money',
+        value: ({ id }) => postDated(CO(), side, id) || false,
+        when: () => postDatedText(CO(), side) !== '',
+        extra: true,
+        total: true,
+      },
     ],
     summary: (_, all) => html`
-      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>`,
+      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
+      ${postDatedText(CO(), side) && `· ${postDatedText(CO(), side)}`}`,
     actions: [
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
       {
@@ -79,7 +89,7 @@ function listFor(side: Side) {
         label: 'Statement',
         icon: 'notebook-text',
         on: selling ? onClick(repAbout, 'stmt', 'party', ROW) : onClick(repAbout, 'sstmt', 'supp', ROW),
-        when: () => hasReport(CO(), selling ? 'stmt' : 'sstmt'),
+        when: () => reports.has(selling ? 'stmt' : 'sstmt'),
       },
       {
         key: 'refund',

@@ -1,13 +1,20 @@
+import { withGratDays } from '../books/staff'
 import { demand, Refusal, refusal } from '../core/access/access'
-import { demandUnlocked } from '../core/access/lock'
+import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
-import { EMP_PAY_FIELDS, type Employee } from '../core/staff'
-import { monthEnd, today } from '../core/values/dates'
+import { feature } from '../core/settings/features'
+import type { Employee } from '../core/staff'
+import { monthEnd, monthText, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
-import { SAL_KEYS, type SalaryChange, salChange } from './pay/salaries'
+import { toChange } from './access'
+import { finalRuns } from './pay/final'
+import { SAL_KEYS, type SalaryChange, salaryAt, salChange, salMove } from './pay/salaries'
+import { salaryDiff } from './pay/salarydiff'
+
+feature('hr', { group: 'People', label: 'Employees & payroll' })
 
 /** Whether somebody has left by a day, or lost his visa. */
 export const empGone = ({ status, statusDate }: Employee, date: string) =>
@@ -49,7 +56,6 @@ export const newEmployee = ({ employees }: Company): Employee => {
     transport: 0,
     otherAllow: 0,
     installment: 0,
-    otMode: 'none',
     status: 'active',
     contract: 'unlimited',
     joinDate: today(),
@@ -64,7 +70,8 @@ export const newEmployee = ({ employees }: Company): Employee => {
   }
 }
 
-const isOfSalary = (key: string) => (SAL_KEYS as readonly string[]).includes(key) || key.startsWith('h_')
+/** Whether a field says what somebody earns: it has a history of its own. */
+export const isOfSalary = (key: string) => (SAL_KEYS as readonly string[]).includes(key) || key.startsWith('h_')
 
 /** Since when another salary counts, and why. */
 export interface SalaryFrom {
@@ -95,8 +102,8 @@ export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[
 
 function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
   if (!draft.name.trim()) throw new Refusal('Name is required')
-  const isPay = (key: string) => EMP_PAY_FIELDS.includes(key) || key.startsWith('h_')
-  if (byId(employees, draft.id) && Object.keys(changes).some(isPay)) demand({ edit: 'payroll' })
+  if (!byId(employees, draft.id)) return demand({ edit: 'hr' })
+  for (const key of Object.keys(changes)) demand(toChange(key))
 }
 
 /** An employee as he is to be stored. The audit log tells of it. */
@@ -121,11 +128,46 @@ function changed(
     if (paid) {
       employee = paid
       const from = month || today().slice(0, 7)
-      audit(company, 'Salary changed', `${name} from ${from} · basic ${stored.basic ?? 0} → ${paid.basic ?? 0}`)
+      const now = salaryDiff(company, salaryAt(stored, from), salaryAt(paid, from))
+      audit(company, 'Salary changed', `${name} from ${from} · ${now}`)
     }
   }
   audit(company, 'Employee saved', name)
+  return stored ? withGratDays(company, { ...employee, ...lastDayOf(employee, stored, changes) }, stored) : employee
+}
+
+/** Whoever leaves was here until today, if nobody says otherwise: else his last month wouldn't be paid. */
+function lastDayOf(
+  { status, leaveDate }: Employee,
+  before: Employee,
+  changes: Partial<Employee>,
+): Pick<Employee, 'leaveDate'> {
+  const [wasHere, isHere] = [before.status !== 'left', status !== 'left']
+  if (wasHere && !isHere) return { leaveDate: leaveDate || today() }
+  // Who is back has no last day any more.
+  return { leaveDate: !wasHere && isHere ? (changes.leaveDate ?? '') : leaveDate }
+}
+
+/** Lets the last change of somebody's salary count from another month on. */
+export function moveSalary(company: Company, id: string, month: string): Employee {
+  demand({ edit: 'payroll' })
+  const employee = salMove(company, employeeOf(company, id), month)
+  whole(company, () => {
+    put(company, 'employees', employee)
+    for (const hear of employeesChanged) hear(company, [employee])
+    audit(company, 'Salary changed', `${employee.name}: the last change counts from ${month}`)
+  })
   return employee
+}
+
+/** Refuses to delete whoever stands in a final month: his salary would be owed to nobody. */
+export function demandUnpaid(company: Company, id: string) {
+  const run = finalRuns(company, id).at(-1)
+  if (!run) return
+  const { name } = employeeOf(company, id)
+  throw new Refusal(
+    `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`,
+  )
 }
 
 /** Deletes an employee with his days and his ledger, unless that would change books that are closed. */
@@ -133,10 +175,10 @@ export function deleteEmployee(company: Company, id: string) {
   const employee = byId(company.employees, id)
   if (!employee) return
   const entries = allBy(company.empTx, 'empId', id)
-  demandUnlocked(company, ...entries.map(({ date }) => date))
+  demandUnpaid(company, id)
   whole(company, () => {
     remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
-    remove(company, 'empTx', ...entries.map(entry => entry.id))
+    despiteLimits(() => remove(company, 'empTx', ...entries.map(entry => entry.id)))
     remove(company, 'employees', id)
     for (const hear of employeesChanged) hear(company, [employee])
     audit(company, 'Employee deleted', employee.name)

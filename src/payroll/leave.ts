@@ -7,6 +7,7 @@ import { daysBetween, daysIn, today } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { attKind } from './attendance/codes'
 import { isMonthly, ratesOf } from './pay/calc'
+import { salaryAt } from './pay/salaries'
 import { countryOf } from './statutory/statutory'
 
 const OFF = ['L', 'S', 'U', 'A']
@@ -130,8 +131,9 @@ export interface GratuityEstimate {
 }
 
 /** What somebody gets at the end of his service, when the company ends it. */
-export function gratuity(company: Company, employee: Employee, upto?: string): GratuityEstimate {
-  const end = upto || employee.leaveDate || today()
+export function gratuity(company: Company, person: Employee, upto?: string): GratuityEstimate {
+  const end = upto || person.leaveDate || today()
+  const employee = salaryAt(person, end.slice(0, 7))
   const round = (amount: number) => inCoins(company, amount)
   const rule = gratRule(company)
   const daily = gratDaily(company, employee)

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Settings } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
+import { fillTokens } from '../documents/tokens'
 import { paymentQR, qrData } from './payqr'
-import { fillTokens } from './tokens'
 
 const doc: Doc = {
   id: 'd',

@@ -6,7 +6,7 @@ import { T } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
 import { html } from '../core/values/html'
 import { r2 } from '../core/values/values'
-import { fillTokens } from './tokens'
+import { fillTokens } from '../documents/tokens'
 
 export interface PaymentCode {
   /** The code as the address of a picture; empty when there is none. */

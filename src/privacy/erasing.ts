@@ -1,16 +1,17 @@
 import { Refusal } from '../core/access/access'
+import { despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { inText, type Name, TABLES } from '../core/kinds/collections'
 import { isDate } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { isOwed } from '../core/money/money'
-import { allBy, grouped, put, whole } from '../core/records/records'
-import type { PayRun } from '../core/staff'
+import { allBy, put, whole } from '../core/records/records'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
 import { empBalance } from '../payroll/pay/calc'
+import { runsWith } from '../payroll/pay/final'
 import { docPos, isIndian, stateIn } from '../tax/gst'
 import { DSR_KIND, isOfAnother, kindLabel, marksOf, type Person, type PersonKind, pointsAt, subjOf } from './people'
 import { retentionYears } from './settings'
@@ -27,8 +28,6 @@ export interface ErasureCheck {
   owes: boolean
   full: boolean
 }
-
-const runsWith = grouped(({ rows }: PayRun) => rows.map(({ empId }) => empId))
 
 /** The days of what the law wants to see. */
 function bookedDays(company: Company, kind: string, id: string): string[] {
@@ -86,7 +85,7 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
   const { full, keepUntil, owes } = check
   if (owes) throw new Refusal('There is still an open balance – settle it first')
   whole(company, () => {
-    if (full) eraseAll(company, kind, person, kindOfPerson)
+    if (full) despiteLocks(() => eraseAll(company, kind, person, kindOfPerson))
     else
       put(company, kindOfPerson.list, {
         ...person,
@@ -113,7 +112,7 @@ const KEYS = /^(id|tb|type|number|category|cc|method|status|unit|acc|cur|folder|
 /** What the company sells, and what has to tell that all this was done. */
 const UNTOUCHED: readonly Name[] = ['items', 'audit', 'dsr', 'incidents']
 
-/** Erases somebody wherever the company names him. No figure follows from that, so closed months don't mind. */
+/** Erases somebody wherever the company names him. No figure follows from that, so locked days don't mind. */
 function eraseAll(company: Company, kind: string, person: AnyRecord & Person, kindOfPerson: PersonKind) {
   const { list: own, personal, legal } = kindOfPerson
   const { id } = person

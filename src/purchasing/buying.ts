@@ -3,11 +3,17 @@ import { moneyRound, qfmt } from '../core/money/money'
 import { defaultTaxRate } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { uomF } from '../core/stock/items'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { fdate, today } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
+
+feature('proc', {
+  group: 'Buying & spending',
+  label: 'Procurement (requisitions, supplier quotes, goods received, landed cost)',
+})
 
 /** Whoever buys. The rules ask for it themselves. */
 export const BUYING = { edit: 'purch' }

@@ -1,7 +1,7 @@
-import { amountIn, entriesOf, ledgerBal } from '../books/balances'
+import { ledgerBal } from '../books/balances'
 import { allLedgers } from '../books/ledgers'
+import { expenseLedger } from '../books/money'
 import { demand, Refusal } from '../core/access/access'
-import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stays } from '../core/kinds/collections'
@@ -12,9 +12,10 @@ import { landedValue } from '../core/stock/docvalue'
 import type { LandedCost, LandedCostShare } from '../core/stock/landed'
 import { stockSign } from '../core/stock/stock'
 import { type Doc, lineCalc, live } from '../core/trade/documents'
-import type { Expense } from '../core/trade/expenses'
+import { type Expense, expNet } from '../core/trade/expenses'
 import { type Figure, gid, num } from '../core/values/values'
 import { docStored } from '../documents/storing'
+import { expenseFinishers } from '../finance/expenses/expenses'
 import { BUYING } from './buying'
 
 /** The groups of ledgers in which freight, duty and the like are booked. */
@@ -61,7 +62,6 @@ export function landSave(company: Company, { billId, amount, basis, ledger, note
   demand(BUYING)
   const bill = byId(company.docs, billId)
   if (bill?.type !== 'PB' || !live(bill)) throw new Refusal('Choose a purchase bill')
-  demandOpen(company, bill.date)
   const added = inCoins(company, num(amount))
   if (added <= 0) throw new Refusal('Give the amount to add to the stock cost')
   if (!allLedgers(company).some(({ id, group }) => id === ledger && CHARGES.includes(group)))
@@ -82,7 +82,6 @@ export function landDel(company: Company, id: string) {
   demand({ right: 'del', ...BUYING })
   const cost = byId(company.landCosts, id)
   if (!cost) return
-  demandOpen(company, cost.date)
   whole(company, () => {
     remove(company, 'landCosts', id)
     audit(company, 'Landed cost removed', `${cost.billNo} · ${plain(company, cost.amount)}`)
@@ -100,17 +99,37 @@ function followBill(company: Company, bill: Doc, previous?: Doc) {
   }
 }
 
-/** A charge that goods carry has to stay: without it, its ledger would be below zero. */
-function isLanded(company: Company, { id }: Expense): string | undefined {
-  const taken = new Map(company.landCosts.flatMap(cost => (landedValue(company, cost) ? [[cost.ledger, cost]] : [])))
-  for (const [ledger, { billNo }] of taken) {
-    const charge = entriesOf(company, ledger).find(({ src }) => src?.k === 'exp' && src.id === id)
-    if (charge && isOwed(company, amountIn(charge, ledger) - ledgerBal(company, ledger)))
-      return `This expense is part of what the goods on ${billNo} cost. Remove their landed cost first.`
-  }
+/** Whether a bill may still count, or count again: it was only cancelled, or lies in the recycle bin. */
+const mayCount = ({ docs, bin }: Company, { billId }: LandedCost) => Boolean(byId(docs, billId) ?? byId(bin, billId))
+
+/** What goods take out of a ledger; nothing where none do. */
+function carriedFrom(company: Company, ledger: string) {
+  const costs = allBy(company.landCosts, 'ledger', ledger).filter(cost => mayCount(company, cost))
+  const waiting = costs.reduce((sum, cost) => sum + num(cost.amount) - landedValue(company, cost), 0)
+  const last = costs.at(-1)
+  return last && { billNo: last.billNo, left: ledgerBal(company, ledger) - waiting }
+}
+
+const staysFor = (billNo: string) =>
+  `This expense is part of what the goods on ${billNo} cost. Remove their landed cost first.`
+
+/** A charge that goods carry has to stay: without it, its ledger would be below zero, at the latest once their bill counts again. */
+function isLanded(company: Company, expense: Expense): string | undefined {
+  const carried = carriedFrom(company, expenseLedger(expense))
+  if (carried && isOwed(company, expNet(company, expense) - carried.left)) return staysFor(carried.billNo)
+}
+
+/** Refuses to take such a charge out of its ledger by correcting it. */
+function demandCharged(company: Company, expense: Expense, previous?: Expense) {
+  if (!previous) return
+  const ledger = expenseLedger(previous)
+  const lost = expNet(company, previous) - (expenseLedger(expense) === ledger ? expNet(company, expense) : 0)
+  const carried = isOwed(company, lost) && carriedFrom(company, ledger)
+  if (carried && isOwed(company, lost - carried.left)) throw new Refusal(staysFor(carried.billNo))
 }
 
 export function install() {
   stays('expenses', isLanded)
+  expenseFinishers.push(demandCharged)
   docStored.push(followBill)
 }

@@ -57,6 +57,7 @@ const del = action('landDel', { right: 'del', ...BUYING }, async (id: string) =>
   const company = CO()
   const cost = byId(company.landCosts, id)
   if (!cost) return
+  // Before he is asked whether he is sure.
   demandOpen(company, cost.date)
   const { amount, billNo } = cost
   if (await askForGood(`Remove this landed cost of ${plain(company, amount)} from ${billNo}?`)) landDel(company, id)

@@ -4,7 +4,7 @@ import type { Company } from '../core/company'
 import { halfCoin, inCoins, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { byId, choose, whole } from '../core/records/records'
-import type { Settings } from '../core/settings/settings'
+import { firstSettings, type Settings } from '../core/settings/settings'
 import { goodsOf, madeFor } from '../core/stock/orders'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../core/trade/documents'
 import { datedIn } from '../core/trade/turnover'
@@ -16,11 +16,13 @@ import { isOrder, poReceived } from './receipts'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Whether a bill is doubted that doesn't match its order and what arrived. */
-    threeWay?: boolean
-    /** Percent that a bill's prices may lie above those of the order; 1 if nothing was chosen. */
-    matchTol?: number
+    threeWay: boolean
+    /** Percent that a bill's prices may lie above those of the order. */
+    matchTol: number
   }
 }
+firstSettings({ threeWay: false, matchTol: 1 })
+
 declare module '../core/trade/documents' {
   interface Doc {
     /** What didn't match when the bill was saved all the same. */
@@ -49,11 +51,9 @@ export interface MatchRow {
 export const MATCH_ST = { Problem: '#dc2626', Matched: '#15803d', Part: '#2563eb', Open: '#64748b' } as const
 export type MatchState = keyof typeof MATCH_ST
 
-export const tolerance = ({ settings: { matchTol } }: Company) => num(matchTol ?? 1)
-
 /** Whether a price lies so far above the one on the order that somebody should ask. */
 const isAbove = (company: Company, price: number, ordered: number) =>
-  price > ordered * (1 + tolerance(company) / 100) + halfCoin(company)
+  price > ordered * (1 + num(company.settings.matchTol) / 100) + halfCoin(company)
 
 const netOf = (company: Company, doc: Doc, line: DocLine) => lineCalc(line, doc.taxInc).net * rate(company, doc)
 

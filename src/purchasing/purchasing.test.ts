@@ -9,7 +9,9 @@ import { byId, choose, put } from '../core/records/records'
 import { avgCost, stockSummary } from '../core/stock/costing'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
+import type { Expense } from '../core/trade/expenses'
 import { addDays, today } from '../core/values/dates'
+import { binDocument, restoreDocument } from '../documents/changes/binning'
 import { convert, duplicate } from '../documents/changes/copying'
 import { makeDocument } from '../documents/making'
 import { opsDoc } from '../documents/once'
@@ -241,6 +243,19 @@ test('an expense stays while goods carry its amount', () => {
   const { id } = land(bought.id, 80)
   deleteExpense(company, more)
   expect(() => deleteExpense(company, freight)).toThrow(`part of what the goods on ${bought.number} cost`)
+  expect(ledgerBal(company, 'X:Freight')).toBe(0)
+  const stored = byId(company.expenses, freight) as Expense
+  for (const change of [{ category: 'Rent' }, { lines: [{ price: 79 }] }])
+    expect(() => storeExpense(company, { ...stored, ...change })).toThrow('Remove their landed cost first')
+  storeExpense(company, { ...stored, lines: [{ price: 90 }] })
+  storeExpense(company, stored)
+  // Neither a cancelled bill nor a deleted one needs it now, but both can come back.
+  storeDocument(company, { ...bought, status: 'cancelled' })
+  expect(() => deleteExpense(company, freight)).toThrow('Remove their landed cost first')
+  binDocument(company, bought.id)
+  expect(() => deleteExpense(company, freight)).toThrow('Remove their landed cost first')
+  restoreDocument(company, bought.id)
+  storeDocument(company, bought)
   expect(ledgerBal(company, 'X:Freight')).toBe(0)
   landDel(company, id)
   deleteExpense(company, freight)

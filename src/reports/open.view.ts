@@ -1,12 +1,11 @@
-import { action, onClick } from '../core/ui/actions'
+import { action } from '../core/ui/actions'
 import { forgetTyped } from '../core/ui/forms/choose'
 import { CO, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import type { Html } from '../core/values/html'
-import { lately, type PeriodKey, periodOf } from '../core/values/periods'
-import { type Act, go } from '../shell/menu/menu.view'
-import { filled, idsOf, type ReportFilter, type ReportPick } from './filter'
-import { hasReport, picksOf, reportKind } from './reports'
+import { type PeriodKey, periodOf } from '../core/values/periods'
+import { go } from '../shell/menu/menu.view'
+import { filled, idsOf, type ReportFilter } from './filter'
+import { picksOf, type ReportKind, reportKind } from './reports'
 
 interface Place {
   key: string
@@ -23,6 +22,8 @@ declare module '../core/ui/state' {
     repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
+    /** Where the period of the open report ends, if that may lie ahead: all others keep their own end. */
+    repEnd?: string
     /** The period that was chosen by its name: others may have the same days. */
     repRange?: PeriodKey
     /** What is sought in the open report, and in the menu. */
@@ -44,6 +45,7 @@ function show(key: string, filter: Partial<ReportFilter> = {}) {
   reportKind(CO(), key)
   forgetTyped('rep-')
   Object.assign(S, { repTab: key, repOpen: true, repQ: '', repRows: undefined, rep: { ...S.rep, ...filter } })
+  S.repEnd = filter.to
   for (const box of ['main', 'rep-rows']) document.getElementById(box)?.scrollTo(0, 0)
 }
 
@@ -57,30 +59,15 @@ export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
 })
 
 /**
- * Opens a report from any other screen, about what the filter names. `hasReport` tells whether there is one to open. The
- * period stays what the user chose last, but profit begins with the year, and what is owed is told as of today.
+ * Opens a report from another screen. The period stays what the user chose last, but profit begins with the year, and
+ * what is owed is told as of today.
  */
-export const openRep = action('openRep', { view: 'rep' }, (key: string, filter: Partial<ReportFilter> = {}) => {
+export function openFrom(key: string, filter: Partial<ReportFilter>) {
   const { asOf } = reportKind(CO(), key)
   go('rep')
   show(key, { ...(key === 'pl' && periodOf(CO(), 'year')), ...(asOf && { to: today() }), ...filter })
   S.repBack = []
-})
-
-/** A click on another screen that opens a report; nothing where there is none for the user. */
-export const onReport = (key: string, filter: Partial<ReportFilter> = {}): Html | false =>
-  hasReport(CO(), key) && onClick(openRep, key, filter)
-
-/** The same as a button of a screen. */
-export function reportAct(label: string, ...report: Parameters<typeof onReport>): Act | false {
-  const on = onReport(...report)
-  return on && { label, on }
 }
-
-/** Opens what a report says of one customer, item or account lately. For rows of lists that know only its id. */
-export const repAbout = action('repAbout', { view: 'rep' }, (key: string, pick: ReportPick['key'], id: string) =>
-  openRep(key, { ...lately(CO()), [pick]: id }),
-)
 
 /** Follows a row into another report, and remembers the way back. */
 export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: Partial<ReportFilter>) => {
@@ -104,9 +91,17 @@ export const repHome = action('repHome', { view: 'rep' }, (tab = 'all') => {
   S.repHome = tab
 })
 
+/** What somebody has chosen for a report. */
+export const repChosen = ({ until }: ReportKind): Partial<ReportFilter> => ({
+  ...S.rep,
+  ...(until && { to: S.repEnd }),
+})
+
 /** What is limited otherwise begins at its first row. */
 function limit(changes: Partial<ReportFilter>) {
-  S.rep = { ...S.rep, ...changes }
+  const isAhead = 'to' in changes && reportKind(CO(), S.repTab ?? '').until
+  if (isAhead) S.repEnd = changes.to
+  S.rep = { ...S.rep, ...changes, ...(isAhead && { to: S.rep?.to }) }
   S.repRows = undefined
 }
 

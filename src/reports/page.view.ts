@@ -10,14 +10,14 @@ import { type Html, html } from '../core/values/html'
 import { PERIODS, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
-import { filled, type ReportFilter, type ReportPick } from './filter'
+import type { ReportFilter, ReportPick } from './filter'
 import { REPORT_GROUPS } from './groups'
-import { repBack, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
+import { repBack, repChosen, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
 import { repOptModal } from './options.view'
 import { repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
-import { buildReport, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
+import { buildReport, filterFor, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
 import { narrowed } from './shaping'
 import { asListed, drawTable, moreRows, repMore } from './table.view'
 
@@ -36,7 +36,7 @@ const find = rowFinder(() => sought.rows)
 export function openReport() {
   const [company, typed = ''] = [CO(), S.repQ]
   const kind = reportKind(company, S.repTab ?? '')
-  const filter = filled(company, S.rep ?? {}, picksOf(company, kind))
+  const filter = filterFor(company, kind, repChosen(kind))
   const report = buildReport(company, kind.key, filter)
   sought = report
   const { rows } = find(asListed(report), [], { ...stateOf('rep'), sought: typed })

@@ -4,7 +4,7 @@ import { derivedFor } from '../core/records/derived'
 import { kept } from '../core/records/kept'
 import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
-import type { Settings } from '../core/settings/settings'
+import { firstSettings } from '../core/settings/settings'
 import { today } from '../core/values/dates'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
@@ -14,9 +14,10 @@ import { shaped } from './shaping'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Keys of reports that the company doesn't want to see in the menu. */
-    repHide?: string[]
+    repHide: string[]
   }
 }
+firstSettings({ repHide: [] })
 
 /** A kind of report. */
 export interface ReportKind extends Pick<Access, 'right' | 'view'> {
@@ -31,6 +32,8 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   picks?: readonly ReportPick[]
   /** It tells how things stood at the end of one day, `to`, and knows no `from`. */
   asOf?: true
+  /** The last day that it knows of, where that may lie ahead: until somebody chooses another, its period reaches there. */
+  until?(company: Company): string
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
   /** It adds up by the day, week, month or year that the user chooses: `grp`. */
@@ -86,7 +89,7 @@ export const reportMenu = (company: Company) =>
   REPORT_GROUPS.map(group => ({
     ...group,
     reports: [...kinds.values()]
-      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide?.includes(key))
+      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide.includes(key))
       .filter(kind => !refused(company, kind))
       .sort((a, b) => placeIn(group.keys, a) - placeIn(group.keys, b)),
   })).filter(({ reports }) => reports.length)
@@ -94,22 +97,26 @@ export const reportMenu = (company: Company) =>
 /** What isn't named in the order comes last. */
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
 
-/**
- * The last report is kept, because it is drawn at every key. It may name things as the settings do, also where no figure
- * follows from them. The filter comes as a text, which is the same for the same choices.
- */
+/** The last report is kept, because it is drawn at every key. The filter comes as a text: the same for the same choices. */
 const made = derivedFor(
-  (company, kind: ReportKind, filter: string, _settings: Settings, _day: string): TitledReport => ({
+  (company, kind: ReportKind, filter: string, _day: string): TitledReport => ({
     title: kind.title,
     ...kind.build(company, JSON.parse(filter)),
   }),
 )
 
+/** What a report is made for, unless somebody chose something else. */
+export function filterFor(company: Company, kind: ReportKind, chosen: Partial<ReportFilter>): ReportFilter {
+  const last = kind.until?.(company) ?? ''
+  const to = chosen.to || (last > today() ? last : undefined)
+  return filled(company, { ...chosen, to }, picksOf(company, kind))
+}
+
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
-  const filter = filled(company, chosen, picksOf(company, kind))
-  return made(company, kind, JSON.stringify(filter), company.settings, today())
+  const filter = filterFor(company, kind, chosen)
+  return made(company, kind, JSON.stringify(filter), today())
 }
 
 const shown = kept<TitledReport>()

@@ -1,15 +1,18 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { choose } from '../core/records/records'
+import { choose, put } from '../core/records/records'
 import { freshState } from '../core/sample/sample'
 import { openStore } from '../core/store'
+import type { Payment } from '../core/trade/payments'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
+import { addDays, today } from '../core/values/dates'
 import { install } from '../modules'
-import { openRep } from './open.view'
+import { openRep } from '../shell/reportlinks.view'
+import { repSet } from './open.view'
 import { openReport } from './page.view'
 import { amounts, texts } from './report'
-import { report } from './reports'
+import { report, wholeReport } from './reports'
 
 install()
 
@@ -98,6 +101,23 @@ test('other screens lead to what is owed today, and on 1 January one period is m
   expect(marked()).toEqual(['This year'])
   click('.chip[data-onclick*="today"]')
   expect(marked()).toEqual(['Today'])
+})
+
+test('the register of cheques begins with a period that reaches to the last one, and leaves others their own', () => {
+  const [cheque] = CO().payments.filter(({ chqNo }) => chqNo)
+  const last = addDays(today(), 90)
+  put(CO(), 'payments', { ...(cheque as Payment), id: 'late', chqDate: last })
+  const period = () => [openReport().filter.from, openReport().filter.to]
+  const before = { from: '2026-01-05', to: '2026-01-31' }
+  S.rep = before
+  openRep('pdcreg')
+  expect(period()).toEqual([before.from, last])
+  expect(openReport().report.rows.at(-1)?.link).toEqual({ of: 'payments', id: 'late' })
+  repSet('to', today())
+  expect(period()).toEqual([before.from, today()])
+  openRep('prices')
+  expect(period()).toEqual(Object.values(before))
+  expect(wholeReport(CO(), 'pdcreg', {}).rows.at(-1)?.link).toEqual({ of: 'payments', id: 'late' })
 })
 
 test('a row leads into another report, and back to where it was', () => {

@@ -5,10 +5,11 @@ import { CO, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { type Html, html } from '../core/values/html'
 import { mayOpen, NAV, REDIRECTS, type ScreenView, VIEWS } from '../shell/menu/menu.view'
+import { reports } from '../shell/reportlinks.view'
 import { drawScreen } from '../shell/window.view'
-import { repHome, repTab } from './open.view'
+import { openFrom, repHome, repTab } from './open.view'
 import { drawPage } from './page.view'
-import { type ReportKind, reportMenu } from './reports'
+import { hasReport, type ReportKind, reportMenu } from './reports'
 
 /** Stand above the groups of the menu: ways to what somebody opens often. */
 export const menuRows: (() => Html | false)[] = []
@@ -103,6 +104,8 @@ function drawHome(): ScreenView {
 }
 
 export function install() {
+  reports.has = key => hasReport(CO(), key)
+  reports.open = openFrom
   NAV.push({
     k: 'rep',
     n: 'Reports',

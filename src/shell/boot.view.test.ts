@@ -99,6 +99,39 @@ test('a data file that can’t be read is left alone', async () => {
   expect(save).not.toHaveBeenCalled()
 })
 
+test('while the date may be wrong, nothing makes or deletes itself, and the answer is remembered', async () => {
+  const store = JSON.parse(stored('Amal'))
+  store.meta.changedAt = Date.now() - 61 * 86_400_000
+  const save = vi.fn<DesktopBridge['save']>(async () => true)
+  vi.stubGlobal('desktop', hostWith(JSON.stringify(store), save))
+  const [{ storeLoaded }, { JOBS }, { gateCard }, { A }] = await Promise.all([
+    import('../core/saving/loading'),
+    import('../core/jobs'),
+    import('../core/ui/page'),
+    import('../core/ui/actions'),
+  ])
+  const made = vi.fn()
+  storeLoaded.push(made)
+  JOBS.push({ key: 'made', every: 0, run: made })
+  const started = start()
+  await expect.poll(() => gateCard()?.text).toContain('Is the date right?')
+  await new Promise(wait => setTimeout(wait, 1500))
+  expect([made.mock.calls, save.mock.calls]).toEqual([[], []])
+  await A.dateRight?.()
+  await started
+  await expect.poll(() => made.mock.calls.length).toBe(2)
+  await expect.poll(() => save).toHaveBeenCalled()
+})
+
+test('what a newer version saved in this browser is neither changed nor taken for damaged', async () => {
+  const newer = '{"v":4,"meta":{"v":4},"companies":{}}'
+  localStorage.setItem('quarlo-erp', newer)
+  localStorage.setItem('quarlo-erp-t', '1')
+  await start()
+  expect(document.body.textContent).toContain('saved by a newer version')
+  expect(localStorage.getItem('quarlo-erp')).toBe(newer)
+})
+
 test('the program runs where the browser keeps nothing, and says so', async () => {
   const refuse = () => {
     throw new DOMException('denied', 'SecurityError')
@@ -110,6 +143,8 @@ test('the program runs where the browser keeps nothing, and says so', async () =
   const { chooseMeta } = await import('../core/store')
   chooseMeta({ login: false })
   await expect.poll(() => document.querySelector('#syncTxt')?.textContent).toContain('NOT SAVED')
+  // A message in passing is soon gone: this stays until it is settled.
+  await expect.poll(() => document.querySelector('#unsaved')?.textContent).toContain('could NOT be saved')
 })
 
 test('whoever leaves the page in the middle of typing is asked', async () => {

@@ -8,20 +8,24 @@ import { freshState } from '../core/sample/sample'
 import { watchUnsent } from '../core/saving/account'
 import { connectCloud } from '../core/saving/account.view'
 import { browserCopy, browserLoad } from '../core/saving/browser'
+import { isDateOdd, watchDate } from '../core/saving/clock'
 import { keepSaved, type Rest } from '../core/saving/cycle'
 import { dataFile } from '../core/saving/desktop'
 import { readStore, storeLoaded, upgradeV3 } from '../core/saving/loading'
 import { saveMessages, setSync } from '../core/saving/state'
 import { claimData } from '../core/saving/tab'
+import { parseText } from '../core/saving/text'
 import { openStore, ST, type Store } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
+import { renewForms } from '../core/ui/forms/standing'
 import { unfinished } from '../core/ui/forms/unfinished'
-import { gates, listen, render, renderSoon } from '../core/ui/page'
+import { gates, isWorking, listen, render, renderSoon } from '../core/ui/page'
 import { applyUI } from '../core/ui/prefs'
 import { CO, companyOpened, forgetScreen, openCompany, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { chooseFolder } from './data/datafolder.view'
+import { dateIsRight } from './data/date.view'
 import { startScreen } from './menu/menu.view'
 import { brand } from './window.view'
 
@@ -59,7 +63,7 @@ function stop(head: string, text: string) {
 }
 
 /** Saves what is left before the page goes. */
-let rest: Rest = { now: () => true, soon: async () => {} }
+let rest: Rest = { now: () => true, soon: async () => {}, renew: async () => false }
 
 /** Settles when every change is kept, and fails when it can't be. */
 export const allSaved = () => rest.soon()
@@ -92,7 +96,8 @@ async function leave(desktop: DesktopBridge) {
 /** Turns the loaded page into a working window. */
 export async function boot() {
   card = drawWait()
-  gates.unshift(() => card)
+  // Also while it waits for the answer to a question about the date.
+  gates.unshift(() => (isDateOdd() ? undefined : card))
   saveMessages.push(toast)
   for (const steps of [storeLoaded, companyOpened]) steps.push(() => void workAhead(CO()).then(renderSoon))
   runEach([applyUI, listen, render])
@@ -103,6 +108,7 @@ export async function boot() {
     if (globalThis.desktop) setTimeout(leave, 0, globalThis.desktop)
   })
   addEventListener('pagehide', () => rest.now())
+  addEventListener('focus', takeNewer)
   // A phone may end a page that nobody sees without another word.
   addEventListener('visibilitychange', () => document.hidden && rest.now())
   try {
@@ -113,6 +119,8 @@ export async function boot() {
     console.error(error)
     return stop('Your data can’t be read now', `Nothing was changed. ${(error as Error).message}.`)
   }
+  await dateIsRight()
+  watchDate()
   runEach(storeLoaded)
   // What the program did until now, it would do to the account's data as well: only the user's work counts.
   if (!globalThis.desktop) watchUnsent()
@@ -146,6 +154,27 @@ async function openDataFile(desktop: DesktopBridge) {
   setSync('ok', 'Saved on this computer')
 }
 
+/** Puts what others saved in the place of the open store, unless the user is in the middle of something. */
+function openNewer(text: string): boolean {
+  if (openDialogs().length || unfinished().length || isWorking()) return false
+  const store = readStore(text, text => parseText(text, ST))
+  if (!store) return false
+  // The others have a company of their own open.
+  const { current } = ST.meta
+  startWith(store.cos[current] ? { ...store, meta: { ...store.meta, current } } : store)
+  return true
+}
+
+/** Whoever comes back to the window finds what others have saved to the same file meanwhile. */
+async function takeNewer() {
+  renderSoon()
+  if (card || isDateOdd() || !(await rest.renew(openNewer))) return
+  await dateIsRight()
+  renewForms()
+  runEach([...storeLoaded, ...companyOpened, render])
+  toast('What others have saved is loaded')
+}
+
 /** How long the account may keep the user waiting, in ms. */
 const PATIENCE = 12_000
 
@@ -161,14 +190,15 @@ async function openBrowserCopy() {
 }
 
 function openAccountStore(store: Store) {
-  replaceStore({ ...store, meta: { ...store.meta, devId: ST.meta.devId } })
+  return replaceStore({ ...store, meta: { ...store.meta, devId: ST.meta.devId } })
 }
 
 /** Puts another store in the place of the open one. */
-export function replaceStore(store: Store) {
+export async function replaceStore(store: Store) {
   startWith(store)
   // Nothing is on the screen yet.
   if (card) return
+  await dateIsRight()
   runEach([...storeLoaded, closeAllModals, forgetScreen, () => openCompany(firstCompany())])
   render()
 }

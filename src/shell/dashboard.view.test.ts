@@ -86,7 +86,8 @@ test('the figures of a month, in dinars', async () => {
   ])
   expect(texts('.alert')).toEqual(['Amal is over credit limit (KWD 120.000 / KWD 100.000)'])
   expect(texts('#dash-items li')).toEqual(['1 Set2 set 60', '2 Bolt9 pcs 30', '3 Cutting1 10'])
-  expect(texts('#dash-ages b')).toEqual(['0', '160', '0', '0', '0'])
+  // With the credit note that wasn't taken off yet, they come to what customers owe.
+  expect(texts('#dash-ages b')).toEqual(['110', '50', '0', '0', '0', '−30'])
   await run('dashP', 'last')
   expect(texts('.kpi .v').slice(0, 3)).toEqual(['KWD 40.000', 'KWD 0.000', 'KWD 40.000'])
 })

@@ -6,7 +6,7 @@ import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
-import { type Field, form } from '../core/ui/forms/form'
+import { eachOf, type Field, form } from '../core/ui/forms/form'
 import { maySee } from '../core/ui/forms/input'
 import { recordEditors } from '../core/ui/forms/records'
 import { recordActions } from '../core/ui/list/list'
@@ -28,13 +28,13 @@ function ownAccess(name: Name, what: 'open' | 'del'): Access | undefined {
 /** The fields of a record that the user may see, first those of the module's own editor in their order. */
 function shownFields(name: Name, record: AnyRecord): string[] {
   const seen = seenFields(name, record)
-  const order = (recordEditors.get(name)?.fields ?? []).map(({ key }): string => key)
+  const order = eachOf(recordEditors.get(name)?.fields ?? []).map(({ key }): string => key)
   return [...new Set(order.filter(field => seen.includes(field)).concat(seen))]
 }
 
 /** How the module's own editor asks for a field of a record. */
 const askedFor = (name: Name, record: AnyRecord, field: string) =>
-  (recordEditors.get(name)?.fields as readonly Field<AnyRecord>[] | undefined)?.find(
+  eachOf((recordEditors.get(name)?.fields ?? []) as readonly Field<AnyRecord>[]).find(
     ({ key, when }) => key === field && when?.(record) !== false,
   )
 

@@ -22,7 +22,7 @@ function agree(doc: Doc, n: N) {
   const settings = SET()
   doc[`tax${n}r`] ??= settings[`tax${n}r`]
   doc[`tax${n}n`] ??= nameOf(n)
-  doc[`tax${n}base`] ??= settings[`tax${n}base`] ?? 'total'
+  doc[`tax${n}base`] ??= settings[`tax${n}base`]
 }
 
 const fieldsOf = (n: N): Field<Doc>[] => [
@@ -56,16 +56,13 @@ function drawCard(doc: Doc, n: N, color: string): Html | false {
 }
 
 const settingsOf = (n: N): Field<Settings>[] => {
-  const isUsed = (settings: Settings) => settings[`tax${n}Use`] === true
+  const isUsed = (settings: Settings) => settings[`tax${n}Use`]
   return [
     {
       key: `tax${n}Use`,
       label: n === 2 ? 'Use a second tax (box in every priced document)' : 'Use a third tax',
       kind: 'checkbox',
       width: 'full',
-      changed: settings => {
-        settings[`tax${n}base`] ??= 'total'
-      },
     },
     { key: `tax${n}n`, label: 'Name', hint: `Tax ${n}`, when: isUsed },
     { key: `tax${n}r`, label: 'Rate %', kind: 'number', when: isUsed },
@@ -87,7 +84,7 @@ export function install() {
     docFields.push(...fieldsOf(n))
     draftDefaults.push(doc => {
       if (!SET()[`tax${n}Use`]) return
-      doc[`tax${n}on`] = SET()[`tax${n}Def`] === true
+      doc[`tax${n}on`] = SET()[`tax${n}Def`]
       agree(doc, n)
     })
     editorCards.push(doc => drawCard(doc, n, color))

@@ -5,9 +5,12 @@ import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { derived, derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import type { Doc, DocContent } from '../core/trade/documents'
+import type { Expense } from '../core/trade/expenses'
 import { num } from '../core/values/values'
 import { partyOf } from '../documents/parties'
+import { expenseFinishers } from '../finance/expenses/expenses'
 import { taxRows } from '../printing/sums'
 
 // India's tax has parts: half of it goes to the union and half to the state, or all of it to the union where goods and
@@ -16,14 +19,22 @@ import { taxRows } from '../printing/sums'
 declare module '../core/settings/settings' {
   interface Settings {
     /** The company's state in India, where its tax number doesn't tell it. */
-    gstState?: string
+    gstState: string
   }
 }
+firstSettings({ gstState: '' })
 
 declare module '../core/trade/parties' {
   interface Party {
     /** His state in India, where he has no tax number. */
     gstState?: string
+  }
+}
+
+declare module '../core/trade/expenses' {
+  interface Expense {
+    /** The state of India that it was bought from, by its code. */
+    pos?: string
   }
 }
 
@@ -95,15 +106,29 @@ export const docPos = (company: Company, doc: DocContent): string =>
 export type GstPart = 'CGST' | 'SGST' | 'UTGST' | 'IGST'
 export const GST_PARTS: readonly GstPart[] = ['CGST', 'SGST', 'UTGST', 'IGST']
 
-/** The parts that the tax of a document has. Where a state isn't known, it is taken for the same. */
-export function gstParts(company: Company, doc: DocContent): readonly GstPart[] {
-  const [home, pos] = [coState(company), docPos(company, doc)]
-  if (home && pos && home !== pos) return ['IGST']
+/** The parts of the tax on what is supplied to another state, or from there. One that isn't known is taken for the same. */
+function partsWith(company: Company, state: string): readonly GstPart[] {
+  const home = coState(company)
+  if (home && state && home !== state) return ['IGST']
   return ['CGST', isTerritory(home) ? 'UTGST' : 'SGST']
 }
 
-/** Of expenses nobody knows where they were made. */
-export const EXPENSE_PARTS = ['CGST', 'SGST'] as const satisfies readonly GstPart[]
+/** The parts that the tax of a document has. */
+export const gstParts = (company: Company, doc: DocContent) => partsWith(company, docPos(company, doc))
+
+/** Without the state of its supplier, nobody knows where an expense was made. */
+export const expenseParts = (company: Company, { pos }: Expense): readonly GstPart[] =>
+  pos ? partsWith(company, pos) : ['CGST', 'SGST']
+
+/** An expense keeps the state of its supplier that it was saved with, whatever his number says later. */
+function keepState(company: Company, expense: Expense, previous?: Expense) {
+  delete expense.pos
+  if (!isIndian(company)) return
+  const supplier = byId(company.suppliers, expense.supplierId)
+  const kept = previous?.supplierId === expense.supplierId && previous?.pos
+  const state = kept || stateIn(supplier?.taxId) || supplier?.gstState
+  if (state) expense.pos = state
+}
 
 /** What each part comes to. The second half takes what can't be halved. */
 export function gstAmounts(parts: readonly GstPart[], tax: number, decimals = 2): [part: GstPart, amount: number][] {
@@ -133,15 +158,18 @@ function splitLine(line: JournalLine, parts: readonly GstPart[]): JournalLine[] 
 const docOf = ({ docs }: Company, { src }: JournalEntry): Doc | undefined =>
   src?.k === 'doc' ? byId(docs, src.id) : undefined
 
+const expenseOf = ({ expenses }: Company, { src }: JournalEntry): Expense | undefined =>
+  src?.k === 'exp' ? byId(expenses, src.id) : undefined
+
 /** Entries stay the same objects as long as nothing changes that they follow from. */
 const splitEntry = derivedFrom(
   (company, entry: JournalEntry) => {
     const doc = docOf(company, entry)
-    return [doc, doc && partyOf(company, doc)]
+    return [doc ?? expenseOf(company, entry), doc && partyOf(company, doc)]
   },
   (company, entry): JournalEntry => {
-    const doc = docOf(company, entry)
-    const parts = doc ? gstParts(company, doc) : entry.src?.k === 'exp' && EXPENSE_PARTS
+    const [doc, expense] = [docOf(company, entry), expenseOf(company, entry)]
+    const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
     return parts
       ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) }
       : entry
@@ -169,6 +197,7 @@ export function install() {
     SYS[`OUT_${part}`] = { name: `Output ${part}`, group: 'duties', hidden: hidden(`OUT_${part}`) }
     SYS[`IN_${part}`] = { name: `Input ${part} (credit)`, group: 'duties', hidden: hidden(`IN_${part}`) }
   }
+  expenseFinishers.push(keepState)
   journalRewrites.push((company, entry) =>
     isIndian(company) && entry.lines.some(isTax) ? splitEntry(company, entry) : entry,
   )

@@ -10,7 +10,7 @@ import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { docNews } from '../documents/news'
 import { docChecks } from '../documents/storing'
-import { onReport } from '../reports/open.view'
+import { onReport } from '../shell/reportlinks.view'
 import { lockable, SET_CARDS, settingsForm } from '../shell/settings.view'
 import { coState, isIndian, isTerritory } from './gst'
 import { stateChoices } from './gst.view'
@@ -77,7 +77,7 @@ const settings = settingsForm('taxes', [
   },
 ])
 
-const isOwn = (code: TaxCode) => SET().taxCodes?.includes(code as OwnTaxCode)
+const isOwn = (code: TaxCode) => SET().taxCodes.includes(code as OwnTaxCode)
 
 function drawCode(code: TaxCode): Html {
   const { name, note, cat, to } = code

@@ -1,22 +1,27 @@
 import { beforeAll, expect, test } from 'vitest'
+import { newEntry, runRecurring, storeSchedule } from '../automation/schedules'
 import { balances } from '../books/balances'
 import { allLedgers } from '../books/ledgers'
+import { vatFigures } from '../books/taxreturn'
 import { type Company, newCompany } from '../core/company'
-import { put } from '../core/records/records'
+import { byId, put } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
 import type { Settings } from '../core/settings/settings'
 import { openStore, storeWith } from '../core/store'
-import type { Doc, DocLine } from '../core/trade/documents'
+import type { Doc, DocLine, RecurringRule } from '../core/trade/documents'
 import { docTotals } from '../core/trade/documents'
+import type { Party } from '../core/trade/parties'
+import { today } from '../core/values/dates'
 import { dateChanged } from '../documents/changes/changing'
 import { duplicate } from '../documents/changes/copying'
 import { itemToLine } from '../documents/lines'
 import { makeDocument } from '../documents/making'
 import { docChecks, storeDocument } from '../documents/storing'
+import { newExpense, storeExpense } from '../finance/expenses/expenses'
+import { newFund, newPettyVoucher, storeFund, storePettyVoucher } from '../finance/petty/petty'
 import { taxRows } from '../printing/sums'
-import { coState, docPos, install, TAX_LEDGERS } from './gst'
+import { coState, docPos, GST_PARTS, install, TAX_LEDGERS } from './gst'
 import { addTaxCode, checkTaxes, deleteTaxCode, endTaxCode, lineCode, taxCodes, taxWarnings } from './taxcodes'
-import { vatFigures } from './taxreturn'
 import { taxSummary } from './taxsummary'
 
 beforeAll(() => {
@@ -127,6 +132,46 @@ test('books in India follow a customer who moves, and a state that is set later'
   seen.push(igst())
   put(company, 'customers', { id: 'amal', name: 'Amal', gstState: '27' })
   expect([...seen, igst()]).toEqual([0, -180, 0])
+})
+
+test('the tax on an expense follows the number that its supplier had when it was saved, whoever makes it', () => {
+  const company = companyIn('IN', { taxId: MAHARASHTRA })
+  const [near, far] = [MAHARASHTRA, '29AAPFU0939F1ZR'].map(taxId => ({ id: taxId, name: taxId, taxId })) as [
+    Party,
+    Party,
+  ]
+  put(company, 'suppliers', near, far)
+  const booked = () => {
+    const parts = GST_PARTS.map(part => Math.round(balances(company).get(`IN_${part}`) ?? 0))
+    const summary = taxSummary(company, ALL)
+    expect(GST_PARTS.map(part => Math.round(summary.reduce((sum, row) => sum + (row.parts[part] ?? 0), 0)))).toEqual(
+      parts,
+    )
+    return parts
+  }
+  const lines = [{ desc: 'Rent', price: 1000, tax: 18 }]
+  const expense = { ...newExpense(company), lines, supplierId: far.id }
+  // An older version stored it.
+  put(company, 'expenses', { ...expense, id: 'old', number: 'old' })
+  expect(booked()).toEqual([90, 90, 0, 0])
+
+  storeExpense(company, expense)
+  const fund = { ...newFund(), float: 9000 }
+  storeFund(company, fund)
+  storePettyVoucher(company, { ...newPettyVoucher(company, fund.id), payee: far.name, amount: 100, tax: 18 })
+  const rent = { ...newEntry(company, 'exp', 'Rent'), payee: far.name, amount: 1000, tax: 18, next: today() }
+  storeSchedule(company, rent)
+  const rule = byId(company.recurring, rent.id) as RecurringRule
+  put(company, 'recurring', { ...rule, snap: { ...rule.snap, supplierId: far.id } })
+  runRecurring()
+  expect(booked()).toEqual([90, 90, 0, 378])
+
+  // He moves, and somebody corrects what was bought before.
+  put(company, 'suppliers', { ...far, taxId: MAHARASHTRA })
+  storeExpense(company, { ...expense, desc: 'Rent of March' })
+  expect(booked()).toEqual([90, 90, 0, 378])
+  storeExpense(company, { ...expense, supplierId: near.id })
+  expect(booked()).toEqual([180, 180, 0, 198])
 })
 
 test('only Indian companies see ledgers for the parts of the tax, and whoever has booked on them', () => {

@@ -6,7 +6,7 @@ import { lineNet } from '../core/trade/figures'
 import { turnover } from '../core/trade/turnover'
 import type { Period } from '../core/values/periods'
 import { inOrder, num } from '../core/values/values'
-import { EXPENSE_PARTS, GST_PARTS, type GstPart, gstAmounts, gstParts, isIndian } from './gst'
+import { expenseParts, GST_PARTS, type GstPart, gstAmounts, gstParts, isIndian } from './gst'
 import { lineCode } from './taxcodes'
 
 /** What was sold or bought at one tax code in a period, in the company's currency. */
@@ -67,7 +67,7 @@ function ofDocument(company: Company, doc: Doc): TaxSummaryRow[] {
 
 function ofExpense(company: Company, expense: Expense): TaxSummaryRow[] {
   const { net, tax } = expTotals(company, expense)
-  const parts = isIndian(company) ? gstAmounts(EXPENSE_PARTS, tax) : []
+  const parts = isIndian(company) ? gstAmounts(expenseParts(company, expense), tax) : []
   const sum = (amount: (line: Expense['lines'][number]) => number) =>
     expense.lines.reduce((total, line) => total + amount(line), 0)
   const taxed = (line: Expense['lines'][number]) => expAmount(line) * num(line.tax)

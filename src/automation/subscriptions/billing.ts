@@ -1,4 +1,4 @@
-import { closedMsg } from '../../core/access/lock'
+import { despiteLimits, locked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { byId, put, whole } from '../../core/records/records'
@@ -47,7 +47,7 @@ function step(company: Company, sub: Subscription, asOf: string, run: BillRun): 
   }
   // Without its plan, nobody knows what it costs.
   if (!byId(company.subPlans, sub.planId)) return false
-  if (closedMsg(company, next)) {
+  if (locked(company, next)) {
     run.skipped.push(sub.id)
     return false
   }
@@ -81,7 +81,7 @@ function billOne(company: Company, id: string, asOf: string, run: BillRun) {
     if (!stored || !hasBegun(stored, asOf)) return
     goesOn = whole(company, () => {
       const sub = structuredClone(stored)
-      const more = step(company, sub, asOf, run)
+      const more = despiteLimits(() => step(company, sub, asOf, run))
       // Whoever looks in vain every few hours leaves nothing to save.
       if (JSON.stringify(sub) !== JSON.stringify(stored)) put(company, 'subs', sub)
       return more

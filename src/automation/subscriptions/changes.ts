@@ -87,6 +87,7 @@ export function subStart(
 export function subChange(company: Company, sub: Subscription, planId = '', qty: Figure = '', date = today()) {
   if (sub.status === 'cancelled') throw new Refusal('This subscription has ended')
   if (date < subPeriodStart(sub)) throw new Refusal(`Choose a day from ${fdate(company, subPeriodStart(sub))} on`)
+  // Its worth changes on that day, also where nothing is left to invoice.
   demandOpen(company, date)
   const [old, plan] = [planOf(company, sub), planOf(company, { planId: planId || sub.planId })]
   const isOther = plan.id !== old.id

@@ -2,8 +2,8 @@ import { action, onClick } from '../../core/ui/actions'
 import { F, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { type Html, html } from '../../core/values/html'
-import { reportAct } from '../../reports/open.view'
 import { go, NAV, VIEWS } from '../../shell/menu/menu.view'
+import { reportAct } from '../../shell/reportlinks.view'
 import { voucherDialog } from './vouchers.view'
 
 declare module '../../core/ui/state' {

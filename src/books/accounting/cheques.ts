@@ -1,15 +1,17 @@
 import { demand, Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
+import { locked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
-import { byId, put, whole } from '../../core/records/records'
+import { byId, put, remove, whole } from '../../core/records/records'
+import { isCheque } from '../../core/trade/cheques'
+import { fitCredits } from '../../core/trade/crediting'
 import { partyList, T } from '../../core/trade/doctypes'
 import { heldAs } from '../../core/trade/documents'
-import { backOnAccount } from '../../core/trade/onaccount'
-import { type Payment, payDate } from '../../core/trade/payments'
-import { releaseExcess } from '../../documents/changes/cancelling'
-import { isCheque } from '../../finance/payments/cheques'
+import { backOnAccount, releaseExcess } from '../../core/trade/onaccount'
+import { hasBounced, type Payment, takenBack } from '../../core/trade/payments'
+import { today } from '../../core/values/dates'
+import { gid, num } from '../../core/values/values'
 
 /** Every payment by cheque, those that came and those that went. */
 export const cheques = derived(({ payments }: Company): readonly Payment[] =>
@@ -19,17 +21,34 @@ export const cheques = derived(({ payments }: Company): readonly Payment[] =>
 function chequeOf(company: Company, id: string): Payment {
   const payment = byId(company.payments, id)
   if (!payment) throw new Refusal('Payment not found')
-  // Its amount leaves the books of that day, or comes back into them.
-  demandOpen(company, payDate(payment))
   return payment
 }
 
-/** The bank paid nothing: what the cheque was for is open again. */
-export function bounce(company: Company, id: string) {
+/** Whether the books keep a cheque on its day although it bounces: nothing of a locked day may change. */
+export const staysBooked = (company: Company, { date }: Payment) => locked(company, date)
+
+/**
+ * The bank paid nothing: what the cheque was for is open again. Where the books of its day are locked, they take the
+ * money back on the day on which it came back.
+ */
+export function bounce(company: Company, id: string, day = today()) {
   demand({ edit: 'books' })
   const payment = chequeOf(company, id)
+  if (hasBounced(company, payment)) return
+  const isKept = staysBooked(company, payment)
+  if (isKept && !(day >= payment.date && day <= today()))
+    throw new Refusal('Enter the day on which the cheque came back')
+  const back: Payment = {
+    ...payment,
+    id: `pm${gid()}`,
+    date: day,
+    amount: -num(payment.amount),
+    cleared: '',
+    note: ['Cheque bounced', payment.note].filter(Boolean).join(' · '),
+    bounceOf: payment.id,
+  }
   whole(company, () => {
-    put(company, 'payments', { ...payment, status: 'bounced', cleared: '' })
+    put(company, 'payments', isKept ? back : { ...payment, status: 'bounced', cleared: '' })
     audit(company, 'Cheque bounced', payment.chqNo ?? '')
   })
 }
@@ -38,15 +57,19 @@ export function bounce(company: Company, id: string) {
 export function unbounce(company: Company, id: string) {
   demand({ right: 'editSaved', edit: 'books' })
   const { status, ...payment } = chequeOf(company, id)
-  if (status !== 'bounced') return
+  const back = takenBack(company, payment)
+  if (!status && !back) return
   whole(company, () => {
-    put(company, 'payments', payment)
+    if (back) remove(company, 'payments', back.id)
+    else put(company, 'payments', payment)
     audit(company, 'Cheque no longer bounced', payment.chqNo ?? '')
     const doc = byId(company.docs, payment.docId)
-    if (!doc) return
+    if (!doc || heldAs(doc) !== 'cancelled') {
+      if (doc) fitCredits(company, doc)
+      return releaseExcess(company, payment)
+    }
     const ptype = T[doc.type]?.party ?? 'c'
     const hasParty = byId(company[partyList(ptype)], doc.partyId)
-    if (heldAs(doc) !== 'cancelled') releaseExcess(company, doc)
-    else if (hasParty) backOnAccount(company, { ...payment, fromDoc: doc.number, partyId: doc.partyId, ptype })
+    if (hasParty) backOnAccount(company, { ...payment, fromDoc: doc.number, partyId: doc.partyId, ptype })
   })
 }

@@ -1,29 +1,52 @@
 import { byId } from '../../core/records/records'
-import { type Payment, payCash, payDate, payMoved, payOk } from '../../core/trade/payments'
+import { chequeState } from '../../core/trade/cheques'
+import { hasBounced, type Payment, payCash, payDate, payMoved, purposeOf } from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
-import { askConfirm } from '../../core/ui/dialogs'
+import { askConfirm, closeModal, mainButton, openModal } from '../../core/ui/dialogs'
+import { form } from '../../core/ui/forms/form'
 import { list } from '../../core/ui/list/list'
 import { stPill } from '../../core/ui/pills'
 import { CO, fdate, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { chequeState } from '../../finance/payments/cheques'
-import { purposeOf } from '../../finance/payments/payments'
+import { html } from '../../core/values/html'
 import { BOOK_TABS } from './books.view'
-import { bounce, cheques, unbounce } from './cheques'
+import { bounce, cheques, staysBooked, unbounce } from './cheques'
 import { setCleared } from './clearing'
 
-const clearChq = action('clearChq', { edit: 'books' }, (id: string, on: boolean) =>
-  setCleared(CO(), '', [[{ src: { k: 'pay', id }, type: '' }, on ? S.recon?.to || today() : '']]),
-)
+const clearChq = action('clearChq', { edit: 'books' }, (id: string, on: boolean) => {
+  const payment = byId(CO().payments, id)
+  if (!payment) return
+  // No bank cashes a cheque before its day, whatever statement was looked at last.
+  const day = [S.recon?.to || today(), payDate(payment)].sort().at(-1) ?? ''
+  setCleared(CO(), '', [[{ src: { k: 'pay', id }, type: '' }, on ? day : '']])
+})
 
 const bounceChq = action('bounce', { edit: 'books' }, async (id: string) => {
   const company = CO()
   const payment = byId(company.payments, id)
   if (!payment) return
+  const about = [payment.chqNo, money(payCash(company, payment)), fdate(payDate(payment))].filter(Boolean).join(' · ')
+  if (staysBooked(company, payment)) return askDay(payment, about)
   const question =
     'Mark this cheque as bounced? The payment will be reversed and the invoice will show as unpaid again.'
-  const about = [payment.chqNo, money(payCash(company, payment)), fdate(payDate(payment))].filter(Boolean).join(' · ')
   if (await askConfirm(question, 'Mark bounced', about)) bounce(company, id)
+})
+
+const back = form<{ day: string }>('bounced', [{ key: 'day', label: 'Came back on', kind: 'date' }])
+
+/** The books of a cheque's own day are locked: its money is taken back on another. */
+function askDay({ id, date }: Payment, about: string) {
+  back.start({ day: today() })
+  const body = () => html`
+    <p>The books of ${fdate(date)} are locked and stay as they are. The payment will be reversed on the day on which the cheque came back, and the invoice will show as unpaid again.</p>
+    <p class="muted" dir="auto">${about}</p>
+    ${back.draw()}`
+  openModal('Mark this cheque as bounced', body, { footer: mainButton('Mark bounced', onClick(bounceOn, id)) })
+}
+
+const bounceOn = action('bounceOn', { edit: 'books' }, (id: string) => {
+  bounce(CO(), id, back.read().day)
+  closeModal(true)
 })
 
 const unbounceChq = action('unbounce', { right: 'editSaved', edit: 'books' }, (id: string) => unbounce(CO(), id))
@@ -52,7 +75,7 @@ const table = list<Payment>({
     },
     { key: 'about', label: 'Party / document', value: about, room: 2 },
     { key: 'amount', label: 'Amount', kind: 'money', value: payment => Math.abs(payCash(CO(), payment)) },
-    { key: 'status', label: 'Status', kind: 'code', value: chequeState, draw: stPill },
+    { key: 'status', label: 'Status', kind: 'code', value: payment => chequeState(CO(), payment), draw: stPill },
   ],
   actions: [
     {
@@ -60,22 +83,28 @@ const table = list<Payment>({
       label: 'Cleared',
       icon: 'check',
       on: onClick(clearChq, ROW, true),
-      when: payment => payOk(payment) && !payment.cleared,
+      when: payment => !hasBounced(CO(), payment) && !payment.cleared,
     },
     {
       key: 'unclear',
       label: 'Unclear',
       icon: 'rotate-ccw',
       on: onClick(clearChq, ROW, false),
-      when: payment => payOk(payment) && Boolean(payment.cleared),
+      when: payment => !hasBounced(CO(), payment) && Boolean(payment.cleared),
     },
-    { key: 'bounce', label: 'Bounced', icon: 'ban', on: onClick(bounceChq, ROW), when: payOk },
+    {
+      key: 'bounce',
+      label: 'Bounced',
+      icon: 'ban',
+      on: onClick(bounceChq, ROW),
+      when: payment => !hasBounced(CO(), payment),
+    },
     {
       key: 'unbounce',
       label: 'Undo',
       icon: 'rotate-ccw',
       on: onClick(unbounceChq, ROW),
-      when: payment => !payOk(payment),
+      when: payment => hasBounced(CO(), payment),
     },
   ],
   foot: 'Cheques with a future date count in the bank only from their cheque date. Mark bounced cheques to reverse them.',

@@ -1,6 +1,6 @@
 import { demand, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import type { Name } from '../../core/kinds/collections'
+import { marks, type Name } from '../../core/kinds/collections'
 import type { AnyRecord } from '../../core/kinds/references'
 import { put } from '../../core/records/records'
 import type { BankLine } from '../balances'
@@ -23,6 +23,8 @@ declare module '../../core/money/ledgers' {
 declare module '../../core/staff' {
   interface StaffTransaction extends Cleared {}
 }
+
+for (const name of ['transfers', 'vouchers', 'empTx'] as const) marks(name, 'cleared', 'clearedIn')
 
 /** An amount on the statement of an account. */
 export type AccountLine = Pick<BankLine, 'src' | 'type'>

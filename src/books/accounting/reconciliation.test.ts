@@ -4,7 +4,7 @@ import { put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { bankLines } from '../balances'
 import { clearedOn, setCleared } from './clearing'
-import { matchStatement, reconciled, statementLines } from './reconciliation'
+import { matchStatement, reconciled, statementLines, toReconcile } from './reconciliation'
 
 const transfer = (id: string, date: string, amount: number, more = {}) => ({
   id,
@@ -37,6 +37,27 @@ test('each bank clears a transfer on its own day; an older mark counts for both'
   expect(days()).toEqual([['2026-03-12'], ['']])
   expect(reconciled(company, 'other', '2026-12-31')).toEqual({ books: 250, cleared: 0 })
   expect(reconciled(company, 'acBank', '2026-12-31')).toEqual({ books: -250, cleared: -250 })
+})
+
+test('a past day is told as the bank saw it then, with all that explains the difference', () => {
+  const company = open(
+    transfer('old', '2026-01-10', 1, { cleared: '2026-01-11' }),
+    transfer('forgotten', '2026-01-12', 20),
+    transfer('march', '2026-03-05', 300, { cleared: '2026-03-06' }),
+    transfer('late', '2026-03-30', 4000, { cleared: '2026-04-02' }),
+    transfer('early', '2026-04-01', 50_000, { cleared: '2026-03-31' }),
+    transfer('april', '2026-04-02', 600_000),
+  )
+  const [from, day] = ['2026-03-01', '2026-03-31']
+  const { books, cleared } = reconciled(company, 'other', day)
+  expect([books, cleared]).toEqual([4321, 50_301])
+  const lines = toReconcile(company, 'other', from, day)
+  expect(lines.map(({ src, isCleared }) => [src?.id, isCleared])).toEqual([
+    ['forgotten', false],
+    ['march', true],
+    ['late', false],
+    ['early', true],
+  ])
 })
 
 test('a line of a statement ticks one entry within a week', () => {

@@ -11,10 +11,9 @@ import { CO, fdate, money, S } from '../../core/ui/state'
 import { addMonths, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
-import type { BankLine } from '../balances'
 import { BOOK_TABS, inCard } from './books.view'
-import { clearedOn, setCleared } from './clearing'
-import { matchStatement, reconciled, statementLines, tickable } from './reconciliation'
+import { setCleared } from './clearing'
+import { matchStatement, type ReconLine, reconciled, statementLines, toReconcile } from './reconciliation'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -63,21 +62,16 @@ const reconImport = action('reconImport', { right: 'import', edit: 'books' }, as
   toast(`${qfmt(company, matched)} entries matched and cleared from ${qfmt(company, read)} statement rows`, 'ok')
 })
 
-interface Row extends BankLine {
+interface Row extends ReconLine {
   id: string
-  cleared: string
 }
 
 const rowsOf = derivedFor((company, acc: string, from: string, to: string): readonly Row[] =>
-  tickable(company, acc, from, to).map((line, at) => ({
-    ...line,
-    id: String(at),
-    cleared: clearedOn(company, acc, line),
-  })),
+  toReconcile(company, acc, from, to).map((line, at) => ({ ...line, id: String(at) })),
 )
 
-const drawTick = (_: string, { id, src, type, cleared, ref }: Row) => html`
-  <input type="checkbox" id="recon-${id}-tick" aria-label="Cleared: ${ref}" ${cleared !== '' && 'checked'}
+const drawTick = (_: string, { id, src, type, isCleared, ref }: Row) => html`
+  <input type="checkbox" id="recon-${id}-tick" aria-label="Cleared: ${ref}" ${isCleared && 'checked'}
     ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, type, CHECKED)}>`
 
 function drawTools(): Html | false {
@@ -95,7 +89,8 @@ function drawBalances(): Html | false {
   const now = shown()
   if (!now) return false
   const { books, cleared } = reconciled(CO(), now.acc, now.to)
-  const difference = inCoins(CO(), (now.stmt ?? cleared) - cleared)
+  // Without the bank's own figure, nobody knows.
+  const difference = now.stmt === undefined ? undefined : inCoins(CO(), now.stmt - cleared)
   return html`
     <div class="listline" id="recon-balances">
       <span>Balance in books <b>${money(books)}</b></span>
@@ -104,11 +99,11 @@ function drawBalances(): Html | false {
         <input id="recon-stmt" class="n" size="10" inputmode="decimal" autocomplete="off" value="${now.stmt}"
           placeholder="${cleared}" ${onChange(setStatement, VALUE)}>
       </label>
-      <span>Difference vs statement <b class="${difference !== 0 && 'bad'}">${money(difference)}</b></span>
+      ${difference !== undefined && html`<span>Difference vs statement <b class="${difference !== 0 && 'bad'}">${money(difference)}</b></span>`}
       ${
-        difference
-          ? html`<span class="muted">Tick the entries that appear on your statement</span>`
-          : html`<span class="good">Reconciled ✓</span>`
+        difference === 0
+          ? html`<span class="good">Reconciled ✓</span>`
+          : html`<span class="muted">${now.stmt === undefined ? 'Enter the balance of your statement' : 'Tick the entries that appear on your statement'}</span>`
       }
       <label class="btn push">Import bank statement (CSV)
         <input type="file" class="said" id="recon-file" accept=".csv,.xlsx" ${onFiles(reconImport, FILES)}>
@@ -129,7 +124,7 @@ const table = list<Row>({
   },
   order: () => ({ by: 'date', down: true }),
   columns: [
-    { key: 'cleared', label: 'Cleared', kind: 'code', value: ({ cleared }) => cleared !== '', draw: drawTick },
+    { key: 'cleared', label: 'Cleared', kind: 'code', value: ({ isCleared }) => isCleared, draw: drawTick },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
     { key: 'details', label: 'Details', value: ({ type, narr }) => [type, narr].filter(Boolean).join(' · ') },

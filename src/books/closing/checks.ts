@@ -3,17 +3,19 @@ import type { Company } from '../../core/company'
 import { isOwed, money, qfmt } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { F } from '../../core/settings/features'
+import type { Employee } from '../../core/staff'
 import { stockQty } from '../../core/stock/stock'
 import { typeName } from '../../core/trade/doctypes'
-import { fdate, monthEnd, monthStart, monthText } from '../../core/values/dates'
+import { addDays, fdate, monthEnd, monthStart, monthsBetween, monthText } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { dupNumbers } from '../../documents/changes/duplicates'
-import { vatFigures } from '../../tax/taxreturn'
 import { clearedOn } from '../accounting/clearing'
 import { tickable } from '../accounting/reconciliation'
 import { ledgerBal } from '../balances'
+import { OPENING } from '../entries'
 import { journal } from '../journal'
 import { bsFigures } from '../statements'
+import { vatFigures } from '../taxreturn'
 
 /** What was found before a month is closed. */
 export interface CloseCheck {
@@ -28,13 +30,20 @@ export interface CloseCheck {
 interface MonthCheck {
   /** `closeFixes` tells by it where the user can mend it. */
   key: string
-  look(company: Company, month: Period): CloseCheck | CloseCheck[] | false
+  /** Gets all days that are closed with the month: with it, those before it close. */
+  look(company: Company, days: Period): CloseCheck | CloseCheck[] | false
 }
 
 const found = (isBad: boolean, lvl: 'fail' | 'warn', t: string, n: string): CloseCheck =>
   isBad ? { lvl, t, n } : { lvl: 'ok', t }
 
 const firstThree = (names: readonly string[], between: string) => names.slice(0, 3).join(between)
+
+const isIn = (date: string, { from, to }: Period) => date >= from && date <= to
+
+/** How the months are called in which something was found, by its first day. */
+const monthsSince = (first: string | undefined, { to }: Period) =>
+  first && first < monthStart(to) ? 'these months' : 'this month'
 
 /** What is looked at before a month is closed, in the order shown. Each module adds its own. */
 export const monthChecks: MonthCheck[] = [
@@ -64,23 +73,26 @@ export const monthChecks: MonthCheck[] = [
   },
   {
     key: 'approvals',
-    look(company, { from, to }) {
-      const isIn = (day = '') => day >= from && day <= to
+    look(company, days) {
       const waiting = [
-        ...apprItems(company).filter(item => item.approval.state === 'pending' && isIn(apprDates(item)[0])),
+        ...apprItems(company)
+          .filter(({ approval }) => approval.state === 'pending')
+          .map(item => ({ label: item.label, dates: apprDates(item) })),
         // Without a rule, a document waits where it is.
         ...company.docs
-          .filter(({ appr, approval, date }) => appr === 'pending' && !approval && isIn(date))
-          .map(({ type, number }) => ({ label: `${typeName(company, type)} ${number}` })),
-      ].map(({ label }) => label)
-      const detail = `${qfmt(company, waiting.length)} waiting: ${firstThree(waiting, '; ')}`
-      return found(waiting.length > 0, 'fail', 'No entries in this month waiting for approval', detail)
+          .filter(({ appr, approval }) => appr === 'pending' && !approval)
+          .map(({ type, number, date }) => ({ label: `${typeName(company, type)} ${number}`, dates: [date] })),
+      ].filter(({ dates }) => dates.some(date => isIn(date, days)))
+      const [first] = waiting.flatMap(({ dates }) => dates).sort()
+      const labels = waiting.map(({ label }) => label)
+      const detail = `${qfmt(company, waiting.length)} waiting: ${firstThree(labels, '; ')}`
+      return found(waiting.length > 0, 'fail', `No entries in ${monthsSince(first, days)} waiting for approval`, detail)
     },
   },
   {
     key: 'numbers',
-    look(company, { from, to }) {
-      const twice = dupNumbers(company).filter(({ b: { date } }) => date >= from && date <= to)
+    look(company, days) {
+      const twice = dupNumbers(company).filter(({ b: { date } }) => isIn(date, days))
       return found(
         twice.length > 0,
         'fail',
@@ -91,14 +103,15 @@ export const monthChecks: MonthCheck[] = [
   },
   {
     key: 'recon',
-    look: (company, { from, to }) =>
+    look: (company, days) =>
       F(company, 'recon') &&
       company.accounts
         .filter(({ type }) => type !== 'cash')
         .map(({ id, name }) => {
-          const open = tickable(company, id, from, to).filter(line => !clearedOn(company, id, line)).length
-          const detail = `${qfmt(company, open)} line(s) in this month not ticked as cleared`
-          return found(open > 0, 'warn', `Bank reconciled: ${name}`, detail)
+          const lines = tickable(company, id, days.from, days.to).filter(line => !clearedOn(company, id, line))
+          const when = monthsSince(lines[0]?.date, days)
+          const detail = `${qfmt(company, lines.length)} line(s) in ${when} not ticked as cleared`
+          return found(lines.length > 0, 'warn', `Bank reconciled: ${name}`, detail)
         }),
   },
   {
@@ -125,12 +138,20 @@ export const monthChecks: MonthCheck[] = [
   },
   {
     key: 'payroll',
-    look({ employees, payruns }, { to }) {
-      if (!employees.some(({ status, joinDate }) => status !== 'left' && (!joinDate || joinDate <= to))) return false
-      const runs = payruns.filter(({ month }) => month === to.slice(0, 7))
-      const isDone = runs.some(({ status }) => status !== 'draft')
-      const detail = runs.length ? 'Still a draft' : 'No payroll run for this month'
-      return found(!isDone, 'warn', `Payroll for ${monthText(to)}`, detail)
+    look({ employees, payruns }, { from, to }) {
+      const last = to.slice(0, 7)
+      // Before the first one, salaries were paid without this program.
+      const first = payruns.map(({ month }) => month).sort()[0] ?? last
+      const months = monthsBetween(from, to).filter(month => month >= first || month === last)
+      return months.flatMap(month => {
+        const isEmployed = ({ status, joinDate }: Employee) =>
+          status !== 'left' && (!joinDate || joinDate <= monthEnd(month))
+        const runs = payruns.filter(run => run.month === month)
+        const isDone = runs.some(({ status }) => status !== 'draft')
+        if (!employees.some(isEmployed) || (isDone && month !== last)) return []
+        const detail = runs.length ? 'Still a draft' : 'No payroll run for this month'
+        return found(!isDone, 'warn', `Payroll for ${monthText(month)}`, detail)
+      })
     },
   },
   {
@@ -148,8 +169,8 @@ export const monthChecks: MonthCheck[] = [
   },
   {
     key: 'tax',
-    look(company, month) {
-      const { outTax, cnTax, rcTax, inTax, net } = vatFigures(company, month)
+    look(company, { to }) {
+      const { outTax, cnTax, rcTax, inTax, net } = vatFigures(company, { from: monthStart(to), to })
       const [output, input, rest] = [outTax - cnTax + rcTax, inTax, net].map(amount => money(company, amount))
       const title = `${company.settings.taxLabel || 'Tax'} for the month`
       return { lvl: 'info', t: title, n: `Output ${output} · Input ${input} · Net ${rest}` }
@@ -159,6 +180,7 @@ export const monthChecks: MonthCheck[] = [
 
 /** What there is to know before a month is closed. */
 export const closeChecks = derivedFor((company, month: string): readonly (CloseCheck & { key: string })[] => {
-  const days = { from: monthStart(month), to: monthEnd(month) }
+  const { closedTo } = company.settings
+  const days = { from: closedTo ? addDays(closedTo, 1) : OPENING, to: monthEnd(month) }
   return monthChecks.flatMap(({ key, look }) => [look(company, days) || []].flat().map(check => ({ ...check, key })))
 })

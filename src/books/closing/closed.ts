@@ -5,18 +5,19 @@ import { bookDates } from '../../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../../core/kinds/references'
 import { curDec } from '../../core/money/money'
 import { aheadOfAll } from '../../core/records/ahead'
-import { sameChoices } from '../../core/records/derived'
 import { differences } from '../../core/records/lists'
+import { withSettings } from '../../core/records/noticed'
 import { allBy, byId, changeGuards } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
+import type { Settings } from '../../core/settings/settings'
 import { type Item, oldCostsOf } from '../../core/stock/items'
-import { ST } from '../../core/store'
+import { inStore } from '../../core/store'
 import { fdate, monthEnd } from '../../core/values/dates'
 import { firstWhere, num } from '../../core/values/values'
 import { itemFinishers } from '../../inventory/items/items'
-import { vatFigures } from '../../tax/taxreturn'
 import { type JournalEntry, OPENING } from '../entries'
 import { journal } from '../journal'
+import { vatFigures } from '../taxreturn'
 
 // Closed months stay as they are, whatever somebody changes: also what has no date, such as an opening balance, an item
 // or a setting. Nobody could name all that the books follow from, so what they say is compared before and after.
@@ -26,18 +27,23 @@ interface ClosedBooks {
   entries: readonly JournalEntry[]
   /** The figures of the tax return. */
   tax: readonly number[]
+  /** Whether they may say something else with other settings. */
+  differs(one: Settings, other: Settings): boolean
 }
 
 function closedBooks(company: Company): ClosedBooks {
   const to = company.settings.closedTo
-  const entries = journal(company)
-  return {
-    entries: entries.slice(
-      0,
-      firstWhere(entries, ({ date }) => date > to),
-    ),
-    tax: Object.values(vatFigures(company, { from: OPENING, to })),
-  }
+  const [said, differs] = withSettings(() => {
+    const entries = journal(company)
+    return {
+      entries: entries.slice(
+        0,
+        firstWhere(entries, ({ date }) => date > to),
+      ),
+      tax: Object.values(vatFigures(company, { from: OPENING, to })),
+    }
+  })
+  return { ...said, differs }
 }
 
 /** As they were after the last change that could have touched them. */
@@ -58,14 +64,20 @@ function reachesBack(company: Company, before: Company): boolean {
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]
   }
   return (
-    !sameChoices(company.settings, before.settings) ||
     kindsWith(({ unbooked }) => !unbooked).some(name =>
       differences(recordsOf(before, name), recordsOf(company, name)).some(record => {
         const days = daysOf(name, record)
         return !days.length || days.some(day => day <= closedTo)
       }),
-    )
+    ) || hasOtherSettings(company, before)
   )
+}
+
+/** Whether a setting is another that closed months follow from. Only their books tell which these are. */
+function hasOtherSettings(company: Company, { settings }: Company): boolean {
+  if (company.settings === settings) return false
+  const { differs } = known.get(company) ?? closedBooks(company)
+  return differs(company.settings, settings)
 }
 
 /** What differs between two versions of the closed months: the largest amount of any ledger in any month. */
@@ -99,9 +111,7 @@ const hasOtherStart = (company: Company, before: Company) =>
 function keepClosed(company: Company, before: Company) {
   const { closedTo } = company.settings
   const isOther = closedTo !== before.settings.closedTo
-  // Until a company stands in the store, it is being made.
-  if (!Object.values(ST?.cos ?? {}).includes(company)) return
-  if (!closedTo || (!isOther && !reachesBack(company, before))) return
+  if (!inStore(company) || !closedTo || (!isOther && !reachesBack(company, before))) return
   // Who closes or reopens a month changes nothing else. What another computer changed has happened: the screen of closed
   // months tells of it.
   if (isOther || isQuiet()) return remember(company)

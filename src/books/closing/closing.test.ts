@@ -1,22 +1,24 @@
 import { beforeAll, expect, test } from 'vitest'
 import { apprItems, approve } from '../../approvals/requests'
+import type { ApprovalRule } from '../../approvals/rules'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { choose, put, remove } from '../../core/records/records'
 import { quietly } from '../../core/saving/cycle'
 import { changeSettings } from '../../core/settings/changesettings'
-import type { ApprovalRule } from '../../core/settings/settings'
+import type { Employee } from '../../core/staff'
 import { stockSummary, stockWorth } from '../../core/stock/costing'
 import type { Item } from '../../core/stock/items'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
-import { addMonths, monthEnd, monthStart, today } from '../../core/values/dates'
+import { addMonths, monthEnd, monthStart, monthText, today } from '../../core/values/dates'
 import { storeItem } from '../../inventory/items/items'
 import { install as stateTaxes } from '../../tax/gst'
 import { ledgerBal } from '../balances'
+import { closeChecks } from './checks'
 import { install as keepClosed } from './closed'
-import { askToReopen, closeDrift, closeItems, closeMonth, install, setCloseItems } from './closing'
+import { askToReopen, closeDrift, closeMonth, install, setCloseItems, warningsIn } from './closing'
 
 beforeAll(() => {
   install()
@@ -46,7 +48,7 @@ function shop(...docs: Doc[]): Company {
   return company
 }
 
-const ready = (company: Company) => ({ reviewed: true, ticked: closeItems(company), note: '' })
+const ready = (company: Company) => ({ reviewed: true, ticked: company.settings.closeItems, note: '' })
 const close = (company: Company, month: string) => closeMonth(company, month, ready(company))
 
 test('a month closes once it is over and everything is checked, and those before close with it', () => {
@@ -116,6 +118,17 @@ test('a closed month refuses what has no date but changes it; the lock date leav
   }
 })
 
+test('right after the start, too, closed months refuse a setting that they follow from, and no other', () => {
+  for (const changes of [{ stockOn: 'delivery' }, { footer: 'Come again', dueDays: 3 }] as const) {
+    const company = newCompany({ items: [pen], docs: [sale(FIRST)], settings: { closedTo: monthEnd(FIRST) } })
+    openStore(storeWith(company))
+    const change = expect(() => changeSettings(company, changes))
+    if ('stockOn' in changes) change.toThrow('This would change closed months')
+    else change.not.toThrow()
+    expect(() => changeSettings(company, { taxRound: 'none' })).toThrow('This would change closed months')
+  }
+})
+
 test('the books of India follow the state: it stays while a month with it is closed', () => {
   const company = shop(sale(FIRST))
   choose(company, { country: 'IN', gstState: '27' })
@@ -148,7 +161,7 @@ test('what another computer changed in a closed month is told', () => {
   const company = shop(sale(FIRST))
   close(company, FIRST)
   const late = { id: 'late', docId: sale(FIRST).id, date: `${FIRST}-12`, amount: 13.55, accountId: 'acCash' }
-  expect(() => put(company, 'payments', late)).toThrow('This would change closed months')
+  expect(() => put(company, 'payments', late)).toThrow('is in a closed period')
   quietly(() => put(company, 'payments', late))
   expect(closeDrift(company)).toEqual([
     { k: 'C:amal', name: 'Amal', was: 63.53, now: 49.98 },
@@ -183,5 +196,32 @@ test('where a rule wants it, a month reopens once that is approved, and only onc
 test('what waits for approval has to be settled before its month closes', () => {
   const company = shop(sale(FIRST), { ...sale(SECOND), appr: 'pending' })
   close(company, FIRST)
-  expect(() => close(company, SECOND)).toThrow(`waiting for approval – 1 waiting: Tax Invoice TI-${SECOND}`)
+  const waiting = `waiting for approval – 1 waiting: Tax Invoice TI-${SECOND}`
+  expect(() => close(company, SECOND)).toThrow(`No entries in this month ${waiting}`)
+  // It would close with the next month, too.
+  expect(() => close(company, THIRD)).toThrow(`No entries in these months ${waiting}`)
+})
+
+test('the checks look at all months that close together, and at none that is closed', () => {
+  const paid = (month: string) => ({
+    id: month,
+    docId: sale(month).id,
+    date: `${month}-12`,
+    amount: 5,
+    accountId: 'acBank',
+  })
+  const company = shop(sale(FIRST), sale(SECOND), sale(THIRD))
+  put(company, 'payments', paid(FIRST), paid(SECOND))
+  put(company, 'employees', { id: 'em', name: 'Em', status: 'active', joinDate: '' } as Employee)
+  put(company, 'payruns', { id: 'run', month: FIRST, status: 'paid', rows: [] } as never)
+  const warned = () => warningsIn(closeChecks(company, THIRD)).map(({ t, n }) => `${t}: ${n}`)
+  const unpaid = [SECOND, THIRD].map(month => `Payroll for ${monthText(month)}: No payroll run for this month`)
+  expect(warned()).toEqual([
+    'Bank reconciled: Main bank account: 2 line(s) in these months not ticked as cleared',
+    ...unpaid,
+  ])
+  close(company, FIRST)
+  expect(warned()[0]).toMatch('1 line(s) in these months')
+  close(company, SECOND)
+  expect(warned()).toEqual(unpaid.slice(1))
 })

@@ -1,6 +1,7 @@
 import { lockMsg } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { marks } from '../../core/kinds/collections'
 import { isForeign } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, put, whole } from '../../core/records/records'
@@ -27,6 +28,8 @@ declare module '../../core/trade/documents' {
     icFailed?: boolean
   }
 }
+
+marks('docs', 'icLink', 'icFailed')
 
 /** The company in which an invoice still lacks its bill. */
 function buyerOf(company: Company, doc: Doc): string | undefined {

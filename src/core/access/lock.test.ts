@@ -3,7 +3,7 @@ import { newCompany } from '../company'
 import { freshState } from '../sample/sample'
 import { chooseMeta, openStore } from '../store'
 import { signInAs } from './access'
-import { closedMsg, locked, lockMsg } from './lock'
+import { despiteLimits, locked, lockMsg } from './lock'
 import { rolePreset } from './roles'
 import type { User } from './users'
 
@@ -38,7 +38,7 @@ test('a closed period is closed for everybody, also without the switch for the l
     '05 Nov 2024 is in a closed period (closed up to 30 Nov 2024). Reopen it in Accounting → Period close.',
   )
   signIn({ backDays: 0 })
-  expect([closedMsg(company, '2024-11-30'), closedMsg(company, '2024-12-01')]).toEqual([expect.any(String), undefined])
+  expect(['2024-11-30', '2024-12-01'].map(day => despiteLimits(() => locked(company, day)))).toEqual([true, false])
 })
 
 test('users without the right to old dates go back as far as they may', () => {

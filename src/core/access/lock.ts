@@ -18,7 +18,7 @@ export interface LockRule {
   holds(company: Company, date: string): boolean
   /** What the user is told. */
   text(company: Company, date: string): string
-  /** Only for the user who is signed in: it stops no sync and no closing of books. */
+  /** Only for what the signed-in user enters himself: it stops no sync, no schedule and no approval. */
   personal?: true
 }
 
@@ -58,31 +58,59 @@ export const lockRules: LockRule[] = [
   },
 ]
 
-/** Why nothing of a date may change, or nothing when it may. */
-export const lockMsg = (company: Company, date: string | undefined, rules = lockRules): string | undefined =>
-  date ? rules.find(rule => rule.holds(company, date))?.text(company, date) : undefined
+/** The last day that nobody may change anything of. */
+export function lockedTo(company: Company): string {
+  const { closedTo, lockDate } = company.settings
+  return F(company, 'lock') && lockDate > closedTo ? lockDate : closedTo
+}
 
-/** Why nobody may change anything of a date, whatever the user's own limit for old dates is. */
-export const closedMsg = (company: Company, date: string | undefined) =>
-  lockMsg(
-    company,
-    date,
-    lockRules.filter(({ personal }) => !personal),
-  )
+/** What doesn't stop the changes that are being made. */
+let passed: { readonly limits?: true; readonly locks?: true } = {}
+
+function passing<Result>(what: typeof passed, changes: () => Result): Result {
+  const before = passed
+  passed = { ...before, ...what }
+  try {
+    return changes()
+  } finally {
+    passed = before
+  }
+}
+
+/**
+ * Makes changes that the signed-in user doesn't enter himself: the program does, or he only agrees to them. How far back
+ * he may go doesn't count, only what nobody may change. They can't wait for anything.
+ */
+export const despiteLimits = <Result>(changes: () => Result) => passing({ limits: true }, changes)
+
+/**
+ * Makes changes after which every day says what it said before, whatever becomes of its records: money on account that
+ * pays a later invoice, for one. Locked days let them pass. They can't wait for anything.
+ */
+export const despiteLocks = <Result>(changes: () => Result) => passing({ locks: true }, changes)
+
+/** Whether records of locked days stay as they are. */
+export const locksHold = () => !passed.locks
+
+/** Why nothing of a date may change, or nothing when it may. */
+export const lockMsg = (company: Company, date: string | undefined): string | undefined =>
+  date
+    ? lockRules.find(rule => !(rule.personal && passed.limits) && rule.holds(company, date))?.text(company, date)
+    : undefined
 
 export const locked = (company: Company, date: string | undefined) => lockMsg(company, date) !== undefined
 
-const refusing =
-  (whyNot: (company: Company, date: string | undefined) => string | undefined) =>
-  (company: Company, ...dates: (string | undefined)[]) => {
-    for (const date of dates) {
-      const reason = whyNot(company, date)
-      if (reason) throw new Refusal(reason)
-    }
+/**
+ * Stops what would change a locked day. Stored records guard their own dates (kinds/locked.ts): this is for what has to
+ * be refused before the user is asked something, and for days on which something is booked that their records don't show.
+ */
+export function demandOpen(company: Company, ...dates: (string | undefined)[]) {
+  for (const date of dates) {
+    const reason = lockMsg(company, date)
+    if (reason) throw new Refusal(reason)
   }
+}
 
-/** Stops a change of records whose dates are locked. */
-export const demandOpen = refusing(lockMsg)
-
-/** Stops only what nobody may change: how far back the user himself may enter something doesn't count. */
-export const demandUnlocked = refusing(closedMsg)
+/** The same, whatever the signed-in user's own limit is. */
+export const demandUnlocked = (company: Company, ...dates: (string | undefined)[]) =>
+  despiteLimits(() => demandOpen(company, ...dates))

@@ -42,8 +42,8 @@ export interface Kind {
   /** What fields are called where neither their names nor their editor say it well. */
   labels?: Readonly<Record<string, string>>
 
-  /** The dates that the lock tests. Where they aren't named, all fields count that are called so. */
-  dates?: readonly string[]
+  /** The fields with its dates: while one is locked, the record stays. Where none are named, all count that are called so. */
+  dates?: readonly string[] | ((record: never) => readonly string[])
   /** What the general form leaves alone: states, numbers, links, files. */
   fixed?: readonly string[]
   /** Only some users see these; `h_*` are all that begin so. */
@@ -57,7 +57,7 @@ interface KindOf<Row extends { id: string }, Field extends string = keyof Row & 
   lacking?: Partial<Row>
   tell?: readonly Field[]
   found?(record: Readonly<Row>): readonly unknown[]
-  dates?: readonly Field[]
+  dates?: readonly Field[] | ((record: Readonly<Row>) => readonly string[])
   fixed?: readonly Field[]
 }
 
@@ -81,6 +81,18 @@ export function kindOf(name: Name): Kind {
   if (!kind) throw new Error(`Nobody described the collection "${name}"`)
   return kind
 }
+
+const marked = new Map<Name, Set<string>>()
+
+/**
+ * Names fields that only mark a record: they may change though its day is locked, for no figure follows from them. Also
+ * for fields that other modules add.
+ */
+export function marks<N extends Name>(name: N, ...fields: (keyof Collections[N] & string)[]) {
+  marked.set(name, new Set([...(marked.get(name) ?? []), ...fields]))
+}
+
+export const isMark = (name: Name, field: string) => marked.get(name)?.has(field) ?? false
 
 type Stays<Row> = (company: Company, record: Row) => string | undefined
 const reasons = new Map<Name, Stays<never>[]>()

@@ -1,5 +1,4 @@
 import { Refusal, refusal } from '../access/access'
-import { demandOpen } from '../access/lock'
 import { withoutSecrets } from '../access/secrets'
 import { audit } from '../audit'
 import type { Collections, Company } from '../company'
@@ -60,9 +59,9 @@ export function fieldText(company: Company, field: string, value: unknown): stri
 }
 
 /** The dates of a record that decide whether it may still change. */
-export function bookDates(name: Name, record: AnyRecord): string[] {
-  const fields = kindOf(name).dates ?? Object.keys(record).filter(field => /date|^(from|to|start|end)$/i.test(field))
-  return fields.map(field => record[field]).filter(isDate)
+export function bookDates(name: Name, record: AnyRecord): readonly string[] {
+  const { dates = Object.keys(record).filter(field => /date|^(from|to|start|end)$/i.test(field)) } = kindOf(name)
+  return typeof dates === 'function' ? dates(record as never) : dates.map(field => record[field]).filter(isDate)
 }
 
 /** Writes what a user changed into a record as it is now: somebody else may have changed the rest. */
@@ -70,7 +69,6 @@ export function changeRecord(company: Company, name: Name, id: string, changes: 
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
   const changed = { ...record, ...changes }
-  demandOpen(company, ...bookDates(name, changed), ...bookDates(name, record))
   if (record.name && !String(changed.name).trim()) throw new Refusal('Name is required')
   if (Object.keys(changes).every(field => changes[field] === record[field])) return
   put(company, name, changed as never)
@@ -87,7 +85,6 @@ export function storeEdited<N extends 'payments' | 'transfers' | 'empTx' | 'stoc
   const stored: readonly { id: string; date: string }[] = company[name]
   const dateBefore = (entry: { id: string }) => byId(stored, entry.id)?.date ?? ''
   const dated = edited.map(entry => ({ ...entry, date: entry.date || dateBefore(entry) }))
-  demandOpen(company, ...dated.flatMap(entry => [entry.date, dateBefore(entry)]))
   whole(company, () => {
     put(company, name, ...dated)
     audit(company, `Edited ${name}`, id)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../company'
-import { choose, put } from '../records/records'
+import { put } from '../records/records'
 import type { Employee } from '../staff'
 import { openStore, storeWith } from '../store'
 import type { Doc } from '../trade/documents'
@@ -114,21 +114,4 @@ test('a deleted record comes back as it was, unless another one has its id', () 
 test('a name can be changed, not taken away', () => {
   const company = open({})
   expect(() => changeRecord(company, 'customers', 'cu', { name: ' ' })).toThrow('Name is required')
-})
-
-test.each(['date', 'to', 'closeDate'])('a locked date keeps the whole record as it is: %s', field => {
-  const place = { id: 's', name: 'Front', address: '', date: '2026-05-01', to: '2026-05-02', closeDate: '2026-05-03' }
-  const company = open({ warehouses: [{ ...place, [field]: '2025-12-31' }], settings: { lockDate: '2026-01-31' } })
-  const refused = 'Books are locked up to 31 Jan 2026'
-  expect(() => changeRecord(company, 'warehouses', 's', { name: 'Back' })).toThrow(refused)
-  expect(() => changeRecord(company, 'warehouses', 's', { [field]: '2026-05-01' })).toThrow(refused)
-  expect(() => binRecord(company, 'warehouses', 's')).toThrow(refused)
-  choose(company, { lockDate: '' })
-  binRecord(company, 'warehouses', 's')
-  choose(company, { lockDate: '2026-01-31' })
-  expect(() => restoreRecord(company, company.binRec[0]?.id ?? '')).toThrow(refused)
-  put(company, 'warehouses', place)
-  expect(() => changeRecord(company, 'warehouses', 's', { [field]: '2025-12-31' })).toThrow(refused)
-  changeRecord(company, 'warehouses', 's', { name: 'Back' })
-  expect(company.warehouses).toEqual([{ ...place, name: 'Back' }])
 })

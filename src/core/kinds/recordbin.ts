@@ -29,7 +29,7 @@ collection('binRec', {
   apart: true,
 })
 
-/** Refuses what may not be deleted; else answers the record. */
+/** Refuses what may not be deleted, before the user is asked whether he is sure; else answers the record. */
 export function demandDeletable(company: Company, name: Name, id: string): AnyRecord {
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
@@ -65,7 +65,6 @@ export function restoreRecord(company: Company, entryId: string) {
   const { one, many } = kindOf(tb)
   const other = byId(recordsOf(company, tb), rec.id)
   if (other) throw new Refusal(`“${label}” stays in the bin: its place in ${many} was taken by “${recordName(other)}”.`)
-  demandOpen(company, ...bookDates(tb, rec))
   whole(company, () => {
     put(company, tb, rec as never)
     remove(company, 'binRec', entryId)

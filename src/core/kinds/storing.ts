@@ -1,10 +1,8 @@
 import { Refusal } from '../access/access'
-import { demandOpen } from '../access/lock'
 import { audit } from '../audit'
 import type { Collections, Company } from '../company'
 import { byId, put, whole } from '../records/records'
 import { kindOf, type Name } from './collections'
-import { bookDates } from './fields'
 import { addRecords } from './newrecords'
 import { recordName, recordsOf } from './references'
 
@@ -40,7 +38,6 @@ export function storeRecord<N extends Name>(
   const record = filledIn(company, name, draft, changes)
   complete?.(record)
   const stored = byId(recordsOf(company, name), record.id)
-  demandOpen(company, ...[record as never, stored ?? []].flat().flatMap(version => bookDates(name, version)))
   const { one, saved = `${one} saved` } = kindOf(name)
   return whole(company, () => {
     audit(company, saved, recordName(record as never))

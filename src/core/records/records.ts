@@ -7,9 +7,18 @@ import { follows } from './lists'
 type Name = keyof Collections
 type Row = { readonly id: string }
 
+/** A record before and after a change: a new one was nothing, and one that goes is nothing afterwards. */
+export type Step = readonly [before: Row | undefined, now: Row | undefined]
+
+/** Look at all records that are about to be stored or removed. Where one throws, they stay as they are. */
+export const stepGuards: ((company: Company, name: Name, steps: readonly Step[]) => void)[] = []
+
 /** Stores records, up to 100,000 at a time: each takes the place of the one with its id, or goes to the end. */
 export function put<N extends Name>(company: Company, name: N, ...records: Collections[N][]) {
+  if (!records.length) return
   const old = company[name] as readonly Row[]
+  const steps = records.map((record): Step => [byId(old, record.id), record])
+  for (const guard of stepGuards) guard(company, name, steps)
   const list = old.slice()
   const index = indexOf(old, idOf)
   const known = takeOver(old)
@@ -35,6 +44,8 @@ export function remove(company: Company, name: Name, ...ids: string[]) {
   const places = [...new Set(ids)].flatMap(id => index.get(id) ?? [])
   if (!places.length) return
   const positions = new Set(places.map(place => positionOf(index, place)))
+  const steps = [...positions].map((at): Step => [old[at], undefined])
+  for (const guard of stepGuards) guard(company, name, steps)
   const list = old.filter((_, at) => !positions.has(at))
   follows(
     old,
@@ -50,7 +61,7 @@ export function remove(company: Company, name: Name, ...ids: string[]) {
   change(company, { [name]: list })
 }
 
-/** Puts other lists in the place of a company's own. */
+/** Puts other lists in the place of a company's own, whatever days are locked. */
 export const replaceLists = (company: Company, lists: { [N in Name]?: readonly Collections[N][] }) =>
   change(company, freeze(structuredClone(lists)))
 

@@ -1,6 +1,6 @@
 import { type Company, newCompany } from '../company'
 import { defaultSettings, type Settings } from '../settings/settings'
-import { storeWith } from '../store'
+import { type Store, storeWith } from '../store'
 import type { RecurringRule } from '../trade/documents'
 import { fmtNum, newSeries } from '../trade/numbering'
 import { addDays, today } from '../values/dates'
@@ -12,7 +12,10 @@ import { staff } from './staff'
 import { content, trade } from './trade'
 
 /** What the program starts with: the sample company. */
-export const freshState = () => storeWith(sampleCo())
+export function freshState(): Store {
+  const { meta, ...store } = storeWith(sampleCo())
+  return { ...store, meta: { ...meta, changedAt: Date.now() } }
+}
 
 /** A trading company with a year of business, so that every screen has something to show. All of it is invented. */
 export function sampleCo(): Company {

@@ -129,3 +129,8 @@ test('without an account, the user is told where his data is', async () => {
   expect(await openAccount(signedOut)).toBeUndefined()
   expect(saveState.text).toContain('Sign in')
 })
+
+test('an account that a newer version saved is left to that one', async () => {
+  documents.set(`${HOME}/meta`, { v: 4, companies: [] })
+  await expect(openAccount(host)).rejects.toThrow('newer version')
+})

@@ -6,6 +6,7 @@ import type { Keeper } from './cycle'
 import { setSync } from './state'
 import { inSteps } from './steps'
 import { cut } from './text'
+import { demandKnown } from './version'
 
 /** The user's account with the page that the program runs in. */
 export interface Account {
@@ -45,6 +46,7 @@ async function cloudLoad(db: AccountDb, home: string): Promise<Account> {
   const saved = new Map<string, string>()
   const found = await db.get(`${home}/meta`)
   if (!found.exists) return { db, home, saved }
+  demandKnown({ meta: found.data })
   saved.set('meta', JSON.stringify(found.data))
   const meta = structuredClone(found.data) as StoreMeta
   const companies = await Promise.all(

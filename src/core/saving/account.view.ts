@@ -8,8 +8,9 @@ import { html } from '../values/html'
 import { type Account, accountCopy, isUnsent, openAccount } from './account'
 import { keepSaved } from './cycle'
 import { setSync } from './state'
+import { NewerStore } from './version'
 
-type Replace = (store: Store) => void
+type Replace = (store: Store) => unknown
 
 /** Brings this browser's copy and the user's account together. `replace` gets the account's store if that one counts. */
 export async function connectCloud(host: PageHost | undefined, replace: Replace) {
@@ -25,9 +26,9 @@ export async function connectCloud(host: PageHost | undefined, replace: Replace)
   })
 }
 
-function connect(account: Account, replace: Replace) {
+async function connect(account: Account, replace: Replace) {
   try {
-    if (account.store) replace(account.store)
+    if (account.store) await replace(account.store)
     keepSaved(accountCopy(account), false)
   } catch (error) {
     unavailable(error)
@@ -36,6 +37,7 @@ function connect(account: Account, replace: Replace) {
 
 function unavailable(error: unknown): undefined {
   console.error(error)
+  if (error instanceof NewerStore) toast(error.message, 'bad')
   setSync('err', 'Cloud unavailable – saving in this browser')
 }
 

@@ -4,6 +4,7 @@ import { newCompany } from '../company'
 import { type Store, storeWith } from '../store'
 import { backupFile, backupStats, checkBackup, decryptBackup, encryptBackup, openBackup } from './backup'
 import { restored } from './restored'
+import { NEWER } from './version'
 
 test('an encrypted backup opens with its password alone, in other programs, too', async () => {
   const text = '{"name":"شركة الساحل"}'
@@ -29,6 +30,7 @@ const whole = { settings: {}, docs: [], unreadable: {}, older: null }
 test.each([
   [{ meta, cos: { a: whole, b: whole } }, ''],
   [null, 'This file is not a Quarlo ERP backup'],
+  [{ meta: { v: 4 } }, NEWER],
   [{ meta: { companies: [] }, cos: {} }, 'This file is not a Quarlo ERP backup'],
   [{ meta, cos: { b: whole } }, 'Company “Amal” is missing in the backup'],
   [{ meta, cos: { a: whole, b: { docs: [] } } }, 'Company “b” is missing in the backup'],

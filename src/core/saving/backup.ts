@@ -5,6 +5,7 @@ import { apart } from '../apart'
 import type { Store } from '../store'
 import { _b64, _unb64 } from '../values/base64'
 import { snapshot, storeParts } from './text'
+import { isNewer, NEWER } from './version'
 
 declare module '../store' {
   interface StoreMeta {
@@ -68,6 +69,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 /** Why a backup can't be restored; empty when it can. */
 export function checkBackup(data: unknown): string {
+  if (isNewer(data)) return NEWER
   const { meta, cos } = Object(data)
   if (!isRecord(meta) || !isRecord(cos) || !Array.isArray(meta.companies) || !meta.companies.length)
     return 'This file is not a Quarlo ERP backup'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyCo } from '../company'
 import { changeListeners, chooseMeta, openStore, storeWith } from '../store'
 import { type Keeper, keepSaved, quietly, savedSteps } from './cycle'
-import { saveMessages, saveState } from './state'
+import { saveMessages, saveProblems, saveState } from './state'
 
 /** The companies that were open in what the host got, and how it got it. */
 let written: string[]
@@ -95,11 +95,48 @@ test('a save that failed stays unsaved, is told once, and is tried again until i
   change('co1')
   await wait(12_000)
   expect(saveState).toEqual({ mode: 'err', text: 'Could not save file' })
-  expect(told).toEqual(['disk full'])
+  expect([told, [...saveProblems.values()]]).toEqual([['disk full'], ['disk full']])
   expect(rest.now()).toBe(false)
   failing = false
   await wait(5000)
   expect([written, saveState.mode, rest.now()]).toEqual([['co1'], '', true])
+  expect(saveProblems.size).toBe(0)
+})
+
+test('what others saved is taken up while nothing is unsaved here, and nothing is saved meanwhile', async () => {
+  let arrive = () => {}
+  const open = vi.fn(() => {
+    change('theirs')
+    return true
+  })
+  const shared: Keeper = {
+    ...place,
+    async readNewer(open) {
+      await new Promise<void>(done => {
+        arrive = done
+      })
+      if (open('')) written.push('taken')
+    },
+  }
+  const rest = keepSaved(shared, true)
+  change('co1')
+  expect(await rest.renew(open)).toBe(false)
+  await wait(300)
+  const taking = rest.renew(open)
+  arrive()
+  expect([await taking, written]).toEqual([true, ['co1', 'taken']])
+  await wait(5000)
+  expect(written).toHaveLength(2)
+
+  // A change that comes first stays, and is saved.
+  const late = rest.renew(open)
+  change('mine')
+  await wait(300)
+  expect(written).toHaveLength(2)
+  arrive()
+  expect(await late).toBe(false)
+  await wait(300)
+  expect([written.at(-1), open.mock.calls.length]).toEqual(['mine', 1])
 })
 
 test('others hear of a save, and whether its changes are news to them', async () => {

@@ -1,6 +1,7 @@
+import { despiteLocks } from '../access/lock'
 import { runEach } from '../records/lists'
 import { changeListeners, JV_VER, ST, type Store } from '../store'
-import { saveState, setSync, tell } from './state'
+import { saveProblems, saveState, setSync, tell } from './state'
 import { snapshot } from './text'
 
 /** A place that keeps the store. */
@@ -14,6 +15,8 @@ export interface Keeper {
    * far as that can be told at once.
    */
   writeNow?(store: Store): boolean
+  /** Reads what others have written there since. Where `open` takes it, it is what the place holds from now on. */
+  readNewer?(open: (text: string) => boolean): Promise<void>
   /** The save state while there is something that couldn't be written. */
   failure: string
   /** What follows each save. */
@@ -32,7 +35,7 @@ export const isQuiet = () => quiet
 export function quietly<Result>(changes: () => Result): Result {
   quiet = true
   try {
-    return changes()
+    return despiteLocks(changes)
   } finally {
     quiet = false
   }
@@ -47,6 +50,11 @@ export interface Rest {
   now(): boolean
   /** Settles when everything is kept, and fails when it can't be. */
   soon(): Promise<void>
+  /**
+   * Goes on with what others have saved, if there is anything and nothing here is unsaved. Answers whether `open` took
+   * it.
+   */
+  renew(open: (text: string) => boolean): Promise<boolean>
 }
 
 /** Saves every change from now on, a burst of them once; and the store as it is, unless it is `saved` there. */
@@ -86,10 +94,12 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
       await keeper.write(snapshot(ST))
       kept = version
       failed = false
+      saveProblems.delete(keeper.failure)
       if (saveState.text === keeper.failure) setSync(before.mode, before.text)
       runEach(keeper.steps ?? [], news)
     } catch (error) {
       allQuiet &&= news.quiet
+      saveProblems.set(keeper.failure, (error as Error).message)
       if (saveState.text !== keeper.failure) before = { ...saveState }
       setSync('err', keeper.failure)
       if (told !== version) {
@@ -126,6 +136,23 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
     },
     async soon() {
       while (kept !== JV_VER) await save()
+    },
+    async renew(open) {
+      if (running || kept !== JV_VER || !keeper.readNewer) return false
+      let isNew = false
+      const reading = keeper.readNewer(text => {
+        // Something may have changed meanwhile. Whoever saves it is asked what to do.
+        isNew = kept === JV_VER && open(text)
+        if (isNew) kept = JV_VER
+        return isNew
+      })
+      // Nothing is saved before the place knows what it is compared with.
+      running = reading.catch(console.error).finally(() => {
+        running = undefined
+        if (kept !== JV_VER) saveIn(keeper.wait)
+      })
+      await running
+      return isNew
     },
   }
 }

@@ -1,8 +1,9 @@
 import type { DesktopBridge, NewLine } from '../host'
+import { ST } from '../store'
 import { type Keeper, savedSteps } from './cycle'
 import { setSync } from './state'
 import { inSteps } from './steps'
-import { storeParts } from './text'
+import { snapshot, storeParts } from './text'
 
 /** How many characters are packed at once without holding up the page. */
 const MUCH = 1_000_000
@@ -15,9 +16,16 @@ const SLOW = 1000
  * a few of them travel, and the file is on the disk a moment later.
  */
 export function dataFile(desktop: DesktopBridge, text: string, path: string): Keeper {
-  const first = text.split('\n')
-  const known = new Map(first.map((line, number) => [line, number]))
-  let next = first.length
+  const known = new Map<string, number>()
+  let next = 0
+
+  /** The host numbers the lines of a text that it read. */
+  function learn(text: string) {
+    const lines = text.split('\n')
+    for (const [number, line] of lines.entries()) known.set(line, number)
+    next = Math.max(next, lines.length)
+  }
+  learn(text)
 
   async function write(lines: readonly string[]) {
     const numbers: number[] = []
@@ -58,6 +66,17 @@ export function dataFile(desktop: DesktopBridge, text: string, path: string): Ke
         clearTimeout(slow)
       }
       setSync('ok', `Saved to ${path.split(/[\\/]/).slice(-2).join('/')}`)
+    },
+    async readNewer(open) {
+      const text = await desktop.newer()
+      if (!text) return
+      // What is compared with it is made ahead, a little at a time.
+      await storeParts(snapshot(ST))
+      if (!open(text)) return
+      // Until the host has heard of it, it compares what is saved with the file from before, and knows none of these lines.
+      known.clear()
+      await desktop.takeNewer()
+      learn(text)
     },
     failure: 'Could not save file',
     steps: savedSteps,

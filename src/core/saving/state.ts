@@ -3,6 +3,9 @@ export type SaveMode = 'ok' | 'wait' | 'busy' | 'err'
 
 export const saveState: { mode: SaveMode | ''; text: string } = { mode: '', text: 'Loading…' }
 
+/** Why changes aren't kept now, by the save state of each place that fails. */
+export const saveProblems = new Map<string, string>()
+
 /** Hear of every new state, to show it. */
 export const saveStateChanged: (() => void)[] = []
 

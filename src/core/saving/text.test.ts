@@ -3,7 +3,7 @@ import { newCompany } from '../company'
 import { put, remove } from '../records/records'
 import { storeWith } from '../store'
 import type { Party } from '../trade/parties'
-import { cut, snapshot, storeText } from './text'
+import { cut, parseText, snapshot, storeText } from './text'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -41,6 +41,22 @@ test('after a change, only the pieces around it are made anew', () => {
   expect(records()).toBeLessThan(1000)
   remove(company, 'customers', 'cu0')
   expect(records()).toBeLessThan(1000)
+})
+
+test('what others saved is read whole, and gives the records that stand here, too', () => {
+  const name = 'x\n"y", [1]'
+  const company = newCompany({ customers: parties(1000, 900), salespersons: [{ id: 'sp', name } as never] })
+  const store = { later: { kept: [1] }, ...storeWith(company) }
+  const theirs = { ...company, odd: 5, more: [], unreadable: { docs: [[1, 2], 'a'] } }
+  put(theirs, 'customers', party(500, 5), party(2000, 9))
+  remove(theirs, 'customers', 'cu0')
+  const saved = { ...store, cos: { ...store.cos, other: newCompany({}), theirs } }
+  for (const text of [[...storeText(saved)].join('\n'), JSON.stringify(saved), JSON.stringify(saved, null, 1)]) {
+    const read = parseText(text, { ...store, cos: { a: company } }) as typeof saved
+    expect(read).toEqual(JSON.parse(JSON.stringify(saved)))
+    const same = read.cos.theirs.customers.filter(row => company.customers.includes(row)).length
+    expect(same > 700).toBe(text.startsWith('{"later"') && text.includes('\n'))
+  }
 })
 
 test('a piece ends before the record that would make it too long', () => {

@@ -32,12 +32,16 @@ const pieces = new WeakMap<Row, Piece>()
 
 /** The records of a list as text, cut into pieces. Only those are made anew whose records changed. */
 export function* cut(list: readonly Row[]): Generator<string> {
+  for (const { text } of piecesOf(list)) yield text
+}
+
+function* piecesOf(list: readonly Row[]): Generator<Piece> {
   for (let at = 0; at < list.length; ) {
     const first = list[at] as Row
     const known = pieces.get(first)
     const piece = known && stands(known, list, at) ? known : pieceAt(list, at)
     pieces.set(first, piece)
-    yield piece.text
+    yield piece
     at += piece.rows.length
   }
 }
@@ -103,4 +107,39 @@ function* listText(list: readonly Row[]): Generator<string> {
     first = false
   }
   yield ']'
+}
+
+/** How the text of a data file begins that this program wrote, a piece a line. */
+const OWN = /^.*"cos":\{\n/
+
+/**
+ * What the text of a data file holds. Pieces that stand in the open store as well give its records: nothing has to be
+ * worked out anew for them.
+ */
+export function parseText(text: string, { cos }: Store): unknown {
+  if (!OWN.test(text)) return JSON.parse(text)
+  const known = new Map<string, readonly unknown[]>()
+  for (const company of Object.values(cos))
+    for (const name of TABLES)
+      for (const { text, rows } of piecesOf(company[name] as readonly Row[])) known.set(text, rows)
+  const parts: (readonly unknown[])[] = []
+  const frame = text.split('\n').map(line => {
+    const part = known.get(line) ?? valuesIn(line)
+    return part.length ? parts.push(part) - 1 : line
+  })
+  const store = JSON.parse(frame.join(''))
+  const whole = (value: number | number[]) =>
+    typeof value === 'number' ? parts[value]?.[0] : value.flatMap(at => parts[at] ?? [])
+  for (const [id, company] of Object.entries<Record<string, number | number[]>>(store.cos))
+    store.cos[id] = Object.fromEntries(Object.entries(company).map(([name, value]) => [name, whole(value)]))
+  return store
+}
+
+/** The values in a line, none where it is a part of what holds them together. */
+function valuesIn(line: string): readonly unknown[] {
+  try {
+    return JSON.parse(`[${line}]`)
+  } catch {
+    return []
+  }
 }

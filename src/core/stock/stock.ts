@@ -298,26 +298,86 @@ function sumOf(quantities: number[]): number {
   return Math.abs(total) < TINY ? 0 : total
 }
 
-/** The batches of an item that are left in each warehouse, and under '' those of all. */
-const batches = derivedFrom(stockSources, (company, itemId): ReadonlyMap<string, readonly BatchBalance[]> => {
-  const places = new Map<string, Record<string, BatchBalance>>()
-  for (const { batch, exp, qty, wh } of stockMoves(company, itemId)) {
-    if (!batch) continue
-    for (const place of ['', wh]) {
-      // Numbered batches come first.
-      const held = places.get(place) ?? Object.create(null)
-      held[batch] = { batch, exp: exp || (held[batch]?.exp ?? ''), qty: (held[batch]?.qty ?? 0) + qty }
-      places.set(place, held)
-    }
-  }
-  const NEVER = '9999'
-  const left = (held: Record<string, BatchBalance>) =>
-    Object.values(held)
-      .filter(({ qty }) => Math.abs(qty) > TINY)
-      .sort((a, b) => inOrder(a.exp || NEVER, b.exp || NEVER))
-  return new Map([...places].map(([place, held]) => [place, left(held)]))
-})
+/** What is in one place. */
+interface Shelf {
+  /** By batch. What has none is under ''. */
+  held: Record<string, BatchBalance>
+  /** What left without a batch and isn't taken off yet. */
+  out: number
+}
 
-/** The batches of an item that are left, the one that expires first in front. */
-export const batchList = (company: Company, itemId: string, wh = ''): readonly BatchBalance[] =>
-  batches(company, itemId).get(wh) ?? []
+// Numbered batches come first.
+const emptyShelf = (): Shelf => ({ held: Object.create(null), out: 0 })
+
+function lay({ held }: Shelf, { batch, exp }: Pick<BatchBalance, 'batch' | 'exp'>, qty: number) {
+  const known = held[batch]
+  held[batch] = { batch, exp: exp || (known?.exp ?? ''), qty: (known?.qty ?? 0) + qty }
+}
+
+/** What expires first comes first, and goods without a batch last. */
+const lastDay = ({ batch, exp }: BatchBalance) => (batch ? exp || '9998' : '9999')
+const byExpiry = (a: BatchBalance, b: BatchBalance) => inOrder(lastDay(a), lastDay(b))
+
+/** Takes off what left without a batch: first what expires first. What isn't there will be of what comes next. */
+function settle(shelf: Shelf): BatchBalance[] {
+  if (shelf.out <= TINY) return []
+  const taken: BatchBalance[] = []
+  const there = Object.values(shelf.held).filter(({ qty }) => qty > TINY)
+  for (const batch of there.sort(byExpiry)) {
+    const qty = Math.min(shelf.out, batch.qty)
+    lay(shelf, batch, -qty)
+    shelf.out -= qty
+    taken.push({ ...batch, qty })
+  }
+  return taken
+}
+
+/**
+ * The batches of an item in each warehouse, and under '' those of all. Goods that went without a batch used up the one
+ * that expires first: so no batch outlives its item.
+ */
+function shelve(moves: readonly StockMove[]): ReadonlyMap<string, readonly BatchBalance[]> {
+  if (!moves.some(({ batch }) => batch)) return new Map()
+  const places = new Map<string, Shelf>()
+  /** What left one warehouse for another, by transfer. */
+  const underway = new Map<string, BatchBalance[]>()
+  for (const move of moves) {
+    const { wh, batch, qty, ref } = move
+    const shelf = places.get(wh) ?? emptyShelf()
+    places.set(wh, shelf)
+    const isTransfer = kindOfEntry(move).value === 'moves'
+    // Thousands of sales in a row are taken off at once.
+    if (batch || qty > 0 || isTransfer) settle(shelf)
+    if (!batch && qty < 0) {
+      shelf.out -= qty
+      if (isTransfer) underway.set(ref, settle(shelf))
+      continue
+    }
+    let rest = qty
+    for (const part of (isTransfer && !batch && underway.get(ref)) || []) {
+      lay(shelf, part, part.qty)
+      rest -= part.qty
+    }
+    lay(shelf, move, rest)
+  }
+  const all = emptyShelf()
+  for (const shelf of places.values()) {
+    settle(shelf)
+    all.out += shelf.out
+    for (const held of Object.values(shelf.held)) lay(all, held, held.qty)
+  }
+  settle(all)
+  const left = ({ held }: Shelf) =>
+    Object.values(held)
+      .filter(({ batch, qty }) => batch && Math.abs(qty) > TINY)
+      .sort(byExpiry)
+  return new Map([...places, ['', all] as const].map(([place, shelf]) => [place, left(shelf)]))
+}
+
+const batches = derivedFrom(stockSources, (company, itemId) => shelve(stockMoves(company, itemId)))
+
+/** The batches of an item that are left, or were at the end of a day: the one that expires first in front. */
+export function batchList(company: Company, itemId: string, wh = '', upto?: string): readonly BatchBalance[] {
+  const found = upto ? shelve(stockMoves(company, itemId).filter(({ date }) => date <= upto)) : batches(company, itemId)
+  return found.get(wh) ?? []
+}

@@ -1,5 +1,5 @@
 import type { Company } from '../company'
-import { collection } from '../kinds/collections'
+import { collection, marks } from '../kinds/collections'
 import { curDec, isForeign, moneyRound } from '../money/money'
 import { type Figure, num } from '../values/values'
 
@@ -108,6 +108,7 @@ collection('docs', {
   dates: ['date'],
   lacking: DOC,
 })
+marks('docs', 'hl', 'stamp', 'uuid')
 
 export interface DocLine {
   /** Nothing for a line written by hand. */
@@ -156,7 +157,7 @@ collection('bin', {
   modules: 'sales purch pos',
   unbooked: true,
   apart: true,
-  dates: ['date'],
+  dates: [],
   lacking: { ...DOC, _payments: [] },
 })
 

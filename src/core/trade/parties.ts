@@ -86,16 +86,17 @@ export function partyNamed<Any extends Pick<Party, 'name'>>(parties: readonly An
 /** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
 export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []
 
-const held = (company: Company, side: Side, id: string, upto?: string) =>
+/** All of it. */
+export const heldFrom = (company: Company, side: Side, id: string, upto?: string) =>
   heldBack.reduce((total, amount) => total + amount(company, side, id, upto), 0)
 
 /** What a customer owes, in the company's currency. */
 export const custBalance = (company: Company, id: string, heldUpto?: string) =>
-  balanceIn(partyAccount(company, 'c', id)) - held(company, 'c', id, heldUpto)
+  balanceIn(partyAccount(company, 'c', id)) - heldFrom(company, 'c', id, heldUpto)
 
 /** What is owed to a supplier, in the company's currency. */
 export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
-  balanceIn(partyAccount(company, 's', id)) - held(company, 's', id, heldUpto)
+  balanceIn(partyAccount(company, 's', id)) - heldFrom(company, 's', id, heldUpto)
 
 /** What is open between the company and a party, whichever of the two owes it. */
 export const partyBalance = (company: Company, side: Side, id: string, heldUpto?: string) =>

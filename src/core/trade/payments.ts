@@ -1,12 +1,14 @@
+import { Refusal } from '../access/access'
 import type { Company } from '../company'
-import { collection } from '../kinds/collections'
+import { collection, marks } from '../kinds/collections'
+import { recordsOf } from '../kinds/references'
 import { isForeign, isOwed } from '../money/money'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import { today } from '../values/dates'
 import { type Figure, num } from '../values/values'
-import { type Side, T } from './doctypes'
-import { type Doc, docTotals, heldAs, live, rate } from './documents'
+import { partyList, type Side, T, typeName } from './doctypes'
+import { type Doc, docTotals, type Held, heldAs, live, rate } from './documents'
 
 /** Money received or paid: for a document, for an expense, or on account of a party. */
 export interface Payment {
@@ -32,6 +34,8 @@ export interface Payment {
   chqDate?: string
   bank?: string
   status?: 'bounced'
+  /** The cheque whose money it takes back: that one bounced after its own day was locked, and stays in its books. */
+  bounceOf?: string
   /** The day on which the bank cleared it. */
   cleared?: string
   /** What one unit of a foreign document's currency was worth on the day of the payment. */
@@ -50,12 +54,20 @@ collection('payments', {
   binds: true,
   dates: ['date'],
 })
+marks('payments', 'cleared')
 
 /** Speak against a payment that was corrected, or comes back with its document, once it is in its place. */
 export const payChecks: ((company: Company, payment: Payment, before?: Payment) => void)[] = []
 
-/** A bounced cheque paid nothing. */
+/** A bounced cheque paid nothing. One that bounced after its day was locked did, until its money was taken back. */
 export const payOk = ({ status }: Payment) => status !== 'bounced'
+
+/** What takes the money of such a cheque back. */
+export const takenBack = ({ payments }: Company, { id }: Payment): Payment | undefined =>
+  allBy(payments, 'bounceOf', id)[0]
+
+export const hasBounced = (company: Company, payment: Payment) =>
+  !payOk(payment) || takenBack(company, payment) !== undefined
 
 export const amountOf = (payments: readonly Payment[]) => payments.reduce((total, { amount }) => total + num(amount), 0)
 
@@ -130,6 +142,37 @@ export const payMoved = (company: Company, payment: Payment) => payDir(company, 
 
 /** A cheque counts from the day on which it may be cashed. */
 export const payDate = ({ date, chqDate }: Payment) => (chqDate && chqDate > date ? chqDate : date)
+
+const UNPAYABLE: Record<Held, string> = {
+  cancelled: 'This document is cancelled',
+  draft: 'This is a draft – open it and press Save to finish it first',
+  pending: 'This document has to be approved first',
+  rejected: 'This document was rejected',
+}
+
+/** Refuses to pay what doesn't count. */
+export function demandPosted(doc: Doc) {
+  const held = heldAs(doc)
+  if (held) throw new Refusal(UNPAYABLE[held])
+}
+
+/** What a payment was for, in words. */
+export function purposeOf(company: Company, { docId, expId, partyId, ptype, fromDoc }: Payment) {
+  const expense = byId(company.expenses, expId)
+  if (expense) return { number: expense.number, kind: 'Expense', party: expense.payee || expense.category }
+  const doc = byId(company.docs, docId)
+  if (doc) return { number: doc.number, kind: typeName(company, doc.type), party: doc.partyName ?? '' }
+  const party = byId(company[partyList(ptype ?? 'c')], partyId)
+  if (partyId && !docId) return { number: 'On account', kind: fromDoc ?? '', party: party?.name ?? '(deleted)' }
+  return { number: '(deleted)', kind: '', party: '' }
+}
+
+/** The record that a payment leads to: what it paid, or else whose money it is. */
+export function purposeRecord(company: Company, { docId, expId, partyId, ptype }: Payment) {
+  const places = [['docs', docId] as const, ['expenses', expId] as const, [partyList(ptype ?? 'c'), partyId] as const]
+  const [of, id] = places.find(([, id]) => id) ?? []
+  return of && id && byId(recordsOf(company, of), id) ? { of, id } : undefined
+}
 
 /** The payments whose document or expense isn't the same as before. */
 export function* withOtherPurpose({ payments, docs, expenses }: Company, before: Company) {

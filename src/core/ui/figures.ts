@@ -9,6 +9,8 @@ export interface Figures {
   color?: string
   /** Where a click leads: `onClick(…)`. */
   on?: Html | false
+  /** What all the others lead to. */
+  main?: true
 }
 
 /** Figures side by side, or in rows of four where there are many. */
@@ -18,10 +20,10 @@ export function drawFigures(figures: readonly (Figures | false)[], look: 'line' 
   const letters = Math.max(...shown.map(({ value }) => value.length))
   return html`
     <div class="kpis ${look}" style="--letters: ${letters}">
-      ${shown.map(({ label, value, note, color, on }) => {
+      ${shown.map(({ label, value, note, color, on, main }) => {
         const tag = raw(on ? 'button' : 'div')
         return html`
-          <${tag} class="kpi" style="${color && `--c: ${color}`}" ${on}>
+          <${tag} class="kpi${main && ' most'}" style="${color && `--c: ${color}`}" ${on}>
             <span>${label}</span><b class="v">${value}</b><span><bdi>${note}</bdi></span>
           </${tag}>`
       })}

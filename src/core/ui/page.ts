@@ -100,6 +100,7 @@ const OWN = 'a, button, input, label, select, summary, textarea, [popover]'
 
 /** What somebody started by click or Enter, until it is done. */
 const running = new Set<string>()
+export const isWorking = () => running.size > 0
 
 /** The button that started something tells that it isn't done yet. What lies behind a question waits for the answer. */
 function showWork() {
@@ -173,11 +174,16 @@ export function listen() {
   // Keys that choose or open something mean what is drawn.
   addEventListener('keydown', ({ key }) => asked && key.length > 1 && render(), true)
   document.addEventListener('contextmenu', event => {
-    const { target, clientX, clientY } = event
+    const { target, clientX, clientY, buttons } = event
+    if (!(target instanceof Element)) return
+    if (!target.closest(`[data-oncontextmenu], ${OWN}`)?.matches('[data-oncontextmenu]')) return
+    event.preventDefault()
     // Whatever is placed there grows with the text size that the user chose.
     const zoom = document.body.currentCSSZoom ?? 1
-    if (target instanceof Element && trigger('contextmenu', target, [clientX / zoom, clientY / zoom]))
-      event.preventDefault()
+    const open = () => trigger('contextmenu', target, [clientX / zoom, clientY / zoom])
+    // Some browsers close a menu as soon as the button that opened it is up.
+    if (buttons) addEventListener('mouseup', open, { once: true })
+    else open()
   })
   document.addEventListener(
     'scroll',

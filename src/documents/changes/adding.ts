@@ -1,12 +1,21 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { allBy, byId, grouped } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import { findByCode } from '../../core/stock/codes'
 import { type Item, uomF } from '../../core/stock/items'
 import type { Doc, DocLine } from '../../core/trade/documents'
 import { num, plainName, readNumber } from '../../core/values/values'
 import { blankLine, isBlank, itemToLine } from '../lines'
 import { demandPrice, setUnit } from '../prices'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** Whether insurance and packaging are taxed. */
+    chargeTax: { ins: boolean; pack: boolean }
+  }
+}
+firstSettings({ chargeTax: { ins: true, pack: true } })
 
 declare module '../../core/trade/documents' {
   interface DocLine {

@@ -103,15 +103,3 @@ test('what was deleted long enough ago leaves the bin for good, and the books st
     'Recycle bin auto-clean: 1 document(s) older than 30 days removed',
   ])
 })
-
-test('nothing of a closed period is deleted or restored, a payment neither', () => {
-  const company = newCompany({ docs: [doc('a', 'TI')], payments: [{ id: '1', docId: 'a', date, amount: 5 }] })
-  put(company, 'docs', { ...doc('a', 'TI'), date: '2026-06-01' })
-  choose(company, { lockDate: date })
-  expect(() => binDocument(company, 'a')).toThrow('Books are locked')
-  choose(company, { lockDate: '' })
-  binDocument(company, 'a')
-  choose(company, { lockDate: date })
-  expect(() => restoreDocument(company, 'a')).toThrow('Books are locked')
-  expect([company.docs.length, company.payments.length, company.bin.length]).toEqual([0, 0, 1])
-})

@@ -1,22 +1,24 @@
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
+import { demandOpen, despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import { orderOf } from '../../core/stock/orders'
+import { fitCredits } from '../../core/trade/crediting'
 import { typeName } from '../../core/trade/doctypes'
 import type { BinEntry, Doc } from '../../core/trade/documents'
 import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
 import { type Payment, payChecks } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
-import { fitCredits } from '../../finance/payments/crediting'
 
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Days after which deleted documents leave the recycle bin; 0 is never. */
-    binDays?: number
+    binDays: number
   }
 }
+firstSettings({ binDays: 0 })
 
 /**
  * The payments that leave with a document. A credit note taken off an invoice is one on each of them: both go together.
@@ -27,12 +29,9 @@ const paymentsWith = ({ payments }: Company, { id }: Doc): Payment[] => [
   ...allBy(payments, 'cnApp', id),
 ]
 
-const demandOpenWith = (company: Company, { date }: Doc, payments: readonly Payment[]) =>
-  demandOpen(company, date, ...payments.map(payment => payment.date))
-
-/** Refuses to delete a document where the books are closed, else answers it. */
+/** Refuses to delete a document of a locked day, before the user is asked whether he is sure; else answers it. */
 export function demandDeletable(company: Company, doc: Doc): Doc {
-  demandOpenWith(company, doc, paymentsWith(company, doc))
+  demandOpen(company, doc.date, ...paymentsWith(company, doc).map(({ date }) => date))
   return doc
 }
 
@@ -41,7 +40,6 @@ export function binDocument(company: Company, id: string) {
   const doc = byId(company.docs, id)
   if (!doc) return
   const payments = paymentsWith(company, doc)
-  demandOpenWith(company, doc, payments)
   whole(company, () => {
     backOnAccount(company, ...allBy(company.payments, 'docId', id).filter(wasOnAccount))
     put(company, 'bin', { ...doc, deletedAt: today(), _payments: payments })
@@ -59,7 +57,6 @@ export function restoreDocument(company: Company, id: string): Doc | undefined {
   const payments = (_payments ?? []) as Payment[]
   const other = byId(company.docs, id)
   if (other) throw new Refusal(`${doc.number} is there already`)
-  demandOpenWith(company, doc, payments)
   const isTaken = (number: string) => allBy(company.docs, 'number', number).some(({ type }) => type === doc.type)
   let { number } = doc
   while (isTaken(number)) number += '-R'
@@ -87,7 +84,7 @@ export function purgeDocuments(company: Company, ...ids: string[]) {
       if (!gone?.from || orderOf(company, gone, gone.type)) continue
       for (const list of ['docs', 'bin'] as const) {
         const next = allBy<Doc>(company[list], 'from', id).map(doc => ({ ...doc, from: gone.from }))
-        if (next.length) put(company, list, ...(next as BinEntry[]))
+        despiteLocks(() => put(company, list, ...(next as BinEntry[])))
       }
     }
     remove(company, 'bin', ...ids)

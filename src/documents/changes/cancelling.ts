@@ -2,21 +2,17 @@ import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { isOwed, plain } from '../../core/money/money'
-import { allBy, put } from '../../core/records/records'
-import { isNote, isPayable, isSale, T } from '../../core/trade/doctypes'
+import { allBy } from '../../core/records/records'
+import { isSale, T } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import { docBalance, isFromOpening, type Payment, paidFor, payFor, payMoved, payOk } from '../../core/trade/payments'
-import { gid, num } from '../../core/values/values'
+import { backOnAccount, comesBack, wasOnAccount } from '../../core/trade/onaccount'
+import { type Payment, payMoved, payOk } from '../../core/trade/payments'
 import { partyOf } from '../parties'
-
-/** Credit notes taken off a document moved no money. */
-const isMoney = (payment: Payment) => !payment.cnApp || isFromOpening(payment)
 
 /** What was paid on a document that is being cancelled. */
 const paidOn = ({ payments }: Company, { id, status }: Doc, previous?: Doc): Payment[] =>
   status === 'cancelled' && previous && previous.status !== 'cancelled'
-    ? allBy(payments, 'docId', id).filter(payment => payOk(payment) && isMoney(payment))
+    ? allBy(payments, 'docId', id).filter(payment => payOk(payment) && comesBack(payment))
     : []
 
 /** What the payments of a document come to once they are money on account, in the company's currency. */
@@ -56,22 +52,4 @@ export function releasePayments(company: Company, doc: Doc, previous?: Doc) {
   }
   const used = allBy(company.payments, 'docId', doc.id).filter(wasOnAccount)
   backOnAccount(company, ...used.filter(({ partyId }) => partyId !== doc.partyId))
-}
-
-/** What was paid beyond the total of a document stays with its party, too. An offer has nothing to pay. */
-export function releaseExcess(company: Company, doc: Doc) {
-  if (isNote(doc) || !partyOf(company, doc)) return
-  let over = isPayable(doc) ? -docBalance(company, doc) : paidFor(company, doc)
-  for (const payment of payFor(company, doc).reverse()) {
-    if (!isOwed(company, over, doc.cur)) return
-    const paid = num(payment.amount)
-    if (!isMoney(payment) || paid <= 0) continue
-    const left = Math.max(paid - over, 0)
-    const isPart = isOwed(company, left, doc.cur)
-    const amount = isPart ? over : paid
-    if (isPart) put(company, 'payments', { ...payment, amount: left })
-    const id = isPart ? `pm${gid()}` : payment.id
-    backOnAccount(company, { ...payment, id, amount, partyId: doc.partyId, ptype: T[doc.type]?.party })
-    over -= amount
-  }
 }

@@ -38,6 +38,9 @@ declare module '../../core/ui/state' {
   }
 }
 
+/** What the user goes on with once he has saved a document. `previous` is the version that it took the place of. */
+export const docNext: ((doc: Doc, previous?: Doc) => unknown)[] = []
+
 const nameOf = (doc: Doc) => patternOf(doc)?.called ?? `${typeName(CO(), doc.type)} ${doc.number}`
 
 /** What is written like a document and is none: it is kept to make others from it. */
@@ -187,10 +190,12 @@ export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
     go(pattern.back)
     return toast('Saved', 'ok')
   }
+  const previous = byId(CO().docs, doc.id)
   const stored = await saveDraft(finished(doc))
   if (!stored) return
   if (andPreview) await preview(stored.id)
   else leave()
+  for (const offer of docNext) attempt(() => offer(stored, previous))
 })
 
 export const saveDraftDoc = action('saveDraftDoc', saving, async () => {

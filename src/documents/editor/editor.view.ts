@@ -1,7 +1,7 @@
 import { refusal } from '../../core/access/access'
 import { isForeign, money as moneyIn, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
-import { L } from '../../core/settings/settings'
+import { postDatedText } from '../../core/trade/cheques'
 import { hasPrices, isSale, T, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, rate, usualTax } from '../../core/trade/documents'
 import { partyBalance } from '../../core/trade/parties'
@@ -18,6 +18,7 @@ import { drawDocTools } from '../lists/tools.view'
 import { defSale } from '../making'
 import { docPDF, docPrint } from '../output/print.view'
 import { partyOf } from '../parties'
+import { L } from '../settings/labels'
 import { addGroup, drawScanBox, pasteLines, pickItems } from './adding.view'
 import { closeDraft, goToLines, newDoc, patternOf, previewDraft, saveDoc, saveDraftDoc, saving } from './draft.view'
 import { docForm, drawSavedNotes, isNew } from './fields.view'
@@ -47,11 +48,13 @@ export const editorCards: ((doc: Doc) => Html | false)[] = []
 function drawStanding(doc: Doc): Html | false {
   const party = partyOf(CO(), doc)
   if (!party) return doc.partyName ? html`<span class="muted small">Not in your list</span>` : false
+  const side = isSale(doc) ? 'c' : 's'
+  const cheques = postDatedText(CO(), side, party.id)
   const limit = isSale(doc) && F('credit') ? num(party.creditLimit) : 0
   const list = isSale(doc) && F('pricelist') && byId(SET().priceLists, party.priceList)
   return html`
     <span class="muted small">
-      Balance ${money(partyBalance(CO(), isSale(doc) ? 'c' : 's', party.id))} ${limit > 0 && html`· limit ${money(limit)}`}
+      Balance ${money(partyBalance(CO(), side, party.id))} ${cheques && `· ${cheques}`} ${limit > 0 && html`· limit ${money(limit)}`}
       ${list && html`· price list: ${list.name}`}
     </span>`
 }

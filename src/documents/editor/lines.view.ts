@@ -3,7 +3,7 @@ import { TAX_CATS } from '../../core/money/packs'
 import { byId } from '../../core/records/records'
 import { findByCode } from '../../core/stock/codes'
 import { itemUnits } from '../../core/stock/items'
-import { batchList, stockQty } from '../../core/stock/stock'
+import { stockQty } from '../../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
 import { hasPrices, isSale, T } from '../../core/trade/doctypes'
 import { type DocLine, lineAmount } from '../../core/trade/documents'
@@ -13,26 +13,16 @@ import { soughtBy } from '../../core/ui/forms/choose'
 import { type LineField, lines } from '../../core/ui/forms/lines'
 import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
-import { CO, F, fdate, SET } from '../../core/ui/state'
+import { CO, F, SET } from '../../core/ui/state'
 import { shortDay } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { offeredBatches } from '../../inventory/godowns/godowns.view'
 import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
 import { demandDiscount, demandPrice, priceByQty, setUnit } from '../prices'
-
-declare module '../../core/settings/settings' {
-  interface Settings {
-    /** Whether lines have a date and a delivery number of their own, and what that number is called. */
-    lineDateRef?: boolean
-    ebLineRefLabel?: string
-    /** What else lines have. */
-    lineInfo2?: string
-    lineInfo3?: string
-  }
-}
 
 const itemOf = ({ itemId }: DocLine) => byId(CO().items, itemId)
 /** Where the goods of a line come from or go to. */
@@ -65,11 +55,6 @@ function nameItem(line: DocLine) {
   if (item && item.id !== line.itemId) itemToLine(CO(), getD(), line, item)
 }
 
-const offeredBatches = (line: DocLine) =>
-  batchList(CO(), line.itemId ?? '', whOf(line)).map(
-    ({ batch, exp, qty }) => [batch, [qfmt(CO(), qty), fdate(exp)].filter(Boolean).join(' · ')] as const,
-  )
-
 /** The units of an item that has several, each with what is in it. */
 function offeredUnits(line: DocLine) {
   const [base, ...others] = itemUnits(itemOf(line))
@@ -99,7 +84,7 @@ function chooseTaxCat(line: DocLine) {
 }
 
 const hasTaxCats = () => F('peppol') || getD().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
-const hasRefs = () => SET().lineDateRef === true || num(SET().layout) === 8
+const hasRefs = () => SET().lineDateRef || num(SET().layout) === 8
 const isSized = ({ mode }: DocLine) => mode === 'dim' || mode === 'dimsum'
 const isWeighed = ({ mode }: DocLine) => mode === 'weight' || T[getD().type]?.wt === true
 const isPriced = () => hasPrices(getD())
@@ -129,8 +114,8 @@ export const lineFields: LineField<DocLine>[] = [
     next: () => 'qty',
   },
   { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc', aside: true },
-  { key: 'inf2', label: () => SET().lineInfo2 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
-  { key: 'inf3', label: () => SET().lineInfo3 ?? '', below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
+  { key: 'inf2', label: () => SET().lineInfo2, below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
+  { key: 'inf3', label: () => SET().lineInfo3, below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
   { key: 'lref', label: () => SET().ebLineRefLabel || 'DO No', letters: 8, when: hasRefs },
   {
     key: 'mode',
@@ -185,7 +170,7 @@ export const lineFields: LineField<DocLine>[] = [
     label: 'Batch',
     letters: 12,
     tucked: 'desc',
-    suggested: offeredBatches,
+    suggested: line => offeredBatches(line.itemId, whOf(line)),
     changed: (line, before) => batchChanged(CO(), line, String(before ?? '')),
     when: hasBatch,
   },

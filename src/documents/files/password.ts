@@ -2,6 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { SECRETS } from '../../core/access/secrets'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { marks } from '../../core/kinds/collections'
 import { byId, put } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { _hex, sha256Bytes } from '../../core/values/sha256'
@@ -13,6 +14,8 @@ declare module '../../core/trade/documents' {
     pw?: { salt: string; h: string }
   }
 }
+
+marks('docs', 'pw')
 
 const SEPARATOR = '|quarlo|'
 

@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/access/access'
+import { currentUser, Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import { isDesktop, type QuickExport } from '../../core/host'
 import { addAfter } from '../../core/records/lists'
@@ -47,6 +47,9 @@ function host() {
   return globalThis.desktop
 }
 
+/** Each user has a folder and choices of his own: nobody gets what others print. */
+const ownSettings = () => host().quickExport(undefined, currentUser()?.id)
+
 const qePick = action('qePick', {}, async () => {
   const dir = await host().chooseExportFolder()
   if (dir) choices.draft().dir = dir
@@ -54,7 +57,7 @@ const qePick = action('qePick', {}, async () => {
 
 const qeSave = action('qeSave', {}, async () => {
   const { dir, exists, onPrint } = choices.read()
-  await host().quickExport({ dir, overwrite: exists === 'overwrite', onPrint })
+  await host().quickExport({ dir, overwrite: exists === 'overwrite', onPrint }, currentUser()?.id)
   closeModal(true)
   toast('Saved', 'ok')
 })
@@ -67,14 +70,14 @@ function askSettings({ dir = '', overwrite, onPrint = false }: Partial<QuickExpo
   })
 }
 
-const qeSettings = action('qeSettings', {}, async () => askSettings(await host().quickExport()))
+const qeSettings = action('qeSettings', {}, async () => askSettings(await ownSettings()))
 
 /** Takes the PDF of a document to the folder for exports. */
 async function exportPdf(doc: Doc) {
   const [company, { number }] = [CO(), doc]
   await saveDocPdf(doc, async (_, file) => {
     const name = `${number.replace(/[\\/:*?"<>|]/g, '-')}.pdf`
-    const path = await host().exportFile(name, new Uint8Array(await file.arrayBuffer()))
+    const path = await host().exportFile(name, new Uint8Array(await file.arrayBuffer()), currentUser()?.id)
     if (!path) throw new Refusal('Quick Export folder not found – choose it again')
     audit(company, 'Quick export', number)
     toast(`Saved to ${path}`, 'ok')
@@ -84,7 +87,7 @@ async function exportPdf(doc: Doc) {
 
 /** Of a stored document, or of what is in the editor when no id is given. */
 export const quickExport = action('quickExport', printing, async (id = '') => {
-  const settings = await host().quickExport()
+  const settings = await ownSettings()
   if (!settings.dir) return askSettings(settings)
   const doc = await getFor('file', id)
   if (doc) await exportPdf(doc)
@@ -92,7 +95,7 @@ export const quickExport = action('quickExport', printing, async (id = '') => {
 
 /** What was printed is exported as well, if the user wants that. */
 async function exportPrinted(doc: Doc) {
-  const { dir, onPrint } = (await globalThis.desktop?.quickExport()) ?? {}
+  const { dir, onPrint } = await ownSettings()
   if (dir && onPrint) await exportPdf(doc)
 }
 

@@ -1,17 +1,20 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { marks } from '../../core/kinds/collections'
 import { derived } from '../../core/records/derived'
 import { put, whole } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import type { DocContent } from '../../core/trade/documents'
 
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Paths of the folders for documents, each behind its parent and what that holds already: "Sales / 2026". */
-    docFolders?: readonly string[]
+    docFolders: readonly string[]
   }
 }
+firstSettings({ docFolders: [] })
 
 declare module '../../core/trade/documents' {
   interface DocContent {
@@ -19,6 +22,8 @@ declare module '../../core/trade/documents' {
     folder?: string
   }
 }
+
+marks('docs', 'folder')
 
 const SLASH = ' / '
 

@@ -85,7 +85,7 @@ const binDays = action('binDays', CLEANING, (days: string) =>
   }),
 )
 
-const drawCleaning = (chosen = SET().binDays ?? 0) => html`
+const drawCleaning = (chosen = SET().binDays) => html`
   <section class="card">
     <div class="in row">
       <label class="row">Empty the bin automatically

@@ -2,13 +2,13 @@ import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
 import type { Cell, Sheet } from '../../core/output/sheets'
 import { byId } from '../../core/records/records'
-import { L } from '../../core/settings/settings'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
 import { docBalance, docStatus, paidFor } from '../../core/trade/payments'
 import { fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { priceDec } from '../prices'
+import { L } from '../settings/labels'
 
 const HEAD = [
   ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Reference', 'Salesperson', 'Currency', 'Rate'],

@@ -1,10 +1,7 @@
-import { beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
-import { byId } from '../../core/records/records'
-import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
-import { addDays, fdate, today } from '../../core/values/dates'
-import { chatLink, mailLink, messageFor, reminderFor, stampAsReminder, waNum } from './messages'
+import { chatLink, mailLink, messageFor, waNum } from './messages'
 
 const invoice: Doc = {
   id: 'd1',
@@ -15,37 +12,11 @@ const invoice: Doc = {
   partyName: 'Amal',
   taxInc: true,
   lines: [{ desc: 'Pen', qty: '3', price: 1.05, disc: 10, tax: 5 }],
-  partyEmail: 'a@b.example',
 }
 const company = newCompany({
   docs: [invoice],
   payments: [{ id: 'p', docId: 'd1', date: '2026-01-31', amount: 1 }],
   settings: { name: 'Shop', mailBody: '{total} $& {customer}' } as never,
-})
-beforeEach(() => openStore(storeWith(company)))
-
-test('a reminder says what is open and since when, and the paper gets the stamp for it', () => {
-  const [late, soon] = [addDays(today(), -10), addDays(today(), 1)]
-  const cases = [
-    [late, `, which was due on ${fdate(company, late)} (10 days ago).`, 'OVERDUE'],
-    [addDays(today(), -1), '(1 day ago).', 'OVERDUE'],
-    [soon, `1.835 due on ${fdate(company, soon)}.`, 'REMINDER'],
-    ['', 'has a balance of KWD 1.835.', 'REMINDER'],
-  ] as const
-  for (const [due, text, stamp] of cases) {
-    const doc = { ...invoice, due }
-    expect(reminderFor(company, doc).body.replace('\u2068د.ك\u2069', 'KWD')).toContain(text)
-    const other = newCompany({ docs: [doc] })
-    stampAsReminder(other, 'd1')
-    expect([byId(other.docs, 'd1')?.stamp, other.audit.at(-1)?.detail]).toEqual([stamp, `TI-1 · ${stamp}`])
-  }
-})
-
-test('a reminder asks for nothing that the customer has on account', () => {
-  const advance = { id: 'a', partyId: 'amal', date: '2026-01-01', amount: 10 }
-  const docs = [{ ...invoice, partyId: 'amal', cur: 'USD', rate: 4 }]
-  const text = reminderFor(newCompany({ docs, payments: [advance] }), docs[0] as Doc).body
-  expect(text).toContain('has a balance of $ 0.34. We took off $ 2.50 that you have on account.')
 })
 
 test('a message tells the total of the paper, and its links hold nothing but what was written', () => {

@@ -1,13 +1,23 @@
-import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { isOwed, money } from '../../core/money/money'
-import { byId, put } from '../../core/records/records'
+import { money } from '../../core/money/money'
+import { firstSettings } from '../../core/settings/settings'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals } from '../../core/trade/documents'
-import { docBalance } from '../../core/trade/payments'
-import { daysBetween, fdate, today } from '../../core/values/dates'
-import { dueOf } from '../../finance/payments/onaccount'
-import { fillTokens } from '../../printing/tokens'
+import { fdate } from '../../core/values/dates'
+import { fillTokens } from '../tokens'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** What goes with a document. */
+    mailSubject: string
+    mailBody: string
+  }
+}
+firstSettings({
+  mailSubject: '{type} {number} from {company}',
+  mailBody:
+    'Dear {customer},\n\nPlease find attached {type} {number} dated {date} for {total}.\n\nThank you,\n{company}',
+})
 
 /** An e-mail for the user's own mail program. */
 export interface Message {
@@ -29,36 +39,6 @@ export function messageFor(company: Company, doc: Doc): Message {
       doc,
     )
   return { to: doc.partyEmail ?? '', subj: fill(mailSubject), body: fill(mailBody) }
-}
-
-const isLate = ({ due }: Doc) => Boolean(due) && (due as string) < today()
-
-export function reminderFor(company: Company, doc: Doc): Message {
-  const { type, number, date, due = '', partyName, partyEmail = '' } = doc
-  const days = due ? daysBetween(due, today()) : 0
-  const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
-  const left = dueOf(company, doc)
-  const held = docBalance(company, doc) - left
-  const open = `has a balance of ${money(company, left, doc.cur)}`
-  const less =
-    isOwed(company, held, doc.cur) && ` We took off ${money(company, held, doc.cur)} that you have on account.`
-  const when = isLate(doc) ? late : due && ` due on ${fdate(company, due)}`
-  const body = [
-    `Dear ${partyName},`,
-    `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.${less || ''}`,
-    'Please arrange payment at your earliest convenience. If you have already paid, kindly ignore this message.',
-    `Thank you,\n${company.settings.name}`,
-  ]
-  return { to: partyEmail, subj: `Payment reminder: ${number}`, body: body.join('\n\n') }
-}
-
-/** Stamps a document that awaits payment, so that the next paper says so. */
-export function stampAsReminder(company: Company, id: string) {
-  const doc = byId(company.docs, id)
-  if (!doc) return
-  const stamp = isLate(doc) ? 'OVERDUE' : 'REMINDER'
-  put(company, 'docs', { ...doc, stamp })
-  audit(company, `Stamped ${typeName(company, doc.type)}`, `${doc.number} · ${stamp}`)
 }
 
 /** What a document is, in one line. */

@@ -1,6 +1,6 @@
 import { byId } from '../../core/records/records'
-import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
-import { type Doc, heldAs, live } from '../../core/trade/documents'
+import { isPayable, typeName } from '../../core/trade/doctypes'
+import { type Doc, heldAs } from '../../core/trade/documents'
 import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, byKeys, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
@@ -16,7 +16,7 @@ import { editDoc } from '../editor/draft.view'
 import { editorItems } from '../editor/options.view'
 import { drawCopies } from './copies.view'
 import { addrLabel } from './label.view'
-import { emailModal, reminder } from './mail.view'
+import { emailModal } from './mail.view'
 import { docHTML, docPDF, docPrint, docXLS } from './print.view'
 import { docShare } from './share.view'
 import { docPrint2 } from './twocopies.view'
@@ -40,14 +40,6 @@ export const previewButtons: PreviewButton[] = [
   { key: 'edit', label: 'Edit', stored: true, on: id => onClick(editDoc, id) },
   { key: 'convert', label: 'Convert', stored: true, on: id => onClick(convertModal, id) },
   { key: 'email', label: 'Email', stored: true, on: id => onClick(emailModal, id) },
-  {
-    key: 'reminder',
-    label: 'Payment reminder',
-    stored: true,
-    rare: true,
-    when: awaitsMoney,
-    on: id => onClick(reminder, id),
-  },
   { key: 'two', label: '2 on 1 page', stored: true, rare: true, on: id => onClick(docPrint2, id) },
   { key: 'label', label: 'Address label', stored: true, rare: true, on: id => onClick(addrLabel, id) },
   { key: 'xls', label: 'Excel', rare: true, on: id => onClick(docXLS, id) },
@@ -60,11 +52,6 @@ export const previewNotices: ((doc: Doc) => string | false)[] = [
     heldAs(doc) === 'draft' &&
     'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
 ]
-
-/** Whether a customer still has to pay it. */
-function awaitsMoney(doc: Doc): boolean {
-  return isPayable(doc) && isSale(doc) && live(doc) && docStatus(CO(), doc) !== 'paid'
-}
 
 function drawHead(doc: Doc, isStored: boolean): Html {
   const company = CO()

@@ -8,6 +8,7 @@ import { fxAdd, fxRateOn } from '../../core/money/rates'
 import { allBy, byId, choose } from '../../core/records/records'
 import { chance } from '../../core/sample/chance'
 import { openStore, storeWith } from '../../core/store'
+import { applyCredit } from '../../core/trade/crediting'
 import type { Doc } from '../../core/trade/documents'
 import { custBalance, suppBalance } from '../../core/trade/parties'
 import { docBalance } from '../../core/trade/payments'
@@ -18,11 +19,10 @@ import { storeDocument } from '../../documents/storing'
 import * as exchange from '../../reports/books/exchange'
 import { buildReport } from '../../reports/reports'
 import { payItems } from '../payments/allocating'
-import { applyCredit } from '../payments/crediting'
 import { openItems } from '../payments/openitems'
 import { deletePayment, newEntry, payDocument } from '../payments/payments'
 import { importRates } from './ratefile'
-import { fxOpenItems, revalue } from './revaluation'
+import { fxOpenItems, revalChecks, revalue } from './revaluation'
 
 exchange.install()
 let company: Company
@@ -92,14 +92,22 @@ test('what is open is revalued for each party, taken back the next day, and neve
   expect(() => revalue(company, day)).toThrow('Missing closing rate for JPY on 31 Jan 2025')
   fxAdd(company, { cur: 'JPY', date: '2025-01-31', rate: 0.025 })
   usd('2025-01-31', 3.7)
-  choose(company, { lockDate: day })
-  expect(() => revalue(company, day)).toThrow('locked')
-  choose(company, { lockDate: '' })
   expect(revalue(company, day)).toEqual({ gain: -40 })
   expect(company.vouchers).toMatchObject([{ number: 'JV-2025-0001', date: day, revDate: '2025-02-01', fxReval: day }])
   expect(['FX_UNR', 'C:badr'].map(id => moneyRound(ledger(id, day, day)))).toEqual([40, -10])
   expect([ledger('FX_UNR'), gained(day, day), gained('2025-01-01', '2025-03-31')]).toEqual([0, -40, 0])
   expect(() => revalue(company, day)).toThrow('already exists')
+  const checked = (from: string, to: string) => revalChecks(company, { from, to }).map(({ lvl, n }) => `${lvl}: ${n}`)
+  expect(checked('', day)).toEqual(['ok: Posted'])
+  const late = make('TI', 10, 'USD', '2025-01-20')
+  const changed =
+    'warn: What was open on 31 Jan 2025 has changed since it was posted – delete the voucher and post it again'
+  expect(checked('', day)).toEqual([changed])
+  const missing = 'warn: 5 open foreign document(s) – post the revaluation'
+  expect(checked('', '2025-02-28')).toEqual([changed, missing])
+  expect(checked('2025-02-01', '2025-02-28')).toEqual([missing])
+  pay(late, 10, '2025-01-31')
+  expect(checked('', day)).toEqual(['ok: Posted'])
 
   binRecord(company, 'vouchers', company.vouchers[0]?.id ?? '')
   revalue(company, day)

@@ -1,10 +1,11 @@
+import type { CloseCheck } from '../../books/closing/checks'
 import { partyLedger } from '../../books/trade'
 import { storeVoucher } from '../../books/vouchers'
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { curDec, isForeign, isOwed, moneyRound } from '../../core/money/money'
+import type { Voucher } from '../../core/money/ledgers'
+import { curDec, isForeign, isOwed, moneyRound, qfmt } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { whole } from '../../core/records/records'
 import { isNote, isPayable } from '../../core/trade/doctypes'
@@ -12,7 +13,8 @@ import { type Doc, docTotals, live, rate } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { amountOf, payDate, payFor, typeDir } from '../../core/trade/payments'
 import { addDays, fdate } from '../../core/values/dates'
-import { sumsBy } from '../../core/values/values'
+import type { Period } from '../../core/values/periods'
+import { num, sumsBy } from '../../core/values/values'
 
 declare module '../../core/money/ledgers' {
   interface Voucher {
@@ -59,19 +61,8 @@ export function fxOpenItems(company: Company, day: string): OpenForeignItem[] {
   })
 }
 
-/**
- * Books what open foreign documents gained and lost until a day, and takes it back on the next. Answers the gain, and
- * what the user is told when it has to wait; nothing where there is none.
- */
-export function revalue(company: Company, day: string): { gain: number; held?: string } | undefined {
-  demandOpen(company, day)
-  const items = fxOpenItems(company, day)
-  const unknown = new Set(items.filter(({ diff }) => diff === undefined).map(({ document }) => document.cur))
-  const date = fdate(company, day)
-  if (unknown.size) throw new Refusal(`Missing closing rate for ${[...unknown].join(', ')} on ${date}`)
-  if (company.vouchers.some(({ fxReval }) => fxReval === day))
-    throw new Refusal(`A revaluation for ${date} already exists – delete it first to post again`)
-
+/** What revaluing open documents adds to the ledgers of their parties, in whole coins, and what is gained by it. */
+function revaluation(company: Company, items: readonly OpenForeignItem[]) {
   const decimals = curDec(company)
   const sums = sumsBy(
     items,
@@ -82,12 +73,53 @@ export function revalue(company: Company, day: string): { gain: number; held?: s
     sums.reduce((all, { sum }) => all + sum, 0),
     decimals,
   )
-  if (sums.every(({ sum }) => !sum)) return
-  const lines = [...sums, { acc: 'FX_UNR', sum: -gain }].map(({ acc, sum }) => ({
-    acc,
-    dr: Math.max(sum, 0),
-    cr: Math.max(-sum, 0),
-  }))
+  return { gain, lines: [...sums, { acc: 'FX_UNR', sum: -gain }].filter(({ sum }) => sum) }
+}
+
+const revaluedOn = ({ vouchers }: Company, day: string) => vouchers.find(({ fxReval }) => fxReval === day)
+
+/** Whether a revaluation says what it would say now. */
+function isCurrent(company: Company, { lines }: Voucher, items: readonly OpenForeignItem[]): boolean {
+  const wanted = revaluation(company, items).lines
+  const has = ({ acc, sum }: (typeof wanted)[number]) =>
+    lines.some(line => line.acc === acc && !isOwed(company, Math.abs(num(line.dr) - num(line.cr) - sum)))
+  return wanted.length === lines.length && wanted.every(has)
+}
+
+/** A month isn't complete before what is open at its end is revalued. What was posted for earlier days has to be right, too. */
+export function revalChecks(company: Company, { from, to }: Period): CloseCheck[] {
+  const said = (lvl: CloseCheck['lvl'], n: string) => ({ lvl, t: 'Foreign-currency revaluation at month end', n })
+  const outdated = company.vouchers.flatMap(voucher => {
+    const { fxReval: day = '' } = voucher
+    if (day < from || day > to || isCurrent(company, voucher, fxOpenItems(company, day))) return []
+    const date = fdate(company, day)
+    return said(
+      'warn',
+      `What was open on ${date} has changed since it was posted – delete the voucher and post it again`,
+    )
+  })
+  const items = fxOpenItems(company, to)
+  if (!items.length || (outdated.length && revaluedOn(company, to))) return outdated
+  if (revaluedOn(company, to)) return [said('ok', 'Posted')]
+  const isNeeded = items.some(({ diff }) => diff === undefined) || revaluation(company, items).lines.length > 0
+  const missing = `${qfmt(company, items.length)} open foreign document(s) – post the revaluation`
+  return [...outdated, isNeeded ? said('warn', missing) : said('ok', 'Nothing to revalue')]
+}
+
+/**
+ * Books what open foreign documents gained and lost until a day, and takes it back on the next. Answers the gain, and
+ * what the user is told when it has to wait; nothing where there is none.
+ */
+export function revalue(company: Company, day: string): { gain: number; held?: string } | undefined {
+  const items = fxOpenItems(company, day)
+  const unknown = new Set(items.filter(({ diff }) => diff === undefined).map(({ document }) => document.cur))
+  const date = fdate(company, day)
+  if (unknown.size) throw new Refusal(`Missing closing rate for ${[...unknown].join(', ')} on ${date}`)
+  if (revaluedOn(company, day))
+    throw new Refusal(`A revaluation for ${date} already exists – delete it first to post again`)
+
+  const { lines, gain } = revaluation(company, items)
+  if (!lines.length) return
   return whole(company, () => {
     audit(company, 'FX revaluation posted', `${day} ${gain}`)
     const held = storeVoucher(company, {
@@ -98,7 +130,7 @@ export function revalue(company: Company, day: string): { gain: number; held?: s
       date: day,
       narr: `Unrealised exchange revaluation at ${date} (reverses next day)`,
       cc: '',
-      lines,
+      lines: lines.map(({ acc, sum }) => ({ acc, dr: Math.max(sum, 0), cr: Math.max(-sum, 0) })),
       revDate: addDays(day, 1),
       fxReval: day,
     })

@@ -1,23 +1,21 @@
-import { type CloseCheck, monthChecks } from '../../books/closing/checks'
+import { monthChecks } from '../../books/closing/checks'
 import { closeFixes } from '../../books/closing/closing.view'
-import type { Company } from '../../core/company'
-import { curDec, fmtNumber, qfmt } from '../../core/money/money'
+import { curDec, fmtNumber } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { addAfter } from '../../core/records/lists'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { CO, F, fdate, money, SET } from '../../core/ui/state'
+import { CO, F, fdate, money } from '../../core/ui/state'
 import { addDays, monthEnd, monthStart, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import type { Period } from '../../core/values/periods'
 import { bandActs } from '../../shell/window.view'
-import { fxOpenItems, type OpenForeignItem, revalue } from './revaluation'
+import { fxOpenItems, type OpenForeignItem, revalChecks, revalue } from './revaluation'
 
 const closing = form<{ date: string }>('fxr', [{ key: 'date', label: 'Closing date', kind: 'date' }])
 
-/** Kept while somebody looks at it: nothing of it changes but with the records and the rates. */
-const itemsOf = derivedFor((company, day: string, _rates: unknown) => fxOpenItems(company, day))
+/** Kept while somebody looks at it. */
+const itemsOf = derivedFor((company, day: string) => fxOpenItems(company, day))
 
 const fxRevalPost = action('fxRevalPost', { edit: 'books' }, (given = '') => {
   const day = given || closing.read().date || today()
@@ -40,7 +38,7 @@ const drawItem = ({ document, bal, booked, rate, diff }: OpenForeignItem): Html 
   </tr>`
 
 function fxRevalModal2(): Html {
-  const items = itemsOf(CO(), closing.draft().date || today(), SET().fxRates)
+  const items = itemsOf(CO(), closing.draft().date || today())
   if (!items.length) return html`<p class="empty">No open foreign-currency documents on this date.</p>`
   return html`
     <div class="tbl">
@@ -68,16 +66,8 @@ export const fxRevalModal = action('fxRevalModal', { edit: 'books' }, (day = '')
   })
 })
 
-/** A month isn't complete before what is open at its end is revalued. */
-function checkMonth(company: Company, { to }: Period): CloseCheck | false {
-  const open = fxOpenItems(company, to).length
-  const t = 'Foreign-currency revaluation at month end'
-  if (company.vouchers.some(({ fxReval }) => fxReval === to)) return open > 0 && { lvl: 'ok', t, n: 'Posted' }
-  return open > 0 && { lvl: 'warn', t, n: `${qfmt(company, open)} open foreign document(s) – post the revaluation` }
-}
-
 export function install() {
-  addAfter(monthChecks, 'suspense', { key: 'fx', look: checkMonth })
+  addAfter(monthChecks, 'suspense', { key: 'fx', look: revalChecks })
   closeFixes.fx = { view: 'books', open: month => fxRevalModal(monthEnd(month)) }
   bandActs.push({
     view: 'books',

@@ -1,7 +1,8 @@
 import { storeRecord } from '../../core/kinds/storing'
-import { plain } from '../../core/money/money'
+import { isOwed, plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../../core/trade/expenses'
+import { freeOnAccount } from '../../core/trade/onaccount'
 import type { Party } from '../../core/trade/parties'
 import { action, FILES, onClick, onFiles, ROW } from '../../core/ui/actions'
 import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
@@ -200,10 +201,15 @@ export const saveExp = action('saveExp', { edit: 'exp' }, () => {
   expenseLines.read()
   const { paidNow, ...draft } = xForm.read()
   const stored = byId(CO().expenses, draft.id)
+  const { supplierId = '', payee } = draft
+  const before = freeOnAccount(CO(), 's', supplierId)
   // Others may have changed what the user didn't.
   const held = storeExpense(CO(), stored ? { ...stored, ...xForm.changes() } : draft, paidNow)
   closeModal(true)
-  toast(held ?? 'Expense saved', 'ok')
+  // Nothing of it may seem to be lost.
+  const kept = freeOnAccount(CO(), 's', supplierId) - before
+  const more = isOwed(CO(), kept) ? ` – ${money(kept)} paid on it is now on account of ${payee}` : ''
+  toast(held ?? `Expense saved${more}`, 'ok')
 })
 
 /** Opens an expense in its dialog. One that isn't stored yet is paid at once, unless the user says otherwise. */

@@ -1,11 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
+import { ledgerBal } from '../../books/balances'
 import { type Company, newCompany } from '../../core/company'
-import { put } from '../../core/records/records'
+import { choose, put } from '../../core/records/records'
 import type { Settings } from '../../core/settings/settings'
 import { openStore, storeWith } from '../../core/store'
 import { type Expense, expBalance, expStatus, expTotals } from '../../core/trade/expenses'
 import { newSeries } from '../../core/trade/numbering'
+import { freeOnAccount } from '../../core/trade/onaccount'
 import { addDays, today } from '../../core/values/dates'
+import { r2 } from '../../core/values/values'
 import { newEntry } from '../payments/payments'
 import { copyExpense, deleteExpense, expenseRedated, newExpense, payExpense, storeExpense } from './expenses'
 
@@ -53,8 +56,6 @@ test.each([
 test.each<[string, Partial<Settings>, Partial<Expense>, string]>([
   ['nothing was bought', {}, { lines: [{ desc: '', price: 0 }] }, 'Add what was bought and the price'],
   ['another has its number', {}, { number: ' EXP-7 ' }, 'Number EXP-7 is already used. Change it.'],
-  ['its period is closed', { lockDate: date }, {}, 'Books are locked up to 10 May 2026.'],
-  ['it comes out of a closed period', { lockDate: '2026-04-30' }, { id: 'old' }, 'Books are locked up to 30 Apr 2026.'],
 ])('an expense is refused when %s', (_, settings, more, reason) => {
   begin(settings)
   const before = { ...company }
@@ -63,8 +64,8 @@ test.each<[string, Partial<Settings>, Partial<Expense>, string]>([
 })
 
 test('an expense that was paid in a closed period keeps its supplier', () => {
-  begin({ lockDate: '2026-04-01' })
   put(company, 'payments', { id: 'early', expId: 'old', date: '2026-04-01', amount: 5 })
+  choose(company, { lockDate: '2026-04-01' })
   expect(() => storeExpense(company, { ...rent, supplierId: 's1' })).toThrow('Books are locked')
   storeExpense(company, { ...rent, supplierId: '', notes: 'April' })
 })
@@ -83,6 +84,30 @@ test('an expense is paid in parts, in the coins of its currency, and its payment
   deleteExpense(company, 'w')
   expect([company.expenses, company.payments]).toEqual([[rent], []])
   expect(() => payExpense(company, 'w', newEntry(company, 5))).toThrow('Expense not found')
+})
+
+test('what was paid too much for an expense goes on account of its supplier, once there is one', () => {
+  const cheaper = (price: number, more: Partial<Expense> = {}) => {
+    const stored = company.expenses.at(-1) as Expense
+    storeExpense(company, { ...stored, lines: [{ desc: 'Diesel', price }], ...more })
+    return [expBalance(company, { ...stored, lines: [{ price }] }), freeOnAccount(company, 's', 's1')].map(r2)
+  }
+  storeExpense(company, fuel({ accountId: 'bank' }), true)
+  expect(cheaper(40)).toEqual([-13.08, 0])
+  const bank = ledgerBal(company, 'A:bank')
+  // The payment was in a month that is closed by now.
+  choose(company, { closedTo: date })
+  const later = { date: addDays(date, 1) }
+  expect(() => cheaper(30, later)).toThrow('closed period')
+  choose(company, { closedTo: '' })
+  expect(cheaper(40, { ...later, supplierId: 's1' })).toEqual([0, 13.08])
+  choose(company, { closedTo: date })
+  expect(cheaper(30)).toEqual([0, 23.08])
+  expect([ledgerBal(company, 'A:bank'), ledgerBal(company, 'S:s1'), ledgerBal(company, 'S:s1', date)]).toEqual([
+    bank,
+    23.08,
+    53.08,
+  ])
 })
 
 test('number and due date of a new expense follow its date, and a copy begins today', () => {

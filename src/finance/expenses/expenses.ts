@@ -7,9 +7,10 @@ import { addRecords } from '../../core/kinds/newrecords'
 import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { type Expense, type ExpenseLine, expTotals } from '../../core/trade/expenses'
 import { bumpNumber, nextNumber } from '../../core/trade/numbering'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
+import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
 import type { Payment } from '../../core/trade/payments'
 import { addDays, today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
@@ -25,6 +26,8 @@ import {
   paymentFor,
   storePayments,
 } from '../payments/payments'
+
+feature('exp', { group: 'Buying & spending', label: 'Expenses' })
 
 export const blankExpenseLine = (company: Company, date: string): ExpenseLine => ({
   desc: '',
@@ -66,11 +69,22 @@ export function expenseRedated(company: Company, draft: Expense, before: string)
 const paymentsOf = ({ payments }: Company, id: string) =>
   allBy(payments, 'expId', id).filter(payment => !wasOnAccount(payment))
 
+/** Complete an expense right before it is stored, or refuse it. `previous` is the version that it replaces. */
+export const expenseFinishers: ((company: Company, expense: Expense, previous?: Expense) => void)[] = []
+
+function finished(company: Company, draft: Expense, previous?: Expense): Expense {
+  const expense = { ...draft }
+  for (const finish of expenseFinishers) finish(company, expense, previous)
+  return expense
+}
+
+/** What follows when a stored expense is corrected. */
+export const expenseCorrected: ((company: Company, expense: Expense, previous: Expense) => void)[] = []
+
 /** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
 export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
   const previous = byId(company.expenses, draft.id)
   const date = draft.date || today()
-  demandOpen(company, date, previous?.date)
   // On the day of each payment, the books change with its supplier.
   if (previous && (previous.supplierId || '') !== (draft.supplierId || ''))
     demandOpen(company, ...paymentsOf(company, draft.id).map(payment => payment.date))
@@ -88,13 +102,19 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
     if (previous) {
       const used = allBy(company.payments, 'expId', expense.id).filter(wasOnAccount)
       backOnAccount(company, ...used.filter(({ partyId }) => partyId !== expense.supplierId))
-      put(company, 'expenses', expense)
+      put(company, 'expenses', finished(company, expense, previous))
+      for (const follow of expenseCorrected) follow(company, expense, previous)
+      releaseExcess(company, { expId: expense.id })
       return undefined
     }
     bumpNumber(company, 'EXP', date, expense.number)
-    return addRecords(company, { expenses: [expense], payments: paidNow ? atOnce(company, expense) : [] })
+    return addExpense(company, expense, paidNow ? atOnce(company, expense) : [])
   })
 }
+
+/** Adds an expense, whoever makes it, and what was paid for it. Answers what the user is told when it has to wait. */
+export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[], byItself?: boolean) =>
+  addRecords(company, { expenses: [finished(company, expense)], payments }, byItself)
 
 function atOnce(company: Company, expense: Expense): Payment[] {
   const amount = inCoins(company, expTotals(company, expense).total)
@@ -120,7 +140,7 @@ export function payExpense(company: Company, id: string, entry: PayEntry, option
   })
 }
 
-/** Refuses to delete an expense that has to stay. */
+/** Refuses to delete an expense that has to stay, before the user is asked whether he is sure. */
 export function demandDeletable(company: Company, expense: Expense) {
   demandOpen(company, expense.date, ...paymentsOf(company, expense.id).map(({ date }) => date))
   const reason = whyStays(company, 'expenses', expense)

@@ -28,10 +28,10 @@ import { lastMonths, monthEnd, nameOfMonth, today } from '../../core/values/date
 import { type Html, html } from '../../core/values/html'
 import { num, sumsBy } from '../../core/values/values'
 import { barChart, CAT_COLORS, donut } from '../../printing/charts'
-import { reportAct } from '../../reports/open.view'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
 import { fileActs } from '../../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
+import { reportAct } from '../../shell/reportlinks.view'
 import { delExp, expModal, expPayModal, receiptAction } from './expense.view'
 
 /** Categories have their colours by their place in Settings. */

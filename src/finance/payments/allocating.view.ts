@@ -1,5 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import { inCoins, isOwed } from '../../core/money/money'
+import { postDatedText } from '../../core/trade/cheques'
 import { partyList, type Side } from '../../core/trade/doctypes'
 import { partyBalance } from '../../core/trade/parties'
 import { payCash } from '../../core/trade/payments'
@@ -102,6 +103,7 @@ function drawItem(item: OpenItem, paid: number): Html {
 function drawAllocation(): Html {
   const { side, partyId } = allocating()
   const balance = (id: string) => money(partyBalance(CO(), side, id))
+  const cheques = postDatedText(CO(), side, partyId)
   const draft = payForm.draft()
   const items = itemsOn(CO(), openNow(), draft.date)
   const account = accountNow(draft.fromAccount)
@@ -116,7 +118,7 @@ function drawAllocation(): Html {
     <div class="form">
       <div class="field wide">
         <label for="${PARTY_FIELD}">${side === 's' ? 'Supplier' : 'Customer'}</label>
-        <span class="muted">${partyId && html`Balance ${balance(partyId)}`}</span>
+        <span class="muted">${partyId && html`Balance ${balance(partyId)} ${cheques && `· ${cheques}`}`}</span>
         ${choose({ id: PARTY_FIELD, of: [partyList(side)], chosen: partyId, note: balance, more: onEnter(goOn, 'py-amount') }, alParty)}
       </div>
       ${payForm.draw()}

@@ -1,3 +1,6 @@
+import { refusal } from '../../core/access/access'
+import { byId } from '../../core/records/records'
+import { applications, applyCredit, creditable, creditFor, creditLeft, hasCredit } from '../../core/trade/crediting'
 import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { balanceOf } from '../../core/trade/figures'
@@ -7,7 +10,6 @@ import { closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { CO, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { getD, viewing } from '../../documents/access.view'
-import { applications, applyCredit, creditable, creditFor, creditLeft, hasCredit } from './crediting'
 import { deletePayment } from './payments'
 
 const crediting = (id: string) => ({ ...viewing(id), edit: 'pay' })
@@ -62,3 +64,11 @@ export const applyCN = action('applyCN', crediting, (id: string) => {
   }
   openModal(`Apply ${isSale(getD(id)) ? 'credit note' : 'purchase return'} ${getD(id).number}`, body, { nofocus: true })
 })
+
+/** A credit note that was made from an unpaid invoice is most likely there to be taken off it. */
+export function offerCredit(note: Doc, previous?: Doc) {
+  const isNew = !previous || previous.draftOnly
+  const source = byId(CO().docs, note.from)
+  const fits = isNew && source && hasCredit(CO(), note) && creditable(CO(), note).includes(source)
+  if (fits && !refusal(crediting(note.id))) applyCN(note.id)
+}

@@ -1,12 +1,16 @@
 import type { Company } from '../../core/company'
+import { isOwed } from '../../core/money/money'
 import { derivedFrom } from '../../core/records/derived'
-import { isSale } from '../../core/trade/doctypes'
-import type { Doc } from '../../core/trade/documents'
+import { isCheque } from '../../core/trade/cheques'
+import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
+import { type Doc, live, rate } from '../../core/trade/documents'
 import { type Expense, openExpenses } from '../../core/trade/expenses'
 import { openAmount, openDocs } from '../../core/trade/figures'
-import { type Payment, payDate, payOk } from '../../core/trade/payments'
+import { heldFrom, type Party } from '../../core/trade/parties'
+import { otherMoves, type PartyMove, partyMoves } from '../../core/trade/partymoves'
+import { hasBounced, type Payment, payDate } from '../../core/trade/payments'
 import { addDays } from '../../core/values/dates'
-import { firstBy, inOrder } from '../../core/values/values'
+import { firstBy, groupBy, inOrder, num } from '../../core/values/values'
 
 // What has to be paid, and by when.
 
@@ -32,12 +36,59 @@ export const ageing = derivedFrom(
     const ageOf = agesOn(day)
     const sums = AGES.map(() => 0)
     for (const doc of openDocs(company)) {
-      const age = ageOf(doc.due || doc.date)
+      const age = ageOf(doc.due || day)
       if (isSale(doc)) sums[age] = (sums[age] ?? 0) + openAmount(company, doc)
     }
     return sums
   },
 )
+
+/** What is open with somebody on a day, in the company's currency. */
+export interface Aged {
+  /** None where whoever it is isn't on record. */
+  party?: Party
+  name: string
+  /** What is still to be paid of documents and expenses, for each of `AGES`. */
+  ages: readonly number[]
+  /** The rest of the balance, which none of them knows of: an opening balance, credit notes and money on account. */
+  rest: number
+  balance: number
+}
+
+/** What is open with everybody of a side on a day, by its age. */
+export function aged(company: Company, side: Side, day: string): Aged[] {
+  const ageOf = agesOn(day)
+  function standing(name: string, moves: Iterable<PartyMove>, more = 0): Aged {
+    let balance = more
+    const open = new Map<Doc | Expense | undefined, PartyMove>()
+    for (const move of moves) {
+      if (move.date > day) continue
+      balance += move.amount
+      const of = move.doc ?? move.expense
+      open.set(of, { ...move, amount: move.amount + (open.get(of)?.amount ?? 0) })
+    }
+    const ages = AGES.map(() => 0)
+    for (const { doc, expense, amount } of open.values()) {
+      if (!(doc ? isPayable(doc) && live(doc) : expense)) continue
+      if (!isOwed(company, doc ? amount / rate(company, doc) : amount, doc?.cur)) continue
+      const age = ageOf((doc ?? expense)?.due || day)
+      ages[age] = (ages[age] ?? 0) + amount
+    }
+    return { name, ages, rest: ages.reduce((rest, sum) => rest - sum, balance), balance }
+  }
+  const others = groupBy(
+    otherMoves(company, side),
+    ({ doc, expense }) => doc?.partyName || expense?.payee || expense?.category || 'Walk-in customers',
+  )
+  return [
+    ...company[partyList(side)].map(party => {
+      const { id, name, openBal } = party
+      const more = num(openBal) - heldFrom(company, side, id, day)
+      return { ...standing(name, partyMoves(company, side, id), more), party }
+    }),
+    ...[...others].map(([name, moves]) => standing(name, moves)),
+  ].filter(({ ages, balance }) => [...ages, balance].some(amount => isOwed(company, Math.abs(amount))))
+}
 
 /** A bill or an expense that isn't fully paid. */
 export interface Payable {
@@ -82,10 +133,10 @@ export const toPay = derivedFrom(
 /** Cheques that can be cashed within a week, the next one first. */
 export const dueCheques = derivedFrom(
   ({ payments }) => [payments],
-  ({ payments }, day: string): readonly Payment[] => {
+  (company, day: string): readonly Payment[] => {
     const last = addDays(day, 7)
-    return payments
-      .filter(payment => payment.chqNo && payOk(payment) && !payment.cleared)
+    return company.payments
+      .filter(payment => payment.chqNo && isCheque(payment) && !payment.cleared && !hasBounced(company, payment))
       .filter(payment => payDate(payment) >= day && payDate(payment) <= last)
       .sort((a, b) => inOrder(payDate(a), payDate(b)))
   },

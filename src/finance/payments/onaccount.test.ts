@@ -3,6 +3,7 @@ import { balances } from '../../books/balances'
 import { type Company, newCompany } from '../../core/company'
 import { byId, choose, put, remove } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
+import { applyCredit } from '../../core/trade/crediting'
 import type { Doc } from '../../core/trade/documents'
 import { freeOnAccount } from '../../core/trade/onaccount'
 import { custBalance } from '../../core/trade/parties'
@@ -11,14 +12,14 @@ import { addDays, today } from '../../core/values/dates'
 import { r2 } from '../../core/values/values'
 import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { makeDocument } from '../../documents/making'
+import { refundable } from '../../documents/refundable'
 import { storeDocument } from '../../documents/storing'
 import { deleteExpense, newExpense, payExpense, storeExpense } from '../expenses/expenses'
 import { payItems } from './allocating'
-import { applyCredit } from './crediting'
 import { dueOf } from './onaccount'
 import { openItems } from './openitems'
 import { accountFor, changeMoney, deletePayment, newEntry, payDocument } from './payments'
-import { refund, refundable } from './refunds'
+import { refund } from './refunds'
 
 let company: Company
 const amal = { side: 'c', partyId: 'amal' } as const
@@ -154,6 +155,11 @@ test('a walk-in’s invoice is cancelled once he has his money back', () => {
 test('what is more than is open stays on account, and a credit note pays no more than its total', () => {
   payDocument(company, make('TI', 100, { cur: 'USD' }), newEntry(company, 120))
   expect(free()).toBe(73.45)
+  // The same where a payment was typed wrong first.
+  const invoice = make('TI', 100)
+  payDocument(company, invoice, newEntry(company, 100))
+  changeMoney(company, 'payments', company.payments.at(-1)?.id ?? '', { amount: 130 })
+  expect([docBalance(company, invoice), free()]).toEqual([0, 103.45])
   const note = make('CN', 50)
   expect(() => payDocument(company, note, newEntry(company, 51))).toThrow('Only AED 50.00 is left of it')
 })

@@ -1,15 +1,15 @@
-import { demandOpen } from '../../core/access/lock'
+import { despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { allBy, byId, put } from '../../core/records/records'
+import { applied, creditLeft, hasCredit, sameCurrency } from '../../core/trade/crediting'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
 import { freeOnAccount, onAccount, openingUsed } from '../../core/trade/onaccount'
-import type { Payment } from '../../core/trade/payments'
+import { type Payment, takenBack } from '../../core/trade/payments'
 import { today } from '../../core/values/dates'
 import { gid, inOrder, num } from '../../core/values/values'
-import { applied, creditLeft, hasCredit, sameCurrency } from './crediting'
 import { docItem, type OpenItem, openItems, withBalance } from './openitems'
 
 // What a party has with us pays its documents: first the rests of credit notes, then money on account, the oldest first.
@@ -40,7 +40,9 @@ export function fromAccount(
   const notes = allBy(company.docs, 'partyId', partyId)
     .filter(doc => isSale(doc) === (side === 'c') && hasCredit(company, doc))
     .map(note => ({ note, left: creditLeft(company, note) }))
-  const received = onAccount(company, side, partyId).filter(({ amount }) => num(amount) > 0)
+  const received = onAccount(company, side, partyId).filter(
+    payment => num(payment.amount) > 0 && !takenBack(company, payment),
+  )
   const advances = [...fromOpening(company, { side, partyId }), ...received.sort((a, b) => inOrder(a.date, b.date))]
   let free = freeOnAccount(company, side, partyId)
   const payments: Payment[] = []
@@ -105,8 +107,9 @@ function take(company: Company, advance: Payment, free: number, { doc, expense, 
 
 export function storeFromAccount(company: Company, { payments, used }: FromAccount) {
   if (!payments.length) return
-  if (payments.some(({ cnApp }) => cnApp)) demandOpen(company, today())
-  put(company, 'payments', ...payments)
+  put(company, 'payments', ...payments.filter(({ cnApp }) => cnApp))
+  // The money came when it came: that day only says what it has paid since.
+  despiteLocks(() => put(company, 'payments', ...payments.filter(({ cnApp }) => !cnApp)))
   audit(company, 'Money on account used', money(company, used))
 }
 

@@ -3,7 +3,7 @@ import { fxRateOn } from '../../core/money/rates'
 import { byId } from '../../core/records/records'
 import { isSale } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
-import { docBalance, typeDir } from '../../core/trade/payments'
+import { demandPosted, docBalance, typeDir } from '../../core/trade/payments'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
@@ -15,17 +15,7 @@ import { type Figure, num } from '../../core/values/values'
 import { getD, viewing } from '../../documents/access.view'
 import { itemFromAccount, partyWith, payerOf } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
-import {
-  accountFor,
-  demandPosted,
-  excess,
-  METHODS,
-  newEntry,
-  type PayEntry,
-  type PayOptions,
-  payDocument,
-  payRate,
-} from './payments'
+import { accountFor, excess, METHODS, newEntry, type PayEntry, type PayOptions, payDocument, payRate } from './payments'
 
 export interface PayDraft extends PayEntry {
   /** Whether a Receipt is made over it. */

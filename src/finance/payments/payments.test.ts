@@ -3,13 +3,13 @@ import { type Company, newCompany } from '../../core/company'
 import { fxAdd } from '../../core/money/rates'
 import { allBy } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
+import { applyCredit, creditable, creditLeft } from '../../core/trade/crediting'
 import { docTotals } from '../../core/trade/documents'
 import { docBalance } from '../../core/trade/payments'
 import { today } from '../../core/values/dates'
 import { makeDocument } from '../../documents/making'
 import { storeDocument } from '../../documents/storing'
 import { allocate, payItems } from './allocating'
-import { applyCredit, creditable, creditLeft } from './crediting'
 import { openItems } from './openitems'
 import { deletePayment, newEntry, payDocument } from './payments'
 
@@ -69,9 +69,16 @@ test('a receipt is in the currency of its payments, or in the company’s where 
   expect(openItems(company, 'c', 'amal')).toEqual([])
   // Money on account confirms no invoice.
   pay(50)
+  // What stays on account of the same money stands below the invoices, in what it was paid.
+  const more = make('TI', 100)
+  payDocument(company, more, newEntry(company, 130), { receipt: true })
+  const foreign = make('TI', 100, 'USD')
+  payDocument(company, foreign, newEntry(company, 120), { receipt: true })
   expect(receipts()).toEqual([
     { cur: 'USD', rate: 3.6725, ref: dollars.join(', '), prices: [100, 20], total: 120 },
     { cur: 'AED', rate: 1, ref: `${first.number}, ${second.number}`, prices: [36.73, 40.1], total: 76.83 },
+    { cur: 'AED', rate: 1, ref: more.number, prices: [100, 30], total: 130 },
+    { cur: 'USD', rate: 3.6725, ref: foreign.number, prices: [100, 20], total: 120 },
   ])
 })
 

@@ -1,27 +1,36 @@
 import { PAID_BY } from '../../books/ledgers'
 import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Collections, Company } from '../../core/company'
 import { storeEdited } from '../../core/kinds/fields'
 import { addRecords } from '../../core/kinds/newrecords'
-import { recordsOf } from '../../core/kinds/references'
 import type { CashAccount } from '../../core/money/accounts'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
-import { isNote, isPayable, partyList, typeName } from '../../core/trade/doctypes'
-import { type Doc, type Held, heldAs, rate } from '../../core/trade/documents'
-import { backOnAccount, wasOnAccount } from '../../core/trade/onaccount'
-import { docBalance, type Payment, payChecks, payMoved, payOk } from '../../core/trade/payments'
+import { feature } from '../../core/settings/features'
+import { counterpart } from '../../core/trade/crediting'
+import { isNote, isPayable } from '../../core/trade/doctypes'
+import { type Doc, rate } from '../../core/trade/documents'
+import { backOnAccount, releaseExcess, wasOnAccount } from '../../core/trade/onaccount'
+import {
+  demandPosted,
+  docBalance,
+  type Payment,
+  payChecks,
+  payMoved,
+  payOk,
+  takenBack,
+} from '../../core/trade/payments'
 import { datedIn } from '../../core/trade/turnover'
 import { today } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { type Figure, gid, num } from '../../core/values/values'
-import { counterpart } from './crediting'
 import { type FromAccount, itemFromAccount, type PartyKey, partyWith, payerOf, storeFromAccount } from './onaccount'
 import { docItem, type OpenItem } from './openitems'
 import { makeReceipt } from './receipts'
+
+feature('pay', { group: 'Buying & spending', label: 'Payments screen' })
 
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
@@ -91,10 +100,18 @@ export function advanceFor(entry: PayEntry, { side, partyId }: PartyKey, amount:
 }
 
 /** Refuses what nobody can have paid. */
-export function demandPayable(company: Company, { amount, date, chqNo, chqDate, bank }: PayEntry) {
+export function demandPayable({ amount, chqNo, chqDate, bank }: PayEntry) {
   if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero')
   if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
-  demandOpen(company, date || today())
+}
+
+/** What follows when money was given back. */
+export const refunded: ((company: Company, refunds: readonly Payment[]) => void)[] = []
+
+/** Whether it gives money back, to a customer or to us. */
+function isRefund({ docs }: Company, { docId, amount }: Payment): boolean {
+  const doc = byId(docs, docId)
+  return num(amount) < 0 || (doc !== undefined && isNote(doc))
 }
 
 /** Stores payments of one save, and a receipt over them. Answers what the user is told when they have to wait. */
@@ -106,22 +123,11 @@ export function storePayments(
   return whole(company, () => {
     audit(company, action, amount)
     // They wait together, if they have to.
+    const refunds = payments.filter(payment => isRefund(company, payment))
+    for (const follow of refunded) follow(company, refunds)
     const confirmed = receipt && makeReceipt(company, payments)
     return addRecords(company, { payments, ...(confirmed && { docs: [confirmed] }) })
   })
-}
-
-const UNPAYABLE: Record<Held, string> = {
-  cancelled: 'This document is cancelled',
-  draft: 'This is a draft – open it and press Save to finish it first',
-  pending: 'This document has to be approved first',
-  rejected: 'This document was rejected',
-}
-
-/** Refuses to pay what doesn't count. */
-export function demandPosted(doc: Doc) {
-  const held = heldAs(doc)
-  if (held) throw new Refusal(UNPAYABLE[held])
 }
 
 export interface PayOptions {
@@ -144,7 +150,7 @@ export function payRate(company: Company, doc: Doc, date: string, given?: Figure
 /** Pays from the party's account, then with new money. That isn't needed where the account was enough. */
 export function payBoth<Result>(company: Company, own: FromAccount, entry: PayEntry, payNew: () => Result) {
   const isEnough = own.payments.length > 0 && !num(entry.amount)
-  if (!isEnough) demandPayable(company, entry)
+  if (!isEnough) demandPayable(entry)
   return whole(company, () => {
     storeFromAccount(company, own)
     return isEnough ? undefined : payNew()
@@ -209,12 +215,25 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
   whole(company, () => {
     storeEdited(company, name, id, edited)
     const payment = name === 'payments' && byId(company.payments, id)
-    if (payment) for (const check of payChecks) check(company, payment, entry as Payment)
+    if (!payment) return
+    for (const check of payChecks) check(company, payment, entry as Payment)
+    releaseExcess(company, payment)
   })
+}
+
+/** Whether a cheque and what took its money back have to say the same. */
+export const isTakenBack = (company: Company, payment: Payment) =>
+  Boolean(payment.bounceOf) || takenBack(company, payment) !== undefined
+
+function demandGood(company: Company, payment: Payment) {
+  if (isTakenBack(company, payment))
+    throw new Refusal('This cheque bounced. Undo that in Accounting → Cheques (PDC) first.')
 }
 
 /** Corrects a saved payment. A rate that is corrected is no longer that of the table. */
 export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
+  const payment = byId(company.payments, id)
+  if (payment) demandGood(company, payment)
   const isRerated = 'rate' in changes
   if (isRerated && !(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
   changeMoney(company, 'payments', id, { ...changes, ...(isRerated && { rateSrc: 'manual' }) })
@@ -224,6 +243,7 @@ export function changePayment(company: Company, id: string, changes: Partial<Pay
 export function deletePayment(company: Company, id: string) {
   const payment = byId(company.payments, id)
   if (!payment) return
+  demandGood(company, payment)
   const amount = money(company, payment.amount, byId(company.docs, payment.docId)?.cur)
   if (wasOnAccount(payment))
     return whole(company, () => {
@@ -232,27 +252,8 @@ export function deletePayment(company: Company, id: string) {
     })
   // A credit note taken off an invoice is a payment on each of them: both go together.
   const half = counterpart(company, payment)
-  demandOpen(company, payment.date)
   whole(company, () => {
     remove(company, 'payments', id, ...(half ? [half.id] : []))
     audit(company, 'Payment deleted', amount)
   })
-}
-
-/** What a payment was for, in words. */
-export function purposeOf(company: Company, { docId, expId, partyId, ptype, fromDoc }: Payment) {
-  const expense = byId(company.expenses, expId)
-  if (expense) return { number: expense.number, kind: 'Expense', party: expense.payee || expense.category }
-  const doc = byId(company.docs, docId)
-  if (doc) return { number: doc.number, kind: typeName(company, doc.type), party: doc.partyName ?? '' }
-  const party = byId(company[partyList(ptype ?? 'c')], partyId)
-  if (partyId && !docId) return { number: 'On account', kind: fromDoc ?? '', party: party?.name ?? '(deleted)' }
-  return { number: '(deleted)', kind: '', party: '' }
-}
-
-/** The record that a payment leads to: what it paid, or else whose money it is. */
-export function purposeRecord(company: Company, { docId, expId, partyId, ptype }: Payment) {
-  const places = [['docs', docId] as const, ['expenses', expId] as const, [partyList(ptype ?? 'c'), partyId] as const]
-  const [of, id] = places.find(([, id]) => id) ?? []
-  return of && id && byId(recordsOf(company, of), id) ? { of, id } : undefined
 }

@@ -175,6 +175,23 @@ test('a credit note is taken back from the wrong invoice', async () => {
   expect([said(), CO().payments.length]).toEqual([`${number('note')} can be used again`, 0])
 })
 
+test('a credit note that was made from an unpaid invoice is offered to be taken off it, once', async () => {
+  const title = () => document.querySelector('dialog h2')?.textContent ?? ''
+  await run('doConvert', 'first', 'CN')
+  await run('saveDoc')
+  const note = CO().docs.at(-1)
+  expect(title()).toBe(`Apply credit note ${note?.number}`)
+  await run('doApplyCN', note?.id, 'first')
+  expect(states()[0]).toEqual(['TI', 'paid'])
+  await run('editDoc', note?.id)
+  await run('saveDoc')
+  expect(title()).toBe('')
+  // Nothing is left to take off.
+  await run('doConvert', 'first', 'CN')
+  await run('saveDoc')
+  expect(title()).toBe('')
+})
+
 test('whoever only sees payments neither uses money on account nor pays it back', async () => {
   put(CO(), 'payments', { id: 'adv', partyId: 'amal', ptype: 'c', date: '2026-01-01', amount: 120 })
   make(CO(), 'note', 60, 'CN')

@@ -2,9 +2,10 @@ import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
 import { inCoins, isForeign, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
-import { addAfter } from '../../core/records/lists'
+import { addAfter, differences } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
 import { recordsThat } from '../../core/records/those'
+import { applications, hasCredit } from '../../core/trade/crediting'
 import { isNote, isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import {
@@ -18,7 +19,14 @@ import {
   touchedDocs,
 } from '../../core/trade/figures'
 import { wasOnAccount } from '../../core/trade/onaccount'
-import { isFromOpening, type Payment, payMoved, withOtherPurpose } from '../../core/trade/payments'
+import {
+  hasBounced,
+  isFromOpening,
+  type Payment,
+  payMoved,
+  purposeOf,
+  withOtherPurpose,
+} from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askForGood } from '../../core/ui/dialogs'
 import { drawFigures } from '../../core/ui/figures'
@@ -33,21 +41,22 @@ import { stPill } from '../../core/ui/pills'
 import { CO, F, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { docNext } from '../../documents/editor/draft.view'
 import { amountIn, numberColumn, typeColumn } from '../../documents/lists/columns.view'
 import { docs } from '../../documents/lists/documents.view'
-import { reminder } from '../../documents/output/mail.view'
 import { preview, previewButtons } from '../../documents/output/preview.view'
+import { refundable } from '../../documents/refundable'
 import { go, mayEdit, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { editRec, entryEditor } from '../entries.view'
 import { paySuppModal, receiveModal } from './allocating.view'
-import { applications, hasCredit } from './crediting'
-import { applyCN } from './crediting.view'
+import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
-import { cashFlow, changePayment, deletePayment, METHODS, purposeOf } from './payments'
+import { cashFlow, changePayment, deletePayment, isTakenBack, METHODS } from './payments'
 import { makeReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
-import { refundable, refundOf } from './refunds'
+import { refundOf } from './refunds'
+import { reminder } from './reminder.view'
 
 const isBill = (doc: Doc) => !isSale(doc)
 
@@ -145,6 +154,12 @@ const delPay = action('delPay', { right: 'del', edit: 'pay' }, async (id: string
 /** Credit notes taken off invoices moved no money, and are taken back where they were used. */
 const moneyMoved = recordsThat('payments', payment => !payment.cnApp || isFromOpening(payment))
 
+/** The payments that look different after a change: also cheques that bounced meanwhile. */
+function* touched(company: Company, before: Company) {
+  yield* withOtherPurpose(company, before)
+  for (const { bounceOf } of differences(before.payments, company.payments)) yield byId(company.payments, bounceOf)
+}
+
 /** What a party had with us before came into no account now. */
 const isMoney = (payment: Payment) => !isFromOpening(payment)
 
@@ -157,7 +172,7 @@ const all = list<Payment>({
   title: 'Payments',
   view: 'pay',
   rows: () => moneyMoved(CO()),
-  touches: withOtherPurpose,
+  touches: touched,
   order: () => ({ by: 'date', down: true }),
   hint: 'Search document, party, method or note',
   columns: [
@@ -182,7 +197,11 @@ const all = list<Payment>({
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: cash },
   ],
-  badges: [({ status }) => status === 'bounced' && html`<span class="pill st-overdue">Bounced</span>`],
+  badges: [
+    payment =>
+      (payment.bounceOf !== undefined || hasBounced(CO(), payment)) &&
+      html`<span class="pill st-overdue">Bounced</span>`,
+  ],
   filters: [...inDates],
   actions: [
     {
@@ -199,8 +218,20 @@ const all = list<Payment>({
       on: onClick(refundPay, ROW),
       when: payment => refundOf(CO(), payment) !== undefined,
     },
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'payments', ROW), when: isMoney },
-    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delPay, ROW) },
+    {
+      key: 'edit',
+      label: 'Edit',
+      icon: 'pencil',
+      on: onClick(editRec, 'payments', ROW),
+      when: payment => isMoney(payment) && !isTakenBack(CO(), payment),
+    },
+    {
+      key: 'del',
+      label: 'Delete',
+      icon: 'trash-2',
+      on: onClick(delPay, ROW),
+      when: payment => !isTakenBack(CO(), payment),
+    },
   ],
   open: 'edit',
   empty: 'No payments yet',
@@ -293,6 +324,7 @@ export function install() {
     ],
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })
+  docNext.push(offerCredit)
   const isDue = (doc: Doc) => isOpen(CO(), doc)
   const canCredit = (doc: Doc) => hasCredit(CO(), doc) || (isNote(doc) && applications(CO(), doc).length > 0)
   const canRefund = ({ id }: Doc) => refundable(CO(), { docId: id }) > 0

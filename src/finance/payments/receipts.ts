@@ -1,13 +1,18 @@
+import { despiteLocks } from '../../core/access/lock'
 import type { Company } from '../../core/company'
-import { inCoins } from '../../core/money/money'
+import { inCoins, isForeign } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, type DocLine, rate } from '../../core/trade/documents'
 import { type Payment, payCash } from '../../core/trade/payments'
+import { type Figure, num } from '../../core/values/values'
 import { makeDocument } from '../../documents/making'
-import { storeDocument } from '../../documents/storing'
+import { storeMade } from '../../documents/storing'
 
-/** Makes a Receipt over payments of documents, as it is given to a customer. Without any, there is nothing to confirm. */
+/**
+ * Makes a Receipt over payments of documents, as it is given to a customer, and what of the same money stays on account.
+ * Without a document, there is nothing to confirm.
+ */
 export function makeReceipt(company: Company, payments: readonly Payment[]): Doc | undefined {
   const paid = payments.flatMap(payment => {
     const doc = byId(company.docs, payment.docId)
@@ -22,15 +27,18 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
   const cur = currencies.size > 1 ? own : (first.doc.cur ?? own)
   const amountOf = (payment: Payment) =>
     currencies.size > 1 ? inCoins(company, payCash(company, payment)) : payment.amount
-  const line = ({ payment, doc }: { payment: Payment; doc: Doc }): DocLine => ({
-    desc: `Payment received for ${typeName(company, doc.type)} ${doc.number}`,
-    spec: [payment.method, payment.note].filter(Boolean).join(' · '),
+  const line = (desc: string, spec: string, price: Figure): DocLine => ({
+    desc,
+    spec,
     mode: 'qty',
     qty: 1,
-    price: amountOf(payment),
+    price,
     disc: 0,
     tax: 0,
   })
+  // Money on account is in the company's currency, whatever it came in.
+  const worth = isForeign(company, cur) ? num(first.payment.rate) || rate(company, first.doc) : 1
+  const kept = payments.filter(({ docId, expId }) => !docId && !expId)
   const receipt = makeDocument(company, 'RC', {
     partyId,
     partyName,
@@ -44,7 +52,18 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
     ref: paid.map(({ doc }) => doc.number).join(', '),
     cur,
     rate: currencies.size > 1 ? 1 : rate(company, first.doc),
-    lines: paid.map(line),
+    lines: [
+      ...paid.map(({ payment, doc }) =>
+        line(
+          `Payment received for ${typeName(company, doc.type)} ${doc.number}`,
+          [payment.method, payment.note].filter(Boolean).join(' · '),
+          amountOf(payment),
+        ),
+      ),
+      ...kept.map(({ method = '', amount }) =>
+        line('Kept on account', method, inCoins(company, num(amount) / worth, cur)),
+      ),
+    ],
     notes: 'Thank you for your payment.',
     terms: '',
     stamp: 'RECEIVED',
@@ -53,5 +72,6 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
     taxInc: false,
     round: false,
   })
-  return storeDocument(company, receipt)
+  // It is no new money: a locked day may have it, too.
+  return despiteLocks(() => storeMade(company, receipt))
 }

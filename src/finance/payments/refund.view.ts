@@ -5,8 +5,9 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { CO, money, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { viewing } from '../../documents/access.view'
+import { type RefundOf, refundable } from '../../documents/refundable'
 import { beginPayment, fxPayBox, payForm, readPayment } from './payment.view'
-import { type RefundOf, refund, refundable, refundOf } from './refunds'
+import { refund, refundOf } from './refunds'
 
 /** Opens the dialog that pays money back, or takes it back from a supplier. */
 function open(of: RefundOf) {

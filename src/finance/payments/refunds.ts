@@ -1,14 +1,10 @@
-import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { inCoins, isForeign, isOwed, money } from '../../core/money/money'
+import { isForeign, money } from '../../core/money/money'
 import { byId } from '../../core/records/records'
-import { isNote, isPayable } from '../../core/trade/doctypes'
-import type { Doc } from '../../core/trade/documents'
-import { freeOnAccount } from '../../core/trade/onaccount'
-import { type Payment, paidFor, payOk } from '../../core/trade/payments'
+import { isNote } from '../../core/trade/doctypes'
+import { hasBounced, type Payment } from '../../core/trade/payments'
 import { num } from '../../core/values/values'
-import { partyOf } from '../../documents/parties'
-import { creditLeft } from './crediting'
+import { demandRefundable, type RefundOf, refundable } from '../../documents/refundable'
 import {
   demandPayable,
   type PayEntry,
@@ -19,34 +15,10 @@ import {
   storePayments,
 } from './payments'
 
-/** What money is paid back of: a document, or what a party has on account. */
-export type RefundOf = Pick<Payment, 'docId' | 'partyId' | 'ptype'>
-
-/** What can be paid back of a document: the rest of a credit note, or what somebody paid who has no account with us. */
-function refundableOf(company: Company, doc: Doc): number {
-  if (isNote(doc)) return creditLeft(company, doc)
-  return isPayable(doc) && !partyOf(company, doc) ? paidFor(company, doc) : 0
-}
-
-/** In the currency of the document; without one, in the company's. */
-export function refundable(company: Company, { docId, partyId = '', ptype = 'c' }: RefundOf): number {
-  const doc = byId(company.docs, docId)
-  const amount = doc ? refundableOf(company, doc) : docId ? 0 : freeOnAccount(company, ptype, partyId)
-  return isOwed(company, amount, doc?.cur) ? inCoins(company, amount, doc?.cur) : 0
-}
-
-/** Refuses to pay back more than there is. */
-export function demandRefundable(company: Company, of: RefundOf, amount: number) {
-  const cur = byId(company.docs, of.docId)?.cur
-  const most = refundable(company, of)
-  if (isOwed(company, amount - most, cur))
-    throw new Refusal(`No more than ${money(company, most, cur)} can be paid back`)
-}
-
 /** What can be paid back of a saved payment: money on account, or what somebody paid who has no account with us. */
 export function refundOf(company: Company, payment: Payment): RefundOf | undefined {
   const { docId, expId, partyId, ptype, amount } = payment
-  if (expId || !payOk(payment) || !(num(amount) > 0)) return
+  if (expId || hasBounced(company, payment) || !(num(amount) > 0)) return
   const doc = byId(company.docs, docId)
   const of = docId ? { docId } : { partyId, ptype }
   if (!(doc && isNote(doc)) && refundable(company, of)) return of
@@ -57,7 +29,7 @@ export function refund(company: Company, of: RefundOf, entry: PayEntry, options?
   const doc = byId(company.docs, of.docId)
   // A credit note is there to be paid out. Everywhere else, a refund takes back what was paid.
   if (doc && isNote(doc)) return payDocument(company, doc, entry, options)
-  demandPayable(company, entry)
+  demandPayable(entry)
   demandRefundable(company, of, num(entry.amount))
   const { worth, rateSrc } = doc ? payRate(company, doc, entry.date, options?.rate) : {}
   const own = isForeign(company, doc?.cur) && { rate: worth, rateSrc }

@@ -4,16 +4,18 @@ import { demand, Refusal } from '../../core/access/access'
 import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { addRecords } from '../../core/kinds/newrecords'
 import type { CashAccount } from '../../core/money/accounts'
 import { curDec, inCoins, money, moneyRound, plain } from '../../core/money/money'
 import { derived, derivedFor } from '../../core/records/derived'
 import { byId, choose, put, whole } from '../../core/records/records'
-import { type Expense, expTotals } from '../../core/trade/expenses'
+import { feature } from '../../core/settings/features'
+import { firstSettings } from '../../core/settings/settings'
+import { type Expense, expBalance, expTotals, payForExp } from '../../core/trade/expenses'
 import { partyNamed } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { newTransfer, storeTransfer } from '../accounts'
+import { addExpense, expenseCorrected } from '../expenses/expenses'
 
 // Petty cash: a box with a fixed amount that one person keeps. What is spent comes back from the bank.
 
@@ -38,9 +40,11 @@ declare module '../../core/trade/expenses' {
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Count of the next petty cash voucher. */
-    pcNext?: number
+    pcNext: number
   }
 }
+firstSettings({ pcNext: 1 })
+feature('petty', { group: 'Buying & spending', label: 'Petty cash (funds, vouchers, top-up)' })
 
 export const funds = derived(({ accounts }: Company): readonly CashAccount[] => accounts.filter(({ petty }) => petty))
 
@@ -128,7 +132,7 @@ function expenseOf(company: Company, voucher: PettyVoucher): Expense {
   const [payee, desc] = [voucher.payee.trim(), voucher.desc.trim()]
   return {
     id: `ex${gid()}`,
-    number: `PCV-${String(company.settings.pcNext || 1).padStart(4, '0')}`,
+    number: `PCV-${String(company.settings.pcNext).padStart(4, '0')}`,
     petty: 1,
     date,
     due: date,
@@ -157,6 +161,7 @@ export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): strin
   if (!account?.petty) throw new Refusal('Choose the fund')
   if (!(num(amount) > 0)) throw new Refusal('Enter the amount')
   if (!date) throw new Refusal('Enter the date')
+  // Nobody says “Save anyway” to hear afterwards that it can't be.
   demandOpen(company, date)
   if (num(tax) < 0 || num(tax) > 100) throw new Refusal('VAT % is not right')
   const there = inCoins(company, accBalance(company, fund, date))
@@ -173,12 +178,22 @@ export function storePettyVoucher(company: Company, voucher: PettyVoucher): { nu
   const amount = voucherTotal(company, voucher)
   const note = `Petty cash ${number}`
   return whole(company, () => {
-    choose(company, { pcNext: (company.settings.pcNext || 1) + 1 })
+    choose(company, { pcNext: company.settings.pcNext + 1 })
     audit(company, 'Petty cash voucher', `${number} · ${plain(company, amount)}`)
     const payment = { id: `pm${gid()}`, expId: id, date, amount, method: 'Cash', accountId, note }
-    const held = addRecords(company, { expenses: [expense], payments: [payment] })
+    const held = addExpense(company, expense, [payment])
     return { number, held }
   })
+}
+
+/** What a voucher says was taken out of its fund, however often it is corrected. */
+function correctPayment(company: Company, expense: Expense, { petty, accountId: fund, number }: Expense) {
+  const payment = petty && payForExp(company, expense).find(({ accountId }) => accountId === fund)
+  if (!payment) return
+  const { date, accountId } = expense
+  const amount = inCoins(company, num(payment.amount) + expBalance(company, expense))
+  const note = payment.note?.replace(number, expense.number)
+  put(company, 'payments', { ...payment, date, accountId, amount, note })
 }
 
 export interface PettyRow {
@@ -197,7 +212,11 @@ export const pettyBook = derivedFor((company: Company, fund: string, from: strin
   const decimals = curDec(company)
   let [balance, opening] = [0, 0]
   const rows: PettyRow[] = []
-  for (const [at, { date, ref, narr, type, amt }] of bankLines(company, fund, OPENING, to).entries()) {
+  // On one day, money comes in before it goes out: nobody takes out what isn't there.
+  const lines = bankLines(company, fund, OPENING, to).sort(
+    (a, b) => inOrder(a.date, b.date) || Number(b.amt > 0) - Number(a.amt > 0),
+  )
+  for (const [at, { date, ref, narr, type, amt }] of lines.entries()) {
     const amount = moneyRound(amt, decimals)
     balance = moneyRound(balance + amount, decimals)
     if (date < from) opening = balance
@@ -243,3 +262,7 @@ export const pettySums = derivedFor((company: Company, fund: string): readonly P
   }
   return [...sums.values()].sort((a, b) => inOrder(b.month, a.month) || b.total - a.total)
 })
+
+export function install() {
+  expenseCorrected.push(correctPayment)
+}

@@ -1,15 +1,27 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 const home = mkdtempSync(join(tmpdir(), 'quarlo-'))
 process.env.HOME = home
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 
-const { backupInfo, backupNow, makeBackup, newestGood } = await import('./backups')
+const { backupAtEnd, backupInfo, backupNow, makeBackup, newestGood } = await import('./backups')
 const { changeConfig } = await import('../config')
-const { writeData } = await import('./datafile')
+const { makeWay } = await import('./copies')
+const { news, readData, writeData } = await import('./datafile')
+const { draftOf } = await import('../files')
 
 const folder = join(home, 'Documents', 'Quarlo ERP')
 const dataFile = join(folder, 'quarlo-data.json')
@@ -27,6 +39,8 @@ beforeEach(async () => {
   await changeConfig({ backupMirror: undefined, mirrorOk: undefined, mirrorErr: undefined, lastBackup: undefined })
   await writeData(store('Amal'))
 })
+
+afterEach(() => void vi.useRealTimers())
 
 /** Copies with a tag, one for each minute of a day long ago. */
 function older(folder: string, count: number, tag = '', year = 2020) {
@@ -54,10 +68,93 @@ test('old backups make room for new ones, and files of the user stay', async () 
   expect(users.every(has)).toBe(true)
 })
 
-test('a new copy stays, also when the clock was set back', async () => {
+test('new copies stay when the clock was set back, and those from the future go before them', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const names = older(backups, 60, '', 2999)
-  expect(existsSync(await makeBackup('before-restore'))).toBe(true)
-  expect(names.filter(name => existsSync(join(backups, name)))).toEqual(names.slice(1))
+  const made: string[] = []
+  for (const minute of [1, 2, 3]) {
+    vi.setSystemTime(`2026-03-14T09:0${minute}`)
+    made.push(await makeBackup('manual'))
+  }
+  expect(made.map(existsSync)).toEqual([true, true, true])
+  expect(names.filter(name => existsSync(join(backups, name)))).toEqual(names.slice(3))
+})
+
+test('the copy that is being restored stays, in both folders', async () => {
+  const [first = '', second = ''] = older(backups, 60)
+  older(stick, 60)
+  await changeConfig({ backupMirror: stick })
+  await makeBackup('before-restore', first)
+  const stays = (folder: string) => [first, second].map(name => existsSync(join(folder, name)))
+  await expect.poll(() => stays(stick)).toEqual([true, false])
+  expect(stays(backups)).toEqual([true, false])
+})
+
+test('what didn’t change needs no other copy, so that older ones stay', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  /** Closes the program on a day of the month, and answers the new names. */
+  const close = async (day: number) => {
+    const before = existsSync(backups) ? readdirSync(backups) : []
+    vi.setSystemTime(Date.UTC(2026, 2, day))
+    await backupAtEnd()
+    return readdirSync(backups).filter(name => !before.includes(name))
+  }
+  expect(await close(1)).toEqual(['backup-2026-03-01-00-00-00.json'])
+  // A stick that comes later gets it as well.
+  await changeConfig({ backupMirror: stick })
+  expect(await close(2)).toEqual([])
+  expect(readdirSync(stick)).toEqual(['backup-2026-03-01-00-00-00.json'])
+
+  await writeData(store('Bashir'))
+  await makeBackup('hourly')
+  // There are few hourly copies, and they go soon.
+  expect(await close(3)).toEqual(['backup-2026-03-02-00-00-00.json'])
+  expect(readdirSync(backups)).toHaveLength(2)
+  // One that was damaged since is none.
+  writeFileSync(join(backups, 'backup-2026-03-02-00-00-00.json'), store('Zaheer'))
+  expect(await close(4)).toEqual(['backup-2026-03-04-00-00-00.json'])
+  vi.setSystemTime(Date.UTC(2026, 2, 5))
+  expect(await backupNow()).toContain('2026-03-05')
+})
+
+test('while the date may be wrong, no copy makes itself, and none goes', async () => {
+  const names = older(backups, 60)
+  await changeConfig({ lastBackup: Date.now() - 61 * 86_400_000 })
+  news.toBackUp = false
+  await backupAtEnd()
+  expect(readdirSync(backups)).toEqual(names)
+  // Whoever saves has said that it is right.
+  await writeData(store('Bashir'))
+  await backupAtEnd()
+  expect(readdirSync(backups)).toEqual([...names.slice(1), expect.any(String)])
+})
+
+test('on a full disk, hourly copies make way for the data file, the oldest first, while another one is good', async () => {
+  const hourly = older(backups, 4, '-hourly')
+  const daily = older(backups, 2, '-daily', 2019)
+  const save = (name: string, restored = '') => {
+    // What couldn't be finished there is cleared away, and then there is room.
+    symlinkSync('/dev/full', draftOf(dataFile))
+    return writeData(store(name), restored)
+  }
+  await save('Bashir', hourly[0])
+  expect(readdirSync(backups)).toEqual([...daily, hourly[0], ...hourly.slice(2)])
+  expect(await readData()).toEqual(store('Bashir'))
+
+  // The newest one is torn: the others may be all that is left.
+  writeFileSync(join(backups, hourly[3] as string), 'torn')
+  await expect(save('Chand')).rejects.toThrow('ENOSPC')
+  expect([readdirSync(backups).length, readFileSync(dataFile)]).toEqual([5, store('Bashir')])
+})
+
+test('where something else fills the disk, most hourly copies stay', async () => {
+  const names = older(backups, 20, '-hourly')
+  const full = Object.assign(new Error('full'), { code: 'ENOSPC' })
+  const size = store(names[0] as string).length
+  for (let save = 0; save < 5; save++)
+    await expect(makeWay(backups, '', size, () => Promise.reject(full))).rejects.toThrow(full)
+  expect(readdirSync(backups)).toEqual(names.slice(3))
+  await makeWay(backups, '', size, async () => {})
 })
 
 test('the second folder gets a copy of its own, keeps 60, and tells why it got none', async () => {

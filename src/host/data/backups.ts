@@ -1,6 +1,7 @@
-import { readdir, realpath, rm, stat } from 'node:fs/promises'
+import { readdir, realpath, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { BackupInfo } from '../../core/host'
+import { isOdd } from '../../core/saving/clock'
 import { changeConfig, readConfig } from '../config'
 import { chooseFolder, tell } from '../dialogs/dialogs'
 import {
@@ -13,10 +14,12 @@ import {
   outOfTurn,
   patiently,
   reasonOf,
-  timeInName,
+  renameWhole,
 } from '../files'
-import { copyData, dataDir, dataFile, fileBefore, news, readStore } from './datafile'
+import { isHourly, makeRoom, nameOfCopy, ownCopies, type Tag } from './copies'
+import { backupsDir, copyData, dataDir, dataFile, fileBefore, isData, news } from './datafile'
 import { KeyStoreClosed } from './keystore'
+import { readStore } from './reading'
 import { ForeignKey, isSealedFile } from './sealing'
 
 declare module '../config' {
@@ -32,57 +35,68 @@ declare module '../config' {
   }
 }
 
-const TAGS = ['daily', 'hourly', 'manual', 'before-restore', 'before-encryption-change'] as const
-type Tag = (typeof TAGS)[number]
-
-/** The program's own copies, also one that broke off. Whatever else lies in the folder is the user's. */
-const OWN = new RegExp(`^backup-\\d{4}(-\\d\\d){5}(-(${TAGS.join('|')}))?\\.json(\\.(\\w+\\.)?tmp)?$`)
-
 const HOUR = 3_600_000
 
-export const backupsDir = async () => join(await dataDir(), 'backups')
-
-/** Copies the data file. Answers the new path, or an empty text when there is no data yet. */
-export const makeBackup = (tag?: Tag): Promise<string> =>
+/**
+ * Copies the data file. Answers the new path, or an empty text when there is no data yet. The copy that is about to be
+ * restored has to stay.
+ */
+export const makeBackup = (tag?: Tag, restored = ''): Promise<string> =>
   inTurn(async () => {
     if (!(await exists(await dataFile()))) return ''
     const folder = await backupsDir()
     await makeFolder(folder)
-    const path = join(folder, `backup-${timeInName()}${tag ? `-${tag}` : ''}.json`)
+    const path = join(folder, nameOfCopy(tag))
     await copyData(path)
     news.toBackUp = false
     // The copy is there, whatever fails now.
-    await makeRoom(folder, basename(path)).catch(console.error)
+    await makeRoomFor(folder, path, restored).catch(console.error)
     await changeConfig({ lastBackup: Date.now() }).catch(console.error)
-    outOfTurn(() => {
-      copying = copying.then(() => copyToMirror(path)).catch(console.error)
-    })
+    mirror(path, restored)
     return path
   })
 
-/** The same for whoever goes on without a backup, too: the path is empty when none could be made. */
-export const backup = (tag?: Tag): Promise<string> =>
-  makeBackup(tag).catch(error => {
+async function makeRoomFor(folder: string, path: string, restored: string) {
+  const own = await ownCopies(folder, restored, basename(path))
+  await makeRoom(folder, own.filter(isHourly), 48)
+  await makeRoom(
+    folder,
+    own.filter(name => !isHourly(name)),
+  )
+}
+
+/** For whoever goes on without a backup, too: the path is empty when none could be made. */
+const orNone = (copying: Promise<string>): Promise<string> =>
+  copying.catch(error => {
     console.error('backup failed:', error)
     return ''
   })
 
-async function makeRoom(folder: string, last: string) {
-  const own = await ownCopies(folder, last)
-  const hourly = own.filter(name => name.includes('-hourly'))
-  const others = own.filter(name => !hourly.includes(name))
-  await removeAll(folder, [...hourly.slice(0, -48), ...others.slice(0, -60)])
-}
+export const backup = (tag: Tag, restored?: string) => orNone(makeBackup(tag, restored))
 
-/** The oldest first. The last one is the newest even if the clock was set back: it must not be thrown away at once. */
-const ownCopies = async (folder: string, last: string) => [
-  ...(await readdir(folder)).filter(name => OWN.test(name) && name !== last).sort(),
-  last,
-]
+/** A copy that nobody asked for. Where the newest one holds the same, another would only push out older data. */
+const copyUnasked = (tag?: Tag) =>
+  orNone(
+    inTurn(async () => {
+      const { lastBackup } = await readConfig()
+      // Only what was saved since then proves that the date is right.
+      if (!news.toBackUp && lastBackup && isOdd(lastBackup)) return ''
+      const folder = await backupsDir()
+      const newest = await newestCopy(folder)
+      if (!newest || !(await isData(join(folder, newest)))) return makeBackup(tag)
+      // Hourly copies don't stay for long.
+      const name = tag === 'hourly' ? newest : newest.replace('-hourly', tag ? `-${tag}` : '')
+      const path = join(folder, name)
+      if (name !== newest) await renameWhole(join(folder, newest), path)
+      news.toBackUp = false
+      // The stick may not have been there then.
+      mirror(path)
+      return path
+    }),
+  )
 
-/** A copy that can't be deleted is no reason to go without a new one. */
-const removeAll = (folder: string, names: readonly string[]) =>
-  Promise.all(names.map(name => rm(join(folder, name)).catch(console.error)))
+const newestCopy = async (folder: string): Promise<string | undefined> =>
+  (await exists(folder)) ? (await ownCopies(folder)).findLast(name => name.endsWith('.json')) : undefined
 
 /** Copies on their way to the second folder. It may be slow or hang: nothing else waits for it in its turn. */
 let copying = Promise.resolve()
@@ -92,10 +106,15 @@ const PATIENCE = 30_000
 
 const copied = () => Promise.race([copying, new Promise(goOn => setTimeout(goOn, PATIENCE).unref())])
 
-async function copyToMirror(path: string) {
+const mirror = (path: string, restored = '') =>
+  outOfTurn(() => {
+    copying = copying.then(() => copyToMirror(path, restored)).catch(console.error)
+  })
+
+async function copyToMirror(path: string, restored: string) {
   const { backupMirror: folder } = await readConfig()
   if (!folder) return
-  const result = await copyInto(folder, path).then(
+  const result = await copyInto(folder, path, restored).then(
     () => ({ mirrorOk: Date.now(), mirrorErr: undefined }),
     error => ({ mirrorErr: reasonOf(error) }),
   )
@@ -105,26 +124,28 @@ async function copyToMirror(path: string) {
   })
 }
 
-async function copyInto(folder: string, path: string) {
+async function copyInto(folder: string, path: string, restored: string) {
   // Made anew, it could be on this disk, in place of the stick that is gone.
   if (!(await exists(folder))) throw new Error('The folder isn’t there')
-  await copySafely(path, join(folder, basename(path)), await hashOfFile(path))
-  await removeAll(folder, (await ownCopies(folder, basename(path))).slice(0, -60))
+  const [name, hash] = [basename(path), await hashOfFile(path)]
+  const copy = join(folder, name)
+  if (!(await exists(copy)) || (await hashOfFile(copy)) !== hash) await copySafely(path, copy, hash)
+  await makeRoom(folder, await ownCopies(folder, restored, name))
 }
 
 /** Makes the backups that nobody asks for. */
 export function startBackups() {
-  setInterval(() => news.toBackUp && backup('hourly'), HOUR)
+  setInterval(() => news.toBackUp && copyUnasked('hourly'), HOUR)
   readConfig()
     .then(({ lastBackup = 0 }) => {
       // Also where the clock was wrong then.
-      if (Math.abs(Date.now() - lastBackup) > 20 * HOUR) backup('daily')
+      if (Math.abs(Date.now() - lastBackup) > 20 * HOUR) copyUnasked('daily')
     })
     .catch(console.error)
 }
 
 export async function backupAtEnd() {
-  await backup()
+  await copyUnasked()
   await copied()
 }
 
@@ -153,8 +174,16 @@ async function backupList(): Promise<BackupInfo['list']> {
 
 export const backupInfo = (): Promise<BackupInfo> =>
   inTurn(async () => {
-    const { backupMirror: mirror = '', mirrorOk = 0, mirrorErr = '', lastBackup: last = 0 } = await readConfig()
-    return { dir: await backupsDir(), list: await backupList(), mirror, mirrorOk, mirrorErr, last }
+    const config = await readConfig()
+    const {
+      backupMirror: mirror = '',
+      mirrorOk = 0,
+      mirrorErr = '',
+      lastBackup: last = 0,
+      encOn: sealed = false,
+    } = config
+    const about = { mirror, mirrorOk, mirrorErr, last, sealed, shared: Boolean(config.dataDir) }
+    return { dir: await backupsDir(), list: await backupList(), ...about }
   })
 
 /** Copies from the future were made while the clock was wrong: nobody knows how old they are. */

@@ -3,7 +3,8 @@ import { changeConfig, readConfig } from '../config'
 import { chooseFolder, tell } from '../dialogs/dialogs'
 import { beforehand, exists, inTurn, reasonOf, renameWhole } from '../files'
 import { showFolder } from '../links'
-import { copyData, dataDir, dataFile, fileBefore, readStore } from './datafile'
+import { copyData, dataDir, dataFile, fileBefore } from './datafile'
+import { readStore } from './reading'
 import { replaceData } from './restoring'
 
 declare module '../config' {

@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs'
+import { copyFileSync, cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import type { FileHandle } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -18,6 +18,8 @@ const disk = vi.hoisted(() => ({
   at: 0,
   fault: undefined as Fault | undefined,
   killed: undefined as (() => void) | undefined,
+  /** Until an hourly copy is deleted, there is no room for the data file. */
+  isFull: false,
   isDead: false,
   open: new Set<FileHandle>(),
   /** Folders in which a power cut may undo the last change of a name. */
@@ -29,9 +31,13 @@ async function call<Result>(name: string, path: string, run: () => Promise<Resul
   disk.calls.push(`${name} ${path}`)
   // The settings are on another drive.
   const isGone = disk.fault === 'gone' && disk.at > 0 && disk.calls.length > disk.at && !path.includes('.config')
-  const fault = (disk.calls.length === disk.at || isGone) && disk.fault
+  const noRoom = disk.isFull && name === 'writeFile' && path.includes('quarlo-data.json') && 'ENOSPC'
+  const fault = ((disk.calls.length === disk.at || isGone) && disk.fault) || noRoom
   // Reading needs no room.
-  if (!fault || (fault === 'ENOSPC' && READS.includes(name))) return run()
+  if (!fault || (fault === 'ENOSPC' && READS.includes(name))) {
+    if (name === 'rm' && path.includes('-hourly')) disk.isFull = false
+    return run()
+  }
   const writes = name === 'writeFile' || name === 'copyFile'
   if (name === 'close' || (!isGone && (writes || ENDS.includes(fault as never)))) await run()
   if (writes && !isGone) truncateSync(path, 20)
@@ -112,7 +118,7 @@ async function start() {
   disk.open.clear()
   disk.isDead = false
   vi.resetModules()
-  const { save } = await import('./saving')
+  const { save, newer, takeNewer } = await import('./saving')
   let number = 100
   const host = {
     ...(await import('../config')),
@@ -122,6 +128,8 @@ async function start() {
     ...(await import('./encryption')),
     ...(await import('./loading')),
     ...(await import('./restoring')),
+    newer,
+    takeNewer,
     save: (name: string) => save([++number], [[number, books(name)]]),
   }
   user.page = async () => void (await host.load().catch(() => {}))
@@ -156,6 +164,11 @@ const WORKS: Record<string, Work> = {
     run: host => host.load(),
   },
   save: { run: host => host.save('Bashir'), name: 'Bashir' },
+  'save in a folder that others use, too': {
+    before: host => host.chooseDataFolder(),
+    run: host => host.save('Bashir'),
+    name: 'Bashir',
+  },
   'save, and try again': {
     run: host =>
       host.save('Bashir').catch(() => {
@@ -163,6 +176,29 @@ const WORKS: Record<string, Work> = {
         return host.save('Bashir')
       }),
     name: 'Bashir',
+  },
+  'save on a full disk': {
+    async before(host) {
+      const copy = await host.makeBackup('hourly')
+      for (const year of [2020, 2021]) copyFileSync(copy, copy.replace(/backup-\d+/, `backup-${year}`))
+    },
+    run(host) {
+      disk.isFull = true
+      return host.save('Bashir').finally(() => {
+        disk.isFull = false
+      })
+    },
+    name: 'Bashir',
+  },
+  'go on with what others saved': {
+    async run(host) {
+      writeFileSync(await host.dataFile(), `${books('Amal')}\n`)
+      const take = async () => (await host.newer()).length > 0 && host.takeNewer().then(() => true)
+      return take().catch(() => {
+        disk.at = 0
+        return take()
+      })
+    },
   },
   'change settings': {
     run: host => host.changeConfig({ inboxDir: 'inbox' }).then(() => true),
@@ -175,6 +211,11 @@ const WORKS: Record<string, Work> = {
     isDone: async host => !(await host.encryption()).on,
   },
   'back up': { run: host => host.makeBackup('manual') },
+  'close after an hourly copy': {
+    before: host => host.makeBackup('hourly'),
+    run: host => host.backupAtEnd().then(() => true),
+    isDone: async host => (await host.backupInfo()).list.length > 0,
+  },
   restore: {
     async before(host) {
       await host.save('Bashir')

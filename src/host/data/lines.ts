@@ -1,4 +1,5 @@
 import { inSteps } from '../../core/saving/steps'
+import { parseStore } from '../../core/saving/version'
 
 /** A line of a store's text, as it is written, and what stands for it when the whole is tested. */
 export interface Line {
@@ -40,15 +41,11 @@ export async function linesOf(text: Buffer): Promise<readonly Line[]> {
 export const textOf = (lines: readonly Line[]) =>
   Buffer.concat(lines.flatMap(({ bytes }, at) => (at ? [END, bytes] : [bytes])))
 
-/** Whether lines make up a store. Other programs write it in one. */
+/** Whether lines make up a store. Other programs write it in one. Fails where it is newer than this program. */
 export const areStore = (lines: readonly Line[]) =>
   isStore(lines.map(({ short }) => short).join('\n')) || isStore(textOf(lines).toString())
 
 function isStore(text: string): boolean {
-  try {
-    const store = JSON.parse(text)
-    return Array.isArray(store?.meta?.companies) && Boolean(store.cos)
-  } catch {
-    return false
-  }
+  const store = parseStore(text)
+  return Array.isArray(store?.meta?.companies) && Boolean(store.cos)
 }

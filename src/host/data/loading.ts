@@ -5,8 +5,8 @@ import { ask } from '../dialogs/dialogs'
 import { Damaged, exists, inTurn, patiently, renameWhole } from '../files'
 import { DOCUMENTS } from '../folders'
 import { packAnswer } from '../window/answers'
-import { backupInfo, backupsDir, type GoodCopy, newestGood } from './backups'
-import { dataFile, readData, writeData } from './datafile'
+import { backupInfo, type GoodCopy, newestGood } from './backups'
+import { backupsDir, dataFile, readData, writeData } from './datafile'
 import { finishMove } from './datafolder'
 import { linesOf } from './lines'
 import { startLines } from './saving'
@@ -101,7 +101,7 @@ async function recover(path: string, copy?: GoodCopy): Promise<Buffer> {
   return inTurn(async () => {
     // Moved, not copied: before it is written over, it would take the place of the copy from before.
     if (there) await renameWhole(path, kept)
-    await writeData(copy.text)
+    await writeData(copy.text, basename(copy.path))
     return copy.text
   })
 }

@@ -1,10 +1,12 @@
 import { basename, join } from 'node:path'
-import { restored } from '../../core/saving/restored'
+import { FOR_ALL, restored } from '../../core/saving/restored'
+import { readConfig } from '../config'
 import { ask, chooseFile, tell } from '../dialogs/dialogs'
 import { Damaged, exists, inTurn, reasonOf, Unconfirmed } from '../files'
 import { leavePage, loadPage } from '../window/window'
-import { backupsDir, makeBackup } from './backups'
-import { dataFile, readData, readStore, writeData } from './datafile'
+import { makeBackup } from './backups'
+import { backupsDir, dataFile, readData, writeData } from './datafile'
+import { readStore } from './reading'
 import { startLines } from './saving'
 import { ForeignKey } from './sealing'
 
@@ -42,19 +44,20 @@ export async function restoreFile(): Promise<boolean> {
 async function restore(path: string): Promise<boolean> {
   const text = await readStore(path).catch(complain)
   if (!text) return false
+  const { dataDir: chosen } = await readConfig()
   const answer = await ask({
     message: 'Replace the current data with this backup?',
-    detail: `${basename(path)}\nA safety copy of the current data is saved first.`,
+    detail: `${basename(path)}\nA safety copy of the current data is saved first.${chosen ? `\n${FOR_ALL}` : ''}`,
     buttons: ['Restore', 'Cancel'],
     usual: 1,
     warning: true,
   })
   if (answer !== 0) return false
   const restored = await replaceData('The backup wasn’t restored', async () => {
-    await makeBackup('before-restore').catch(error => {
+    await makeBackup('before-restore', basename(path)).catch(error => {
       throw new Error(`No safety copy of the current data could be made: ${reasonOf(error)}`)
     })
-    await writeData(Buffer.from(await forThisComputer(text)))
+    await writeData(Buffer.from(await forThisComputer(text)), basename(path))
   })
   if (restored)
     await tell('The backup is restored', 'The data from before is kept: Settings → Backup & data → “Before a restore”.')

@@ -3,8 +3,8 @@ import type { NewLine } from '../../core/host'
 import { ask, tell } from '../dialogs/dialogs'
 import { inTurn, timeInName, writeWhole } from '../files'
 import { loadPage } from '../window/window'
-import { asStored, ChangedByOthers, dataDir, writeData } from './datafile'
-import { areStore, type Line, lineOf, textOf } from './lines'
+import { asStored, ChangedByOthers, dataDir, modeOf, readNewer, writeData } from './datafile'
+import { areStore, type Line, lineOf, linesOf, textOf } from './lines'
 
 /** The lines of the last file and those that came since, by their numbers. Without it, nothing can be saved. */
 let lines: Map<number, Line> | undefined
@@ -12,13 +12,29 @@ let lines: Map<number, Line> | undefined
 /** The page that opens next knows these lines, and may save. Without any, no page may save any more. */
 export function startLines(first?: readonly Line[]) {
   lines = first && new Map(first.entries())
+  found = undefined
 }
+
+/** What others saved, until the window goes on with it. */
+let found: Awaited<ReturnType<typeof readNewer>>
 
 export function take(news: readonly NewLine[]) {
   for (const [number, text] of news) {
     if (lines?.has(number)) throw new Error('two parts of it have the same number')
     lines?.set(number, lineOf(text))
   }
+}
+
+export async function newer(): Promise<Buffer> {
+  found = await readNewer()
+  return found?.text ?? Buffer.alloc(0)
+}
+
+export async function takeNewer() {
+  if (!found) throw new Error('there is no newer data')
+  const { text, accept } = found
+  startLines(await linesOf(text))
+  accept()
 }
 
 /** Settles when the last save has come to its end, also where the user was asked and closed the window instead. */
@@ -77,7 +93,7 @@ async function settle(text: Buffer) {
   })
   if (answer === 1) {
     const path = join(await dataDir(), `quarlo-data.copy-${timeInName()}.json`)
-    await inTurn(async () => writeWhole(path, await asStored(text)))
+    await inTurn(async () => writeWhole(path, await asStored(text), await modeOf(path)))
     await tell('Your copy is saved', `${path}\n\nFile → Restore a backup… opens it.`)
   }
   startLines()

@@ -90,9 +90,9 @@ export async function openWindow({
   const on = (method: string, hear: (event: never) => void) =>
     browser.on(method, (event, session) => session === sessionId && hear(event as never))
 
-  browser.on('Target.targetCreated', ({ targetInfo: { type, targetId: id, url } }) => {
-    if (type === 'page' && id !== targetId && !url.startsWith('devtools:'))
-      browser.send('Target.closeTarget', { targetId: id }).catch(() => {})
+  browser.on('Target.targetCreated', ({ targetInfo }) => {
+    const { type, targetId: id } = targetInfo
+    if (isTools(targetInfo) ? !hasTools : type === 'page' && id !== targetId) closeTarget(browser, targetInfo)
   })
   on('Page.windowOpen', ({ url }: { url: string }) => openLink(url))
   // Elsewhere than on Linux, the browser would go on without a window.
@@ -234,6 +234,22 @@ export async function changeLook(change: WindowLook) {
   const pressed = { key, windowsVirtualKeyCode: code, nativeVirtualKeyCode: code, modifiers: ctrl ? 2 : 0 }
   await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'rawKeyDown' })
   await inWindow('Input.dispatchKeyEvent', { ...pressed, type: 'keyUp' })
+}
+
+/** Whether the browser's tools for developers may be open. Its own menu for text opens them, too. */
+let hasTools = false
+
+const isTools = ({ url }: { url: string }) => url.startsWith('devtools:')
+
+const closeTarget = ({ send }: DevTools, { targetId }: { targetId: string }) =>
+  void send('Target.closeTarget', { targetId }).catch(() => {})
+
+export async function allowTools(allowed: boolean) {
+  hasTools = allowed
+  if (allowed) return
+  const { browser } = await opened
+  const { targetInfos } = await browser.send('Target.getTargets')
+  for (const target of targetInfos.filter(isTools)) closeTarget(browser, target)
 }
 
 /** Fails when there is no window any more. */

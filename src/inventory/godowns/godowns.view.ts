@@ -51,6 +51,12 @@ export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): stri
   ].join(' · ')
 }
 
+/** The batches of an item in a godown, to choose from. */
+export const offeredBatches = (itemId = '', wh?: string) =>
+  batchList(CO(), itemId, wh).map(
+    ({ batch, exp, qty }) => [batch, [qfmt(CO(), qty), fdate(exp)].filter(Boolean).join(' · ')] as const,
+  )
+
 function storeGodown(godown: Warehouse, changes: Partial<Warehouse>) {
   storeRecord(CO(), 'warehouses', godown, changes, ({ id, name }) => {
     // Nobody could tell them apart.

@@ -2,6 +2,7 @@ import type { Company } from '../../core/company'
 import { qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import { openLines, orderOf } from '../../core/stock/orders'
 import { stockByWarehouse, stockQty, stockSign, TINY } from '../../core/stock/stock'
 import { whKind } from '../../core/stock/warehouses'
@@ -12,9 +13,10 @@ import { takenBy } from '../../documents/storing'
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Whether a sale is doubted that takes what others have ordered. */
-    reserveWarn?: boolean
+    reserveWarn: boolean
   }
 }
+firstSettings({ reserveWarn: false })
 
 /** What a line of a sales order holds back, in base units. */
 export interface ReservationLine {

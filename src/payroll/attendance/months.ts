@@ -87,7 +87,7 @@ export function tsStatus(company: Company, month: string, to: TimesheetStatus, r
     throw new Refusal(`A ${inText(TS_ST[from].text)} timesheet cannot become ${inText(TS_ST[to].text)}`)
   if ((to === 'rejected' || to === 'draft') && !why) throw new Refusal('Write the reason')
   const isAutomatic = from === 'locked' || to === 'locked'
-  if ((to === 'approved' || to === 'rejected') && !isAutomatic && !tsCanApprove())
+  if (to !== 'submitted' && !isAutomatic && !tsCanApprove())
     throw new Refusal('Only an Admin or a user who may approve payroll can approve timesheets')
   const run = allBy(company.payruns, 'month', month)[0]
   if (from === 'approved' && to === 'draft' && run && run.status !== 'draft')

@@ -1,8 +1,10 @@
 import type { Company } from '../../core/company'
-import { allBy, byId } from '../../core/records/records'
+import { byId } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { monthsBetween, stepMonth } from '../../core/values/dates'
 import { num, r2 } from '../../core/values/values'
+import { finalRow } from '../pay/final'
+import { salaryAt } from '../pay/salaries'
 import { type AttendanceKind, attKind } from './codes'
 import { halfDay, hoursPerDay, isEmployedOn, tsRec } from './days'
 
@@ -61,35 +63,41 @@ export function xlTot(company: Company, { id }: Pick<Employee, 'id'>, dates: rea
   return { ...sum, worked: sum.P + sum.H * halfDay(company), payH: r2(sum.hours + free) }
 }
 
-/** The day of the month before from which hours are paid with a month; nothing where months are paid as they are. */
-function tailOf({ settings }: Company, { payType }: Employee): number | undefined {
+/** After all days of a month. */
+const NEVER = 32
+
+const isHourly = ({ payType }: Employee) => payType === 'hourly'
+
+/** The day of a month from which hours are paid with the next one. Months of another pay are paid as they are. */
+function lateFrom({ settings }: Company, employee: Employee, month: string): number {
   const { hoursPeriod, tailFrom = 25 } = settings.payroll
-  return hoursPeriod === 'tail' && payType === 'hourly' && tailFrom > 0 ? tailFrom : undefined
+  const isPaidLater = hoursPeriod === 'tail' && tailFrom > 0
+  return isPaidLater && isHourly(salaryAt(employee, month)) ? tailFrom : NEVER
 }
 
-/** What the final row of a month holds of an employee's days. */
-function paidIn(company: Company, empId: string, month: string): AttendanceSummary | undefined {
-  const run = allBy(company.payruns, 'month', month).find(({ status }) => status !== 'draft')
-  return run?.rows.find(row => row.empId === empId)?.att
-}
-
-/** The days that a month is paid for. Each is paid once, whichever of two months is approved first. */
+/**
+ * The days that a month is paid for. Each is paid once, whichever of two months is approved first. What a final month
+ * was paid for stays so, whatever the rule was then and is now: all its days, or those that it names and all before them.
+ */
 export function attPeriod(company: Company, employee: Employee, month: string): AttendanceSummary {
-  const days = daysOf(company, employee.id, month)
-  const from = tailOf(company, employee)
-  if (!from) return count(company, days)
+  const { id } = employee
   const [last, next] = [stepMonth(month, -1), stepMonth(month, 1)]
-  const isLate = ([key]: Day) => Number(key) >= from
-  const taken = paidIn(company, employee.id, next)?.tail ?? []
-  const own = days.filter(([key]) => !taken.includes(key))
-  const paid = paidIn(company, employee.id, last)?.cd ?? []
-  const before = daysOf(company, employee.id, last).filter(isLate)
-  const tail = before.filter(([key]) => !paid.includes(key))
+  const since =
+    (from: number) =>
+    ([key]: Day) =>
+      Number(key) >= from
+
+  const taken = finalRow(company, id, next)?.att?.tail ?? []
+  const own = daysOf(company, id, month).filter(([key]) => !taken.includes(key))
+  const late = Math.min(lateFrom(company, employee, month), ...taken.map(Number))
+
+  const paid = finalRow(company, id, last)
+  const open = paid ? (paid.att?.fromTail ?? NEVER) : lateFrom(company, employee, last)
+  const before = isHourly(employee) ? daysOf(company, id, last).filter(since(open)) : []
+  const tail = before.filter(([key]) => !paid?.att?.cd?.includes(key))
   return {
     ...count(company, [...own, ...tail]),
-    cd: own.filter(isLate).map(([key]) => key),
-    tail: tail.map(([key]) => key),
-    tailPaid: before.length - tail.length,
-    fromTail: from,
+    ...(late < NEVER && { cd: own.filter(since(late)).map(([key]) => key), fromTail: late }),
+    ...(before.length && { tail: tail.map(([key]) => key), tailPaid: before.length - tail.length }),
   }
 }

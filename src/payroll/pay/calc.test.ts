@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { Employee, StaffTransaction, Timesheet } from '../../core/staff'
+import type { Settings } from '../../core/settings/settings'
+import type { Employee, PayRunRow, PayrollSettings, StaffTransaction, Timesheet } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { newEmployee } from '../employees'
-import { calcPay, fineLadder, type PayFigures, type PayOverride, rowOv, typeInRow } from './calc'
+import { calcPay, fineLadder, type PayOverride, rowOv, typeInRow } from './calc'
 
 /** A company with one employee. `days` are his codes in the month, one after another. */
 function shop(
@@ -12,6 +12,7 @@ function shop(
   days: string,
   payroll: Partial<PayrollSettings> = {},
   empTx: Partial<StaffTransaction>[] = [],
+  more: Partial<Settings> = {},
 ) {
   const company = newCompany({})
   openStore(storeWith(company))
@@ -32,7 +33,7 @@ function shop(
     note: '',
     ...entry,
   }))
-  const settings = { ...company.settings, payroll: { ...company.settings.payroll, ...payroll } }
+  const settings = { ...company.settings, ...more, payroll: { ...company.settings.payroll, ...payroll } }
   return newCompany({ employees: [employee], timesheets: [sheet], empTx: entries, settings })
 }
 const pay = (company: Company, typed?: PayOverride, month = '2026-06') =>
@@ -41,7 +42,7 @@ const pay = (company: Company, typed?: PayOverride, month = '2026-06') =>
 const monthly = { basic: 3000, housing: 1000 }
 const hourly = { payType: 'hourly', hourlyRate: 20 } as const
 
-test.each<[string, Company, Partial<PayFigures> & { fine?: number; earned?: number }]>([
+test.each<[string, Company, Partial<PayRunRow>]>([
   [
     'absence and half days of a month',
     shop(monthly, 'A A H', { fine: 50, fineMode: 'auto' }),
@@ -77,6 +78,26 @@ test.each<[string, Company, Partial<PayFigures> & { fine?: number; earned?: numb
     'new advances that aren’t taken back at once',
     shop({ ...monthly, installment: 200 }, '', { advThisAuto: false }, [{ amount: 300, date: '2026-06-05' }]),
     { advThis: 0, advRec: 200, net: 3800 },
+  ],
+  [
+    'a whole month of unpaid days, of which there are more than a salary has',
+    shop({ basic: 3000, joinDate: '2026-06-02' }, 'U '.repeat(30)),
+    { gross: 2900, absentDed: 2900, net: 0 },
+  ],
+  [
+    'contributions for a whole month of somebody who came at its end',
+    shop({ basic: 6000, joinDate: '2026-06-29', nat: 'AE', installment: 90 }, '', {}, [{ amount: 500 }]),
+    { gross: 400, statEmp: 400, statEr: 1010, advRec: 0, net: 0 },
+  ],
+  [
+    'old-age benefits of a month without hours',
+    shop(hourly, '', {}, [], { country: 'PK' }),
+    { statEmp: 0, statEr: 2400, net: 0 },
+  ],
+  [
+    'advances of more than the month has',
+    shop({ basic: 1000, installment: 200 }, '', {}, [{ amount: 700 }, { amount: 900, date: '2026-06-05' }]),
+    { advThis: 900, advRec: 100, net: 0 },
   ],
 ])('%s', (_, company, expected) => {
   expect(pay(company)).toMatchObject(expected)

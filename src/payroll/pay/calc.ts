@@ -7,8 +7,9 @@ import { daysBetween, monthEnd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
-import { statutory, statutorySums } from '../statutory/statutory'
+import { borneBy, statutory, statutorySums } from '../statutory/statutory'
 import { fixedPay, headDefault, payHeads } from './components'
+import { paidAhead } from './final'
 import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
 import { uniformCharge } from './uniforms'
@@ -149,30 +150,37 @@ function components(company: Company, employee: Employee, month: string, typed: 
   )
 }
 
-/** What is taken back of advances: those of this month at once, older ones in instalments. */
-function advances(company: Company, employee: Employee, month: string, typed: PayOverride) {
+/**
+ * What is taken back of advances: those of this month at once, older ones in instalments, as far as `pay` goes. Salaries
+ * that were paid ahead are no debt.
+ */
+function advances(company: Company, employee: Employee, month: string, pay: number, typed: PayOverride) {
   const prevBal = empBalance(company, employee.id, monthEnd(month), `PR-${month}`)
   const advGiven = allBy(company.empTx, 'empId', employee.id)
     .filter(entry => entry.date.startsWith(month) && isLent(entry) && !entry.noAuto)
     .reduce((sum, { amount }) => sum + num(amount), 0)
-  const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : advGiven)
+  const most = Math.max(0, pay)
+  const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : Math.min(advGiven, most))
   // The balance holds what he got this month, too.
-  const older = Math.max(0, Math.max(0, -prevBal) - advThis)
-  const advRec = typed.advRec ?? Math.min(older, num(employee.installment))
+  const older = Math.max(0, -prevBal - advThis - paidAhead(company, employee.id, month))
+  const advRec = typed.advRec ?? Math.min(older, num(employee.installment), Math.max(0, most - advThis))
   return { prevBal, advGiven, advThis, advRec }
 }
 
 type Earnings = Pick<PayFigures, 'gross' | 'absentDed' | 'otPay' | 'bonus' | 'heads'>
 
-/** Social insurance and salary tax. They look at all that was earned, however the company adds it up. */
-function byLaw(company: Company, employee: Employee, month: string, earnings: Earnings) {
+/**
+ * Social insurance and salary tax. They look at all that was earned, however the company adds it up, and take no more
+ * than `pay` of it.
+ */
+function byLaw(company: Company, employee: Employee, month: string, pay: number, earnings: Earnings) {
   const { gross, absentDed, otPay, bonus, heads } = earnings
   const own = payHeads(company).reduce(
     (sum, { k, type, taxable }) => sum + (type === 'earn' && taxable ? num(heads?.[k]) : 0),
     0,
   )
   const taxed = inCoins(company, num(gross) - num(absentDed) + num(otPay) + num(bonus) + own)
-  return { taxed, ...statutorySums(statutory(company, employee, month, taxed)) }
+  return { taxed, ...statutorySums(borneBy(pay, statutory(company, employee, month, taxed))) }
 }
 
 /** Works out the salary of one employee for one month. `typed` is what somebody decided otherwise. */
@@ -185,18 +193,19 @@ export function calcPay(company: Company, person: Employee, month: string, typed
 
   const gross = round(typed.gross ?? grossPay(company, employee, month, att))
   const absDays = typed.absDays ?? absentDays(company, employee, att)
-  const absentDed = round(isMonthly(employee) && payroll.absentDeduct ? absDays * dRate : 0)
+  // A day may be worth more than its share of a long month, or of one in which he joined.
+  const absentDed = round(isMonthly(employee) && payroll.absentDeduct ? Math.min(absDays * dRate, gross) : 0)
   const otHrs = typed.otHrs ?? (empOtPaid(company, employee) ? att.ot : 0)
   const otPay = round(otHrs * otRateOf(company, employee))
   const fineSug = round(suggestedFine(company, employee, att, absDays))
   const fine = round(typed.fine ?? (finesFollow(company) ? fineSug : 0))
   const [bonus, ded, advPay] = [round(typed.bonus), round(typed.ded), round(typed.advPay)]
   const heads = components(company, employee, month, typed.heads)
-  const taken = advances(company, employee, month, typed)
+  const earnings = { gross, absentDed, otPay, bonus, fine, ded, heads }
+  const law = byLaw(company, employee, month, addUp(company, earnings).afterDed, earnings)
+  const taken = advances(company, employee, month, addUp(company, { ...earnings, ...law }).afterDed, typed)
   const [advThis, advRec] = [round(taken.advThis), round(taken.advRec)]
-
-  const law = byLaw(company, employee, month, { gross, absentDed, otPay, bonus, heads })
-  const amounts = { gross, absentDed, otPay, bonus, fine, ded, heads, advThis, advRec, advPay, ...law }
+  const amounts = { ...earnings, ...law, advThis, advRec, advPay }
   return {
     empId: person.id,
     att,

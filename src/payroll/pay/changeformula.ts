@@ -2,12 +2,12 @@ import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { choose, put, whole } from '../../core/records/records'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { PayRunRow } from '../../core/staff'
+import type { PayRunRow, PayrollSettings } from '../../core/staff'
 import { num } from '../../core/values/values'
 import { allHeads, newHead, type PayHead, payHeads, withHead } from './components'
 import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
 import { renewDrafts } from './runs'
+import { choosePayroll } from './settings'
 
 /** Changes what salaries are added up from. Drafts follow at once; final months stay as they were paid. */
 export function saveFormula(company: Company, signs: Signs) {
@@ -53,7 +53,7 @@ export function saveColumns(company: Company, { columns, payroll }: SheetRules) 
   }
   const msSign = ownSigns(heads, company.settings.payroll.msSign ?? {})
   whole(company, () => {
-    choose(company, { payroll: { ...company.settings.payroll, ...payroll, heads, msSign } })
+    choosePayroll(company, { ...payroll, heads, msSign })
     renewDrafts(company)
     audit(company, 'Salary sheet columns saved', heads.map(({ n }) => n).join(', '))
   })

@@ -201,8 +201,12 @@ test('after any change, books agree and drafts are what they would be if they we
     () => storeEmployee(company, anybody(), { basic: amount() }, { month: month(), note: '' }),
     () => deleteEntry(company, pick(company.empTx)?.id ?? ''),
     () => {
-      const type = pick(['loan', 'advance', 'repay'] as const)
-      storeEntry(company, anybody().id, type, { date: `${month()}-11`, amount: amount(), accountId: '', note: '' })
+      const type = pick(['loan', 'advance', 'repay', 'salary'] as const)
+      const installment = pick([undefined, amount()])
+      storeEntry(company, anybody().id, type, {
+        ...{ date: `${month()}-11`, amount: amount(), accountId: '', note: '' },
+        ...(type === 'loan' && { installment }),
+      })
     },
   ]
   for (let i = 0; i < 300; i++) {

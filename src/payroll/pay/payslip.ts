@@ -34,7 +34,7 @@ function wages(company: Company, employee: Employee | undefined, month: string, 
   const { payType, basic, housing, transport, otherAllow, hourlyRate, ...paid } = salaryAt(employee, month)
   if (payType === 'hourly') {
     const { hours = 0, ot = 0 } = row.att ?? {}
-    const all = hours + (empOtPaid(company, { ...paid, payType }) ? 0 : ot)
+    const all = hours + ((row.otPaid ?? empOtPaid(company, { ...paid, payType })) ? 0 : ot)
     return [{ label: `Wages (${qfmt(company, all)} h × ${plain(company, hourlyRate)})`, amount: gross }]
   }
   if (payType === 'daily') return [{ label: 'Wages', amount: gross }]

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { balances } from '../../books/balances'
+import { journal } from '../../books/journal'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
@@ -12,6 +13,7 @@ import { tsPer, tsStatus } from '../attendance/months'
 import { deleteEmployee, newEmployee, storeEmployee } from '../employees'
 import { empBalance } from './calc'
 import { changeEntry, deleteEntry, storeEntry } from './entries'
+import { payslip } from './payslip'
 import {
   approveAttendance,
   approveRun,
@@ -25,6 +27,7 @@ import {
   typeFigure,
 } from './runs'
 import { salaryAt } from './salaries'
+import { storeUniform } from './uniformissues'
 
 let company: Company
 vi.useFakeTimers({ now: new Date('2026-06-30T12:00'), toFake: ['Date'] })
@@ -64,7 +67,7 @@ test('what is approved is owed, what is paid is gone, and a reopened month leave
   const before = balances(company)
   expect(() => payRun(company, '2026-05', netOf('2026-05'), {})).toThrow('Approve the pay run first')
   typeFigure(company, '2026-05', 'sam', 'ded', 2050)
-  expect(() => approveRun(company, '2026-05')).toThrow('A net pay is below zero')
+  expect(() => approveRun(company, '2026-05')).toThrow('A net pay is below zero. Lower the deductions of sam first.')
   typeFigure(company, '2026-05', 'sam', 'ded', 50)
   approve('2026-05')
   // All of his advance was given this month, so it is taken back with it.
@@ -101,9 +104,11 @@ test('a closed month is neither approved, reopened nor emptied of an employee', 
   choose(company, { lockDate: '' })
   approve('2026-04')
   payRun(company, '2026-04', netOf('2026-04'), { date: '2026-05-02' })
+  hire('omar', {})
+  storeEntry(company, 'omar', 'advance', { date: '2026-05-02', amount: 50, accountId: '', note: '' })
   choose(company, { lockDate: '2026-05-31' })
-  for (const change of [reopenRun, (company: Company) => deleteEmployee(company, 'ali')])
-    expect(() => change(company, '2026-04')).toThrow('Books are locked')
+  expect(() => reopenRun(company, '2026-04')).toThrow('Books are locked')
+  expect(() => deleteEmployee(company, 'omar')).toThrow('Books are locked')
 })
 
 test.each([
@@ -176,13 +181,37 @@ test('a new salary counts from its month, and what it doesn’t name stays as it
   expect(byId(company.employees, 'ali')?.basic).toBe(4000)
 })
 
-test('a uniform is charged in its month, whether its run was started before or not', () => {
+test('a uniform is charged in its month, whether its run was started before or not, and whatever was typed there', () => {
   hire('ali', { basic: 3000 })
-  const ali = byId(company.employees, 'ali') as Employee
-  put(company, 'employees', { ...ali, uniforms: [{ id: 'u', date: '2026-05-03', qty: 1, amount: 80, note: '' }] })
+  const give = (date: string, amount: number) =>
+    storeUniform(company, 'ali', { id: `u${date}`, date, qty: 1, amount, note: '' })
+  give('2026-05-03', 80)
   ensureRun(company, '2026-05')
   ensureRun(company, '2026-06')
-  expect([row('2026-05', 'ali').heads?.uniform, row('2026-06', 'ali').heads?.uniform]).toEqual([80, 0])
+  const charged = () => [row('2026-05', 'ali').heads?.uniform, row('2026-06', 'ali').heads?.uniform]
+  expect(charged()).toEqual([80, 0])
+  typeFigure(company, '2026-06', 'ali', 'h:uniform', 0)
+  give('2026-06-03', 50)
+  expect(charged()).toEqual([80, 50])
+  typeFigure(company, '2026-05', 'ali', 'h:uniform', 200)
+  give('2026-05-04', 0)
+  expect(charged()).toEqual([80, 50])
+})
+
+test('a final month keeps how overtime was paid and its cost centre; one from before follows the employee', () => {
+  hire('ali', { payType: 'hourly', hourlyRate: 10, cc: 'Showroom' })
+  writeDays(company, [{ empId: 'ali', date: '2026-05-04', day: { s: 'P', h: 8, ot: 2 } }])
+  ensureRun(company, '2026-05')
+  approve('2026-05')
+  storeEmployee(company, byId(company.employees, 'ali') as Employee, { otMode: 'paid', cc: 'Office' })
+  const told = () => {
+    const run = runOf(company, '2026-05') as PayRun
+    return [payslip(company, run, run.rows[0] as PayRunRow).earnings[0]?.label, journal(company)[0]?.cc]
+  }
+  expect(told()).toEqual(['Wages (10 h × 10.00)', 'Showroom'])
+  const run = runOf(company, '2026-05') as PayRun
+  put(company, 'payruns', { ...run, rows: run.rows.map(({ otPaid, cc, ...row }) => row) })
+  expect(told()).toEqual(['Wages (8 h × 10.00)', 'Office'])
 })
 
 test('a gratuity that is set aside is owed when somebody leaves, and hides no loan before', () => {

@@ -1,24 +1,30 @@
 import { Refusal } from '../../core/access/access'
-import { demandOpen, demandUnlocked } from '../../core/access/lock'
+import { demandUnlocked, despiteLimits } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
-import { derivedFor } from '../../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import type { PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
-import { addMonths, monthEnd, today } from '../../core/values/dates'
+import { monthEnd, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { type DayChange, daysChanged } from '../attendance/days'
 import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
 import { employeesChanged, empsForMonth } from '../employees'
-import { calcPay, rowOv, typeInRow } from './calc'
+import { calcPay, empOtPaid, rowOv, typeInRow } from './calc'
 import { type PayHead, payHeads } from './components'
+import { paidOf } from './final'
 
 declare module '../../core/staff' {
   interface PayRun {
     /** The components that the month was paid with. Later ones don't change its payslips. */
     heads?: readonly Pick<PayHead, 'k' | 'n' | 'type'>[]
+  }
+
+  interface PayRunRow {
+    /** Of a final month: whether overtime was paid for itself, and the cost centre. Older ones follow the employee. */
+    otPaid?: boolean
+    cc?: string
   }
 }
 
@@ -143,64 +149,60 @@ export function approveRun(company: Company, month: string) {
   const run = draftOf(company, month)
   demandUnlocked(company, monthEnd(month))
   if (!run.rows.length) throw new Refusal('Add at least one employee')
-  if (run.rows.some(({ net }) => num(net) < 0))
-    throw new Refusal('A net pay is below zero. Lower the deductions first.')
+  const [first, ...others] = run.rows.filter(({ net }) => num(net) < 0)
+  if (first) {
+    const more = others.length ? ` and ${others.length} more` : ''
+    const name = byId(company.employees, first.empId)?.name
+    throw new Refusal(`A net pay is below zero. Lower the deductions of ${name}${more} first.`)
+  }
   whole(company, () => {
     const heads = payHeads(company).map(({ k, n, type }) => ({ k, n, type }))
-    put(company, 'payruns', { ...run, status: 'approved', heads, signs: company.settings.payroll.msSign })
+    const rows = run.rows.map(row => finalRowOf(company, row))
+    const signs = company.settings.payroll.msSign
+    put(company, 'payruns', { ...run, status: 'approved', approved: new Date().toISOString(), rows, heads, signs })
     if (hasDays(company, month) && tsPer(company, month).status === 'approved') tsStatus(company, month, 'locked')
     renewOthers(company, run)
     audit(company, 'Payroll approved', month)
   })
 }
 
-/** What follows in drafts when a month is approved or reopened: late days of the month before count in only one. */
-function renewOthers(company: Company, { month, rows }: PayRun, payments: readonly StaffTransaction[] = []) {
-  const [first = ''] = [addMonths(`${month}-01`, -1), ...payments.map(({ date }) => date)].sort()
-  renewRows(company, first, new Set(rows.map(({ empId }) => empId)))
+/** What a final month follows from stays with it, whatever changes of the employee. */
+function finalRowOf(company: Company, row: PayRunRow): PayRunRow {
+  const employee = byId(company.employees, row.empId)
+  return employee ? { ...row, otPaid: empOtPaid(company, employee), cc: employee.cc ?? '' } : row
 }
 
+/** What follows in all drafts when a month is approved or reopened: late days and what was paid ahead count in only one. */
+const renewOthers = (company: Company, { rows }: PayRun) =>
+  renewRows(company, '', new Set(rows.map(({ empId }) => empId)))
+
+/** Payments that were made for all salaries of a month. What somebody got from his own ledger isn't among them. */
 export const paymentsOf = ({ empTx }: Company, { id }: PayRun): readonly StaffTransaction[] =>
   allBy(empTx, 'payrunId', id)
 
-/** What everybody got of a month's salary. */
-const paidOf = derivedFor(({ empTx }, payrunId: string): ReadonlyMap<string, number> => {
-  const paid = new Map<string, number>()
-  for (const { empId, amount } of allBy(empTx, 'payrunId', payrunId))
-    paid.set(empId, num(paid.get(empId)) + num(amount))
-  return paid
-})
-
 /** What is left to be paid of somebody's salary. */
-export const leftToPay = (company: Company, { id }: PayRun, { empId, net }: PayRunRow): number =>
-  Math.max(0, inCoins(company, num(net) - num(paidOf(company, id).get(empId))))
+export const leftToPay = (company: Company, run: PayRun, { empId, net }: PayRunRow): number =>
+  Math.max(0, inCoins(company, num(net) - paidOf(company, run, empId)))
 
 /** How far a month of salaries is. It is paid when nobody has anything left to get, whatever others got too much. */
 export function runState(company: Company, run: PayRun): keyof typeof RUN_ST {
   if (run.status === 'draft') return 'draft'
-  if (!paymentsOf(company, run).length) return 'approved'
+  if (run.rows.every(({ empId }) => !paidOf(company, run, empId))) return 'approved'
   return run.rows.some(row => leftToPay(company, run, row) > 0) ? 'part' : 'paid'
 }
-
-/** The final month whose salary somebody gets when he is paid apart from the others. Nobody pays it again then. */
-export const monthPaid = (company: Company, empId: string, amount: number): PayRun | undefined =>
-  company.payruns.find(
-    run =>
-      run.status !== 'draft' && run.rows.some(row => row.empId === empId && leftToPay(company, run, row) >= amount),
-  )
 
 /** Takes a run back to a draft, with the payments that were made for it. */
 export function reopenRun(company: Company, month: string) {
   const run = runOf(company, month)
   if (!run || run.status === 'draft') return
   const payments = paymentsOf(company, run)
-  demandUnlocked(company, monthEnd(month), ...payments.map(({ date }) => date))
-  const { paidDate, heads, signs, ...draft } = run
+  demandUnlocked(company, monthEnd(month))
+  const { approved, paidDate, heads, signs, ...draft } = run
   whole(company, () => {
-    remove(company, 'empTx', ...payments.map(({ id }) => id))
+    despiteLimits(() => remove(company, 'empTx', ...payments.map(({ id }) => id)))
     put(company, 'payruns', { ...draft, status: 'draft' })
     if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
-    renewOthers(company, run, payments)
+    renewOthers(company, run)
     audit(company, 'Payroll reopened', month)
   })
 }
@@ -214,7 +216,6 @@ export function payRun(
 ): number {
   const run = runOf(company, month)
   if (!run || run.status === 'draft') throw new Refusal('Approve the pay run first')
-  demandOpen(company, date)
   const entries = [...amounts].flatMap(([empId, amount]): StaffTransaction[] => {
     const paid = inCoins(company, num(amount))
     const note = `Salary ${month}`
@@ -226,7 +227,7 @@ export function payRun(
   whole(company, () => {
     put(company, 'empTx', ...entries)
     put(company, 'payruns', { ...run, status: 'paid', paidDate: date })
-    renewRows(company, date, new Set(entries.map(({ empId }) => empId)))
+    renewRows(company, '', new Set(entries.map(({ empId }) => empId)))
     audit(company, 'Payroll paid', month)
   })
   return entries.length

@@ -4,6 +4,7 @@ import type { Employee, Salary } from '../../core/staff'
 import { stepMonth, today } from '../../core/values/dates'
 import { type Figure, inOrder, num } from '../../core/values/values'
 import { allHeads, ownAmount } from './components'
+import { finalRuns } from './final'
 
 export const SAL_KEYS = [
   ...(['payType', 'basic', 'housing', 'transport', 'otherAllow', 'dailyRate', 'hourlyRate', 'otRate'] as const),
@@ -39,13 +40,37 @@ export function salaryAt(employee: Employee, month: string): Employee {
   return { ...employee, ...salary, ...ownAmounts(entry.hv) }
 }
 
-/** The month from which another salary can count: none before it is final. */
-export function openFrom({ payruns }: Company, month: string): string {
-  const last = payruns
-    .flatMap(run => (run.month >= month && run.status !== 'draft' ? run.month : []))
-    .sort()
-    .at(-1)
-  return last ? stepMonth(last, 1) : month
+/** The month from which another salary of somebody can count: none before it is final. */
+export function openFrom(company: Company, month: string, empId: string): string {
+  const last = finalRuns(company, empId).at(-1)?.month
+  return last && last >= month ? stepMonth(last, 1) : month
+}
+
+/**
+ * From when a new salary counts if nobody says otherwise: the month that is worked on. Until somebody was paid once, it
+ * is a correction of all his months. What was agreed ahead is changed where it begins.
+ */
+export function usualFrom(company: Company, { id, joinDate, salHist = [] }: Employee, month: string): string {
+  const last = salHist.at(-1)?.from ?? ''
+  if (last > month) return openFrom(company, last, id)
+  return joinDate && !finalRuns(company, id).length ? joinDate.slice(0, 7) : openFrom(company, month, id)
+}
+
+function demandOpenFrom(company: Company, from: string, empId: string) {
+  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(from)) throw new Refusal('Give the month the new salary starts')
+  const open = openFrom(company, from, empId)
+  if (open === from) return
+  const last = stepMonth(open, -1)
+  throw new Refusal(`The pay run of ${last} is already final – the new salary can start from ${open} at the earliest`)
+}
+
+/** Lets the last change of a salary count from another month on. */
+export function salMove(company: Company, employee: Employee, from: string): Employee {
+  const { id, salHist = [] } = employee
+  const last = salHist[1] && salHist.at(-1)
+  if (!last) throw new Refusal(`The salary of ${employee.name} never changed. Type the new one, too`)
+  demandOpenFrom(company, from < last.from ? from : last.from, id)
+  return { ...employee, salHist: [...salHist.slice(0, -1).filter(entry => entry.from < from), { ...last, from }] }
 }
 
 export type SalaryChange = Partial<Salary> & { hv?: Readonly<Record<string, Figure>> }
@@ -64,12 +89,7 @@ export function salChange(
   from = today().slice(0, 7),
   note = '',
 ): Employee | undefined {
-  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(from)) throw new Refusal('Give the month the new salary starts')
-  const open = openFrom(company, from)
-  if (open !== from) {
-    const last = stepMonth(open, -1)
-    throw new Refusal(`The pay run of ${last} is already final – the new salary can start from ${open} at the earliest`)
-  }
+  demandOpenFrom(company, from, employee.id)
   const keys = allHeads(company).flatMap(({ k, method }) => (method === 'emp' ? k : []))
   const stateOf = (person: Employee) => ({
     ...Object.fromEntries(SAL_KEYS.map(key => [key, person[key]])),

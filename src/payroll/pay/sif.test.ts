@@ -49,7 +49,7 @@ test('salaries in another currency keep it, with all of its coins, and are named
   })
   expect([text.split('\r\n').map(line => line.split(',').slice(7, 9)), issues[0], total]).toEqual([
     [['337.917', '0.000'], ['337.917', 'KWD'], []],
-    'The UAE’s banks take salaries in AED, and these are in KWD',
+    { text: 'The UAE’s banks take salaries in AED, and these are in KWD' },
     337.917,
   ])
 })
@@ -60,12 +60,12 @@ test('what the bank would refuse is named, and the file is made all the same', (
     wpsBankCode: '12',
   })
   expect(fname).toMatch(/^0{13}26/)
-  expect(issues).toEqual([
-    'Employer MOHRE ID must be 13 digits (Settings → Payroll)',
-    'Employer bank routing code must be 9 digits (Settings → Payroll)',
-    'Ali: MOHRE person ID must be 14 digits',
-    'Ali: bank routing / agent ID must be 9 digits',
-    'Ali: IBAN is not a valid 23-character UAE IBAN',
+  expect(issues.map(({ text, field, empId }) => [text, field, empId])).toEqual([
+    ['Employer MOHRE ID must be 13 digits (Settings → Payroll)', 'wpsEmployerId', undefined],
+    ['Employer bank routing code must be 9 digits (Settings → Payroll)', 'wpsBankCode', undefined],
+    ['Ali: MOHRE person ID must be 14 digits', 'molId', 'e0'],
+    ['Ali: bank routing / agent ID must be 9 digits', 'routing', 'e0'],
+    ['Ali: IBAN is not a valid 23-character UAE IBAN', 'iban', 'e0'],
   ])
   const wrong = [IBAN.replace(/^AE../, 'AE00'), IBAN.slice(0, -1), IBAN.replace('AE', 'SA')]
   expect([IBAN, ...wrong].map(ibanOk)).toEqual([true, false, false, false])

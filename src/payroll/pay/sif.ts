@@ -2,16 +2,26 @@ import type { Company } from '../../core/company'
 import { ibanOk } from '../../core/money/iban'
 import { coinDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import type { PayRun } from '../../core/staff'
 import { monthEnd, p2, ymd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { monthDays } from '../attendance/days'
 
+feature('wps', { group: 'People', label: 'UAE WPS salary file' })
+
+/** Something that a bank would refuse, and the field where it is mended: of an employee, or of the company. */
+export interface WpsIssue {
+  text: string
+  empId?: string
+  field?: 'molId' | 'routing' | 'iban' | 'wpsEmployerId' | 'wpsBankCode'
+}
+
 /** The salaries of a month as banks in the UAE take them, with what they would refuse. */
 export interface WpsSalaryFile {
   text: string
   fname: string
-  issues: string[]
+  issues: WpsIssue[]
   total: number
   count: number
 }
@@ -32,19 +42,20 @@ export function wpsBuild(
 ): WpsSalaryFile {
   const { wpsEmployerId, wpsBankCode, currency } = company.settings
   const decimals = coinDec(currency)
-  const issues: string[] = []
-  if (currency !== 'AED') issues.push(`The UAE’s banks take salaries in AED, and these are in ${currency}`)
-  if (!digits(wpsEmployerId, 13)) issues.push('Employer MOHRE ID must be 13 digits (Settings → Payroll)')
-  if (!digits(wpsBankCode, 9)) issues.push('Employer bank routing code must be 9 digits (Settings → Payroll)')
+  const issues: WpsIssue[] = []
+  const tell = (text: string, field?: WpsIssue['field'], empId?: string) => issues.push({ text, field, empId })
+  if (currency !== 'AED') tell(`The UAE’s banks take salaries in AED, and these are in ${currency}`)
+  if (!digits(wpsEmployerId, 13)) tell('Employer MOHRE ID must be 13 digits (Settings → Payroll)', 'wpsEmployerId')
+  if (!digits(wpsBankCode, 9)) tell('Employer bank routing code must be 9 digits (Settings → Payroll)', 'wpsBankCode')
   const [first, last] = [`${month}-01`, monthEnd(month)]
   let total = 0
   const lines = rows
     .filter(({ net }) => num(net) > 0)
     .map(row => {
-      const { name = '', molId = '', routing = '', iban = '' } = byId(company.employees, row.empId) ?? {}
-      if (!digits(molId, 14)) issues.push(`${name}: MOHRE person ID must be 14 digits`)
-      if (!digits(routing, 9)) issues.push(`${name}: bank routing / agent ID must be 9 digits`)
-      if (!ibanOk(iban)) issues.push(`${name}: IBAN is not a valid 23-character UAE IBAN`)
+      const { name = '', molId = '', routing = '', iban = '', id } = byId(company.employees, row.empId) ?? {}
+      if (!digits(molId, 14)) tell(`${name}: MOHRE person ID must be 14 digits`, 'molId', id)
+      if (!digits(routing, 9)) tell(`${name}: bank routing / agent ID must be 9 digits`, 'routing', id)
+      if (!ibanOk(iban)) tell(`${name}: IBAN is not a valid 23-character UAE IBAN`, 'iban', id)
       const { fixed, variable } = partsOf(row, decimals)
       total = moneyRound(total + fixed + variable, decimals)
       const amounts = [fixed, variable].map(amount => amount.toFixed(decimals))

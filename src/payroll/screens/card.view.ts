@@ -6,7 +6,7 @@ import { cancelButton, closeAllModals, openModal } from '../../core/ui/dialogs'
 import { CO, fdate, S } from '../../core/ui/state'
 import { addMonths, monthText, p2, stepMonth, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import { onReport } from '../../reports/open.view'
+import { onReport } from '../../shell/reportlinks.view'
 import { attCode } from '../attendance/codes'
 import { monthDays, tsRec } from '../attendance/days'
 import { attSummary } from '../attendance/summary'
@@ -101,7 +101,7 @@ function drawCard(employee: Employee): Html {
     </p>`
 }
 
-const WAYS = { uniform: ['hr', 'payroll'], advance: ['payroll'], edit: ['hr'] }
+const WAYS = { uniform: ['hr', 'payroll'], advance: ['payroll'], edit: ['hr', 'payroll'] }
 
 /** Leaves the card for something else. */
 const cardGo = action(

@@ -1,39 +1,75 @@
 import { refusal } from '../../core/access/access'
-import { action, onClick, onInput, VALUE } from '../../core/ui/actions'
+import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import type { Field } from '../../core/ui/forms/form'
+import { type Field, tableOf } from '../../core/ui/forms/form'
 import { standingForm } from '../../core/ui/forms/standing'
-import { CO, S } from '../../core/ui/state'
+import { CO } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { readNumber } from '../../core/values/values'
 import { ATT_KINDS, type AttendanceCode, addCode, attCodes, deleteCode, saveCodes } from '../attendance/codes'
 import { inCard, STAFF_TABS } from './staff.view'
 
-declare module '../../core/ui/state' {
-  interface ScreenState {
-    /** The attendance codes as they are being changed. */
-    codes?: readonly AttendanceCode[]
-  }
-}
-
 const EDIT = { edit: 'hr' }
-const shown = () => S.codes ?? attCodes(CO())
 const KINDS = Object.entries(ATT_KINDS).map(([key, { name }]) => [key, name] as const)
 
-const attType = action('attType', {}, (code: string, field: keyof AttendanceCode, value: string | boolean) => {
-  const given = field === 'hours' && value !== '' ? readNumber(String(value)) : value
-  S.codes = shown().map(entry => (entry.code === code ? { ...entry, [field]: given } : entry))
+/** A code while it is being changed. */
+interface Line extends AttendanceCode {
+  on: boolean
+}
+
+const shown = standingForm<{ codes: Line[] }>(
+  'codes',
+  [
+    {
+      key: 'codes',
+      label: 'Attendance codes',
+      table: tableOf<Line, { codes: Line[] }>(() => ({
+        fields: [
+          { key: 'is', label: 'Code', letters: 5, draw: ({ code }) => html`<b>${code}</b>` },
+          { key: 'name', label: 'Name' },
+          { key: 'counts', label: 'Counts as', letters: 18, tucked: 'name', draw: drawKind },
+          { key: 'hours', label: 'Hours (blank = normal)', kind: 'number', letters: 20 },
+          { key: 'look', label: 'Colour', letters: 7, draw: drawColor },
+          { key: 'on', label: 'On', kind: 'checkbox', letters: 3 },
+          { key: 'del', label: '', letters: 8, draw: drawDelete },
+        ],
+      })),
+    },
+  ],
+  () => ({ codes: attCodes(CO()).map(entry => ({ ...entry, on: !entry.off })) }),
+)
+
+const attPick = action('attPick', {}, (code: string, field: 'kind' | 'color', value: string) => {
+  const entry = shown.draft().codes.find(entry => entry.code === code)
+  if (entry) Object.assign(entry, { [field]: value })
 })
 
+function drawKind({ code, kind, custom }: Line): Html {
+  if (!custom) return html`<bdi>${ATT_KINDS[kind].name}</bdi>`
+  const options = KINDS.map(
+    ([key, name]) => html`<option value="${key}" ${key === kind && 'selected'}>${name}</option>`,
+  )
+  return html`<select id="att-${code}-kind" aria-label="Counts as" ${onChange(attPick, code, 'kind', VALUE)}>${options}</select>`
+}
+
+const drawColor = ({ code, color }: Line): Html =>
+  html`<input type="color" id="att-${code}-color" aria-label="Colour" value="${color}" ${onInput(attPick, code, 'color', VALUE)}>`
+
+const drawDelete = ({ code, custom }: Line): Html | false =>
+  custom && html`<button class="btn low" ${onClick(attDel, code)}>Delete</button>`
+
 const attSave = action('attSave', EDIT, () => {
-  saveCodes(CO(), shown())
-  S.codes = undefined
+  const { codes } = shown.read()
+  saveCodes(
+    CO(),
+    codes.map(({ on, ...entry }) => ({ ...entry, off: !on, hours: entry.hours || '' })),
+  )
+  shown.renew()
   toast('Saved', 'ok')
 })
 
 const attDel = action('attDel', EDIT, (code: string) => {
   deleteCode(CO(), code)
-  S.codes = undefined
+  shown.renew()
 })
 
 type NewCode = Pick<AttendanceCode, 'code' | 'name' | 'kind'>
@@ -47,37 +83,15 @@ const fresh = standingForm<NewCode>('att', newFields, () => ({ code: '', name: '
 const attAdd = action('attAdd', EDIT, () => {
   const { code, name, kind } = fresh.read()
   addCode(CO(), code, name, kind)
-  S.codes = undefined
+  shown.renew()
   fresh.renew()
 })
-
-function drawCode({ code, name, kind, hours, color, off, custom }: AttendanceCode): Html {
-  const id = `att-${code}`
-  return html`
-    <tr id="${id}">
-      <td><b>${code}</b></td>
-      <td><input id="${id}-name" aria-label="Name" value="${name}" ${onInput(attType, code, 'name', VALUE)}></td>
-      <td>${
-        custom
-          ? html`<select id="${id}-kind" aria-label="Counts as" ${onInput(attType, code, 'kind', VALUE)}>${KINDS.map(([key, label]) => html`<option value="${key}" ${key === kind && 'selected'}>${label}</option>`)}</select>`
-          : ATT_KINDS[kind].name
-      }</td>
-      <td><input id="${id}-hours" class="n" inputmode="decimal" aria-label="Hours" value="${hours}" ${onInput(attType, code, 'hours', VALUE)}></td>
-      <td><input id="${id}-color" type="color" aria-label="Colour" value="${color}" ${onInput(attType, code, 'color', VALUE)}></td>
-      <td><button class="btn low" ${onClick(attType, code, 'off', !off)}>${off ? 'Off' : 'On'}</button></td>
-      <td>${custom && html`<button class="btn low" ${onClick(attDel, code)}>Delete</button>`}</td>
-    </tr>`
-}
 
 function drawCodes(): Html {
   const isLocked = refusal(EDIT) !== undefined
   return html`
-    <h3>Attendance codes</h3>
     <p class="muted">“Counts as” decides pay: a new code ML (Maternity leave) may count as paid leave, BT (Business trip) as present. Built-in codes can take another name or colour or be switched off, but not be deleted, since old timesheets use them.</p>
-    <fieldset class="tbl" ${isLocked && 'disabled'}><table class="typed">
-      <thead><tr><th>Code</th><th>Name</th><th>Counts as</th><th class="n">Hours (blank = normal)</th><th>Colour</th><th>On</th><th></th></tr></thead>
-      <tbody>${shown().map(drawCode)}</tbody>
-    </table></fieldset>
+    <fieldset ${isLocked && 'disabled'}>${shown.draw()}</fieldset>
     <div class="row"><button class="btn pri" ${onClick(attSave)}>Save codes</button></div>
     ${!isLocked && fresh.draw()}
     <div class="row"><button class="btn" ${onClick(attAdd)}>+ Add code</button></div>`

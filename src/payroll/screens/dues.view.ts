@@ -1,15 +1,20 @@
-import { type LedgerRow, ledgerRows } from '../../books/statements'
+import type { LedgerRow } from '../../books/statements'
+import { isOwed } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
+import type { Employee } from '../../core/staff'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { choose } from '../../core/ui/forms/choose'
+import type { Column } from '../../core/ui/list/columns'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, S } from '../../core/ui/state'
 import { addMonths, monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
-import { onReport } from '../../reports/open.view'
+import { onReport } from '../../shell/reportlinks.view'
+import { empBalance } from '../pay/calc'
+import { staffLedger } from '../pay/ledger'
 import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -21,7 +26,7 @@ declare module '../../core/ui/state' {
   }
 }
 
-const chosen = () => byId(CO().employees, S.empSel) ?? CO().employees[0]
+const chosen = () => byId(CO().employees, S.empSel)
 /** In January, last year's: its last salaries are being paid. */
 const from = () => S.empFrom || `${addMonths(today(), -1).slice(0, 4)}-01-01`
 /** Salaries are booked at the end of their month, but often paid before. */
@@ -33,6 +38,64 @@ const setEmp = action('empSel', {}, (id: string) => {
 const setFrom = action('empFrom', {}, (day: string) => {
   S.empFrom = day
 })
+const OWES = {
+  company: 'Company owes employee',
+  employee: 'Employee owes company',
+  none: 'Settled',
+} as const
+
+const owes = ({ id }: Employee): keyof typeof OWES => {
+  const balance = empBalance(CO(), id)
+  return isOwed(CO(), balance) ? 'company' : isOwed(CO(), -balance) ? 'employee' : 'none'
+}
+
+const owed = (side: keyof typeof OWES, label: string): Column<Employee> => ({
+  key: side,
+  label,
+  kind: 'money',
+  value: employee => owes(employee) === side && Math.abs(empBalance(CO(), employee.id)),
+  total: true,
+})
+
+/** What everybody and the company owe each other. Each leads to his ledger. */
+const balances = list<Employee>({
+  key: 'dues',
+  title: 'Employee balances',
+  view: 'payroll',
+  rows: () => CO().employees,
+  order: () => ({ by: 'code', down: false }),
+  columns: [
+    { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
+    {
+      key: 'name',
+      label: 'Employee',
+      value: ({ name }) => name,
+      text: ({ name, status }) => `${name}${status === 'left' ? ' (left)' : ''}`,
+      room: 2,
+    },
+    { key: 'designation', label: 'Designation', value: ({ designation }) => designation, extra: true },
+    owed('company', 'Company owes'),
+    owed('employee', 'Owes company'),
+  ],
+  filters: [
+    {
+      key: 'owes',
+      label: 'Balance',
+      chips: true,
+      options: () => [
+        ['', 'All', CO().employees.length],
+        ...Object.entries(OWES).map(
+          ([key, says]) => [key, says, CO().employees.filter(employee => owes(employee) === key).length] as const,
+        ),
+      ],
+      keeps: side => employee => owes(employee) === side,
+    },
+  ],
+  actions: [{ key: 'open', label: 'Ledger', icon: 'eye', on: onClick(setEmp, ROW) }],
+  open: 'open',
+  empty: 'No employees yet',
+})
+
 /** Goes to the next one, and from the last to the first. */
 const stepEmp = action('empStep', {}, (step: 1 | -1) => {
   const { employees } = CO()
@@ -44,7 +107,7 @@ interface Row extends LedgerRow {
   id: string
 }
 const rowsOf = derivedFor((company, id: string, from: string, to: string): readonly Row[] =>
-  ledgerRows(company, `E:${id}`, from, to).map((row, at) => ({
+  staffLedger(company, id, from, to).map((row, at) => ({
     ...row,
     id: row.src?.k === 'emp' ? row.src.id : String(at),
   })),
@@ -54,6 +117,7 @@ function drawChoice(): Html {
   const employee = chosen()
   const report = employee && onReport('empled', { emp: employee.id, from: from(), to: to() })
   return html`
+    <button class="btn" ${onClick(setEmp, '')}>All balances</button>
     <button class="btn icon" aria-label="Employee before" ${onClick(stepEmp, -1)}>◀</button>
     ${choose({ id: 'emp-sel', of: ['employees'], chosen: employee?.id ?? '', label: 'Employee' }, setEmp)}
     <button class="btn icon" aria-label="Next employee" ${onClick(stepEmp, 1)}>▶</button>
@@ -110,6 +174,6 @@ export function install() {
     area: 'payroll',
     order: 50,
     fill: true,
-    draw: ledger.draw,
+    draw: tabs => (chosen() ? ledger : balances).draw(tabs),
   })
 }

@@ -1,18 +1,21 @@
-import type { Access } from '../../core/access/access'
-import { byId } from '../../core/records/records'
+import { byId, whole } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
-import { action, onInput, VALUE } from '../../core/ui/actions'
+import { action } from '../../core/ui/actions'
 import { askForGood } from '../../core/ui/dialogs'
 import type { Field, Form } from '../../core/ui/forms/form'
 import { orNone, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { CO, F, money, SET } from '../../core/ui/state'
+import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import { inOrder, num, readNumber } from '../../core/values/values'
-import { canPay, deleteEmployee, newEmployee, storeEmployee } from '../employees'
+import { inOrder, num } from '../../core/values/values'
+import { toChange } from '../access'
+import { canPay, deleteEmployee, demandUnpaid, isOfSalary, moveSalary, newEmployee, storeEmployee } from '../employees'
 import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
-import { fixedPay, ownAmount, payHeads } from '../pay/components'
+import { fixedPay, payHeads } from '../pay/components'
+import { usualFrom } from '../pay/salaries'
+import { sheetMonth } from '../sheet/chosen.view'
 
 declare module '../../core/staff' {
   interface Employee {
@@ -23,7 +26,7 @@ declare module '../../core/staff' {
 }
 
 /** Who may not see what people earn has no such fields. */
-const PAY: { access: Access } = { access: { view: 'payroll' } }
+const PAY: Pick<Field<Employee>, 'access' | 'open'> = { access: { view: 'payroll' }, open: { edit: 'payroll' } }
 
 /** Whether somebody is more than a draft. */
 export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undefined
@@ -32,10 +35,27 @@ export const isStored = ({ id }: Employee) => byId(CO().employees, id) !== undef
 const inUse = (field: 'designation' | 'dept' | 'site' | 'trade') => () =>
   textsIn(CO().employees, field).map(name => [name, ''] as const)
 
+/** Whether overtime is paid for itself where nobody chose that for somebody. */
+const usualOt = (employee: Employee) => (empOtPaid(CO(), { ...employee, otMode: '' }) ? 'paid' : 'none')
+
+/** What he has of components that are different for everybody. */
+const ownFields = (): Field<Employee>[] =>
+  payHeads(CO()).flatMap(({ k, n, type, method }) =>
+    method === 'emp'
+      ? {
+          key: `h_${k}`,
+          label: `${n} (${type === 'earn' ? '+' : '−'} every month)`,
+          kind: 'money',
+          part: 'pay',
+          ...PAY,
+        }
+      : [],
+  )
+
 const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
 
 /** In the order of the dialog, in four parts. */
-export const employeeFields: Field<Employee>[] = [
+const fields: Field<Employee>[] = [
   { key: 'name', label: 'Full name', width: 'wide' },
   { key: 'code', label: 'Company employee code (EMP 001)' },
   {
@@ -59,6 +79,10 @@ export const employeeFields: Field<Employee>[] = [
     ],
     part: 'pay',
     ...PAY,
+    changed(draft, payType) {
+      const isUsual = draft.otMode === usualOt({ ...draft, payType: payType as Employee['payType'] })
+      if (isUsual && !byId(CO().employees, draft.id)?.otMode) draft.otMode = usualOt(draft)
+    },
   },
   { key: 'basic', label: 'Basic salary / month', ...monthly },
   { key: 'housing', label: 'Housing allowance', ...monthly },
@@ -91,7 +115,7 @@ export const employeeFields: Field<Employee>[] = [
     ...PAY,
     label: () => `Fine per absent day (blank = ${money(SET().payroll.fine)})`,
   },
-  { key: 'h_', label: 'Own components', draw: drawOwn, part: 'pay', ...PAY },
+  { key: 'h_', label: 'Own components', each: ownFields },
   {
     key: '_from',
     kind: 'month',
@@ -117,6 +141,11 @@ export const employeeFields: Field<Employee>[] = [
       ['left', 'Left'],
     ],
     part: 'job',
+    // Without a last day, his last month wouldn't be paid.
+    changed(draft) {
+      if (draft.status === 'left') draft.leaveDate ||= today()
+      else if (draft.leaveDate && draft.leaveDate <= today()) draft.leaveDate = ''
+    },
   },
   {
     key: 'statusDate',
@@ -167,11 +196,11 @@ export const employeeFields: Field<Employee>[] = [
   { key: 'notes', label: 'Notes', kind: 'area', width: 'full', part: 'papers' },
 ]
 
-const typeOwn = action('empOwn', {}, (key: string, amount: string) => {
-  employeeDialog.draft()[`h_${key}`] = readNumber(amount)
-})
+/** Who looks after papers changes no salary, and the other way round. */
+const opened = (field: Field<Employee>): Field<Employee> => ({ open: toChange(field.key), ...field })
 
 const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string) => {
+  demandUnpaid(CO(), id)
   const { name } = byId(CO().employees, id) ?? {}
   const question =
     `Delete ${name}? Timesheets and ledger entries for this employee will also be removed. ` +
@@ -179,20 +208,18 @@ const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string)
   if (await askForGood(question)) deleteEmployee(CO(), id)
 })
 
-/** What he has of components that are different for everybody. */
-function drawOwn(draft: Employee): Html {
-  const own = payHeads(CO()).filter(({ method }) => method === 'emp')
-  return html`${own.map(
-    ({ k, n, type }) => html`
-      <div class="field">
-        <label for="emp-h-${k}">${n} (${type === 'earn' ? '+' : '−'} every month)</label>
-        <input id="emp-h-${k}" class="n" inputmode="decimal" autocomplete="off" value="${ownAmount(draft, k) || ''}" ${onInput(typeOwn, k, VALUE)}>
-      </div>`,
-  )}`
+/** From when the figures of the window count: those that are stored, or others that were typed. */
+function countFrom(form: Form<Employee>): string {
+  const [before, draft] = [form.before(), form.draft()]
+  if (!isStored(draft)) return ''
+  const keys = Object.keys(draft).filter(key => isOfSalary(key) || key === '_from') as (keyof Employee)[]
+  const isOther = keys.some(key => String(draft[key] ?? '') !== String(before[key] ?? ''))
+  const from = isOther ? draft._from : draft.salHist?.at(-1)?.from
+  return from && from !== '0000-00' ? monthText(from) : ''
 }
 
 /** What the figures above come to for a day and an hour. */
-function drawRates(draft: Employee): Html {
+function drawRates(draft: Employee, from: string): Html {
   const { hour, day } = ratesOf(CO(), draft)
   const lead =
     draft.payType === 'hourly'
@@ -204,6 +231,7 @@ function drawRates(draft: Employee): Html {
     <p class="note">
       ${lead} · Per day <b>${money(day)}</b> · Per hour <b>${money(hour)}</b>
       · Overtime / hour <b>${money(otRateOf(CO(), draft))}</b> (${num(draft.otRate) ? 'your rate' : `auto × ${otMult(CO())}`})
+      ${from && html`· Counts from <b>${from}</b>`}
     </p>`
 }
 
@@ -233,7 +261,7 @@ const drawEmployee = (form: Form<Employee>): Html => html`
   ${form.draw()}
   <h3>${canPay() ? 'Pay' : 'Overtime'}</h3>
   ${form.draw('pay')}
-  ${canPay() && drawRates(form.draft())}
+  ${canPay() && drawRates(form.draft(), countFrom(form))}
   ${canPay() && drawHistory(form.draft())}
   <h3>Job</h3>
   ${form.draw('job')}
@@ -243,19 +271,27 @@ const drawEmployee = (form: Form<Employee>): Html => html`
 export const employeeDialog = recordDialog('employees', {
   key: 'emp',
   wide: true,
-  fields: employeeFields,
+  access: { edit: ['hr', 'payroll'] },
+  fields: fields.map(opened),
   blank: newEmployee,
   title: ({ name }) => (name ? `Edit employee · ${name}` : 'New employee'),
   // Who was there before overtime could be chosen has it as the company did.
   begin: employee => ({
     ...employee,
     payChannel: employee.payChannel || 'bank',
-    otMode: employee.otMode || (empOtPaid(CO(), employee) ? 'paid' : 'none'),
+    otMode: employee.otMode || usualOt(employee),
+    ...(isStored(employee) && { _from: usualFrom(CO(), employee, sheetMonth()) }),
   }),
   draw: drawEmployee,
-  store(company, { _from = '', _note = '', ...draft }, { _from: _, _note: __, ...changes }) {
-    storeEmployee(company, draft, changes, { month: _from, note: _note })
-    return undefined
+  store(company, { _from = '', _note = '', ...draft }, { _from: moved, _note: _, ...changes }) {
+    const before = byId(company.employees, draft.id)
+    const now = whole(company, () => {
+      const employee = storeEmployee(company, draft, changes, { month: _from, note: _note })
+      return moved && !Object.keys(changes).some(isOfSalary) ? moveSalary(company, draft.id, moved) : employee
+    })
+    return before && now.salHist !== before.salHist
+      ? `Saved ${now.name} – the salary counts from ${monthText(_from)}`
+      : undefined
   },
   save: 'Save employee',
   told: ({ name }) => `Saved ${name.trim()}`,

@@ -1,4 +1,4 @@
-import { refusal } from '../../core/access/access'
+import { type Access, refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
@@ -9,7 +9,8 @@ import { CO, money } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { leftToPay, paymentsOf, runOf, runState } from '../pay/runs'
+import { paidOf } from '../pay/final'
+import { leftToPay, runOf, runState } from '../pay/runs'
 import { setSheetMonth, sheetMonth } from '../sheet/chosen.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
@@ -28,13 +29,12 @@ export function payDash(company: Company, month: string) {
   const sum = (amountOf: (row: PayRun['rows'][number]) => number) =>
     rows.reduce((total, row) => total + amountOf(row), 0)
   const net = sum(row => num(row.net))
-  const paid = run ? paymentsOf(company, run).reduce((total, { amount }) => total + num(amount), 0) : 0
   return {
     run,
     inRun: rows.length,
     status: run ? runState(company, run) : ('none' as const),
     net,
-    paid,
+    paid: run ? sum(({ empId }) => paidOf(company, run, empId)) : 0,
     active: company.employees.filter(({ status }) => status !== 'left').length,
     gross: sum(row => num(row.gross)),
     allow: sum(row => num(row.hEarn) + num(row.bonus)),
@@ -80,11 +80,23 @@ const runs = list<PayRun>({
   empty: 'No pay runs yet',
 })
 
+/** What is to be done next with a month, by where it stands. All of it is done in the salary sheet. */
+const NEXT: Partial<Record<keyof typeof STATES, (month: string) => string>> = {
+  none: month => `Start payroll for ${month}`,
+  draft: () => 'Check and approve the salaries',
+  approved: () => 'Pay the salaries',
+  part: () => 'Pay the rest of the salaries',
+}
+const toDo = (status: keyof typeof STATES): Access => ({
+  edit: 'payroll',
+  ...(status !== 'none' && { right: 'approve' }),
+})
+
 function drawDash(): Html {
   const month = sheetMonth()
   const found = payDash(CO(), month)
   const { text, color } = STATES[found.status]
-  const begins = !found.run && !refusal({ edit: 'payroll' })
+  const next = !refusal(toDo(found.status)) && NEXT[found.status]?.(month)
   const count = (label: string, value: number, bad = false) => ({
     label,
     value: String(value),
@@ -95,7 +107,7 @@ function drawDash(): Html {
     <div class="row">
       <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setSheetMonth, VALUE)}></label>
       <span class="pill" style="--c: ${color}">${text}</span>
-      <button class="btn ${begins && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${begins ? `Start payroll for ${month}` : 'Open the salary sheet'}</button>
+      <button class="btn ${next && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${next || 'Open the salary sheet'}</button>
     </div>
     ${drawFigures(
       [
@@ -106,7 +118,7 @@ function drawDash(): Html {
         amount('Allowances & bonus', found.allow),
         amount('Deductions', found.ded),
         amount('Overtime', found.ot),
-        amount('Net payable', found.net),
+        { ...amount('Net payable', found.net), main: true },
         amount('Paid', found.paid, '#15803d'),
         amount('Not paid yet', found.unpaid, found.unpaid ? '#d97706' : undefined),
         count('Waiting for approval', found.status === 'draft' ? 1 : 0),

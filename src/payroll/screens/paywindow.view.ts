@@ -61,10 +61,11 @@ const doPay = action('prPay', PAY, () => {
 
 function drawRow(row: PayRunRow): Html {
   const amount = paying().amounts.get(row.empId)
-  const { name } = byId(CO().employees, row.empId) ?? {}
+  const { name, code } = byId(CO().employees, row.empId) ?? {}
   return html`
     <tr id="pay-${row.empId}" data-rid="${row.empId}">
       <td><input type="checkbox" id="pay-${row.empId}-on" aria-label="${name}" ${amount !== undefined && 'checked'} ${onChange(payTick, ROW, CHECKED)}></td>
+      <td>${code}</td>
       <td dir="auto">${name}</td>
       <td class="n">${money(row.net)}</td>
       <td><input id="pay-${row.empId}-now" class="n" inputmode="decimal" autocomplete="off" aria-label="Pay now" value="${amount}" ${onInput(payAmount, ROW, VALUE)}></td>
@@ -78,25 +79,34 @@ function drawPaying(): Html {
     <div class="tbl"><table class="typed">
       <thead><tr>
         <th style="width: 40px"><input type="checkbox" id="pay-all" aria-label="All" ${amounts.size === rows.length && 'checked'} ${onChange(payTick, '*', CHECKED)}></th>
-        <th>Employee</th><th class="n">Net pay</th><th class="n" style="width: 208px">Pay now</th>
+        <th>Code</th><th>Employee</th><th class="n">Net pay</th><th class="n" style="width: 208px">Pay now</th>
       </tr></thead>
       <tbody>${rows.map(drawRow)}</tbody>
     </table></div>
     <p class="muted">Untick anyone you are not paying now, or change the amount to pay part.</p>`
 }
 
+/** What is paid now, in sight however long the list is. */
+function drawTotal(): Html {
+  const { amounts } = paying()
+  const total = [...amounts.values()].reduce((sum, amount) => sum + num(readNumber(amount)), 0)
+  return html`<p>${amounts.size} ticked · Total <b>${money(total)}</b></p>`
+}
+
 /** Opens the window in which the salaries of a month are paid. Only these employees are ticked; without any, all are. */
 export const prPayModal = action('prPayModal', PAY, (month: string, ...ticked: string[]) => {
   const run = runOf(CO(), month)
   if (!run || run.status === 'draft') throw new Refusal('Approve the month first')
-  const rows = run.rows.filter(({ net }) => num(net) > 0)
-  const chosen = rows.filter(({ empId }) => !ticked.length || ticked.includes(empId))
+  const isTicked = ({ empId }: PayRunRow) => !ticked.length || ticked.includes(empId)
+  const paid = run.rows.filter(({ net }) => num(net) > 0)
+  const chosen = paid.filter(isTicked)
+  const rows = [...chosen, ...paid.filter(row => !isTicked(row))]
   S.paying = { month, rows, amounts: new Map() }
   for (const row of chosen) paying().amounts.set(row.empId, textOf(row))
   const bank = CO().accounts.find(({ type }) => type === 'bank') ?? CO().accounts[0]
   head.start({ date: today(), accountId: bank?.id ?? '' })
   openModal(`Pay salaries · ${month}`, drawPaying, {
     wide: true,
-    footer: mainButton('Pay ticked employees', onClick(doPay)),
+    footer: () => html`${drawTotal()}${mainButton('Pay ticked employees', onClick(doPay))()}`,
   })
 })

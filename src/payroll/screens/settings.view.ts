@@ -1,6 +1,6 @@
 import { refusal } from '../../core/access/access'
-import { changeSettings } from '../../core/settings/changesettings'
-import type { PayrollSettings, Settings } from '../../core/settings/settings'
+import type { Settings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { type Field, storedForm } from '../../core/ui/forms/form'
 import { CO, F, SET } from '../../core/ui/state'
@@ -9,7 +9,7 @@ import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { SET_CARDS } from '../../shell/settings.view'
 import { canPay } from '../employees'
-import { changePayroll, UNIFORM } from '../pay/settings'
+import { changePayroll, changeWps, UNIFORM } from '../pay/settings'
 import { fineMode, uniformFields } from './payfields.view'
 import { goToStaff, inCard, STAFF_TABS } from './staff.view'
 
@@ -83,7 +83,7 @@ const drawWps = storedForm<Settings>(
     { key: 'wpsBankCode', label: 'Employer bank routing code (9 digits)', width: 'wide' },
   ],
   SET,
-  changes => changeSettings(CO(), changes),
+  changes => changeWps(CO(), changes),
 )
 
 /** Further cards of the payroll settings. */

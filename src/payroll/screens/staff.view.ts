@@ -6,8 +6,8 @@ import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
 import { monthEnd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import { reportAct } from '../../reports/open.view'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
+import { reportAct } from '../../shell/reportlinks.view'
 import { activeEmps, canPay } from '../employees'
 import { empBalance } from '../pay/calc'
 import { fixedPay } from '../pay/components'
@@ -132,7 +132,7 @@ export function install() {
     return {
       ...area,
       acts: [
-        { label: '+ Employee', look: 'pri', on: onClick(employeeDialog.open) },
+        !refusal({ edit: 'hr' }) && { label: '+ Employee', look: 'pri', on: onClick(employeeDialog.open) },
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],

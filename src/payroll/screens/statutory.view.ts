@@ -1,5 +1,6 @@
 import { refusal } from '../../core/access/access'
-import type { PayrollSettings } from '../../core/settings/settings'
+import { COUNTRIES } from '../../core/money/countries'
+import type { PayrollSettings } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, dialogButtons, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form, storedForm } from '../../core/ui/forms/form'
@@ -22,6 +23,10 @@ interface Draft extends StatutoryChoices {
 
 const inCountry = (key: keyof StatutoryChoices) => () => Boolean(OF_COUNTRY[countryOf(CO())]?.includes(key))
 
+/** Of a country whose pension one may have. What was typed once, such as "UAE", is none. */
+const NATIONS = COUNTRIES.map(({ iso, n }) => [iso, `${n} (${iso})`] as const)
+const nationOf = (nat = '') => (NATIONS.some(([iso]) => iso === nat) ? nat : '')
+
 /** A choice that only some countries have. */
 const own = (field: Field<Draft>, key = field.key as keyof StatutoryChoices): Field<Draft> => ({
   width: 'full',
@@ -30,7 +35,7 @@ const own = (field: Field<Draft>, key = field.key as keyof StatutoryChoices): Fi
 })
 
 const choices = form<Draft>('stat', [
-  { key: 'nat', label: 'Nationality (2 letters, e.g. AE, SA, BH, OM, QA, KW, EG, IN)', width: 'wide' },
+  { key: 'nat', label: 'Nationality', options: () => [['', '—'], ...NATIONS], width: 'wide' },
   { key: 'ssJoin', label: 'Social insurance / pension start date', kind: 'date' },
   { key: 'ssWage', label: 'Contribution salary (empty = from salary)', kind: 'money' },
   { key: 'statOff', label: 'No statutory contributions for this employee', kind: 'checkbox', width: 'full' },
@@ -60,7 +65,7 @@ const statModal = action('statModal', { edit: 'payroll' }, (id: string) => {
   const employee = employeeOf(CO(), id)
   const { nat, ssJoin, ssWage, statOff, pf, pfFull, esi, itDed, eobi, taxOff } = employee
   choices.start({
-    nat,
+    nat: nationOf(nat),
     ssJoin,
     ssWage,
     statOff,

@@ -17,7 +17,7 @@ import { statusTxt } from '../status'
 // The salary sheet as firms keep it on paper: who is in it, and its columns in their order. The screen, the workbook,
 // its upload and the PDF all have them from here.
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** The percentage above the last column, which is filled in by hand; and whether somebody chose it. */
     payPct?: number
@@ -84,6 +84,27 @@ export interface SheetColumn {
   pay: boolean
   /** Stands after the time sheet. */
   tail: boolean
+}
+
+/** Where the figures of a column come from. */
+export const COLUMN_NOTES: Readonly<Record<string, string>> = {
+  bal: 'Balance from the employee ledger',
+  code: 'Employee code',
+  rate: 'Hourly rate of the employee',
+  hrs: 'Sum of the time sheet',
+  gross: 'WORKING HOURS × HOUR RATE (hourly) · fixed salary (monthly)',
+  abs: 'Count of A in the time sheet',
+  fine: 'From the absent-days table or typed',
+  advDed: 'Advances given this month + old advance recovery',
+  ded: 'Other deduction, typed',
+  advPay: 'Advance paid now with the salary – added to NET',
+  after: 'SALARY AMOUNT − absent − FINES − deductions + earnings − DEDUCTION ADVANCES − SALARY SETTLEMENT',
+  net: 'ADVANCE + SALARY AFTER DEDUCTIONS',
+  pct: 'Empty column – nothing is added or multiplied',
+  inst: 'Monthly advance instalment',
+  bonus: 'Typed – added to NET',
+  ot: 'Overtime hours × overtime rate – added to NET',
+  via: 'Bank / exchange / cash',
 }
 
 /** Columns that are added up below all rows. */

@@ -1,17 +1,17 @@
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form, tableOf } from '../../core/ui/forms/form'
 import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { num } from '../../core/values/values'
+import { num, readNumber } from '../../core/values/values'
 import { fineTable } from '../pay/calc'
 import { type SheetRules, saveColumns } from '../pay/changeformula'
 import { type PayHead, payHeads } from '../pay/components'
 import { UNIFORM } from '../pay/settings'
 import { fineMode, uniformFields } from '../screens/payfields.view'
 import { sheetMonth } from './chosen.view'
-import { MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
+import { COLUMN_NOTES, MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
 
 type HeadLine = Pick<PayHead, 'k' | 'n' | 'type'>
 
@@ -42,10 +42,13 @@ const drawShown = ({ shown }: Draft): Html => html`
       ${msColsAll(CO(), sheetMonth()).map(
         ({ key, name }) =>
           name &&
-          html`<label class="tick"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> ${name}</label>`,
+          html`<label class="tick" title="${COLUMN_NOTES[key]}"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> ${name}</label>`,
       )}
     </div>
   </div>`
+
+const LADDER = 'Absent-days fine table (1, 2, 3 … days)'
+const finesIn = (ladder: string) => ladder.split(/[\s,;]+/).filter(Boolean)
 
 const fields: Field<Draft>[] = [
   {
@@ -72,11 +75,15 @@ const fields: Field<Draft>[] = [
   { ...fineMode, part: 'rules' },
   {
     key: 'ladder',
-    label: 'Absent-days fine table (1, 2, 3 … days)',
+    label: LADDER,
     hint: 'More days than listed = no fine, as in the sheet',
     width: 'wide',
     part: 'rules',
     when: ({ fineMode }) => fineMode === 'ladder',
+    missing({ ladder }) {
+      const wrong = finesIn(ladder).find(fine => !(readNumber(fine) >= 0))
+      return wrong && `“${wrong}” is no fine: ${LADDER}`
+    },
   },
   ...uniformFields.map(field => ({ ...field, part: 'rules' })),
   {
@@ -138,10 +145,7 @@ function begin(): Draft {
 function read(): SheetRules {
   const { columns, shown, ladder, months, amount, mode, person, mobile, tel, email1, email2, ...draft } = rules.read()
   const { payPct, fineMode, tailFrom, hourlyOT, advThisAuto } = draft
-  const fines = ladder
-    .split(/[\s,;]+/)
-    .filter(Boolean)
-    .map(num)
+  const [fines, usual] = [finesIn(ladder).map(readNumber), fineTable(CO()).slice(1)]
   const keys = msColsAll(CO(), sheetMonth()).map(({ key }) => key)
   return {
     columns,
@@ -152,7 +156,7 @@ function read(): SheetRules {
       tailFrom,
       hourlyOT,
       advThisAuto,
-      ...(fines.length && { fineLadder: [0, ...fines] }),
+      ...(fines.length && fines.join() !== usual.join() && { fineLadder: [0, ...fines] }),
       uniform: { months: num(months) || UNIFORM.months, amount, mode },
       lulu: { person, mobile, tel, email1, email2 },
       msShow: Object.fromEntries(MS_TAILK.map(key => [key, shown.includes(key)])),
@@ -178,6 +182,7 @@ export const shCols = action('shCols', { edit: 'payroll' }, () => {
     ${rules.draw()}
     <h3>Rules</h3>
     ${rules.draw('rules')}
+    <p class="muted">Overtime is set for each employee (employee window → Overtime). Nothing is added on its own: by default overtime hours of hourly staff are working hours × hour rate.</p>
     ${rules.draw('shown')}
     <h3>Lulu Exchange file details</h3>
     ${rules.draw('lulu')}

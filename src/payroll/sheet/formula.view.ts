@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { CO, S, SET } from '../../core/ui/state'
@@ -14,6 +15,9 @@ declare module '../../core/ui/state' {
 }
 
 const EDIT = { edit: 'payroll' }
+
+/** Everybody who sees salaries sees what they are added up from. */
+const isShut = () => refusal(EDIT) !== undefined
 
 const SIGNS: Record<Sign, string> = { '+': '+ adds', '-': '− takes off', '0': 'not counted (only shown)' }
 
@@ -71,12 +75,19 @@ function drawPart({ key, name, sign, fixed }: FormulaPart): Html {
         ${
           fixed
             ? html`<span class="pill">${SIGNS[sign]} (fixed)</span>`
-            : html`<select id="msf-${key}-sign" aria-label="${name} in NET SALARY" ${onChange(msfPrev, key, VALUE as Sign)}>${options(sign)}</select>`
+            : html`<select id="msf-${key}-sign" aria-label="${name} in NET SALARY" ${onChange(msfPrev, key, VALUE as Sign)} ${isShut() && 'disabled'}>${options(sign)}</select>`
         }
         ${own && html`<button class="btn quiet" title="Delete column" ${onClick(msfDel, key.slice(2))}>✕ Delete</button>`}
       </td>
     </tr>`
 }
+
+const drawNew = (): Html => html`
+  <div class="row">
+    <input id="msf-name" aria-label="New column name" placeholder="New column name (e.g. Room rent)" value="${chosen().name}" ${onInput(msfNew, 'name', VALUE)}>
+    <select id="msf-sign" aria-label="In NET SALARY" ${onChange(msfNew, 'sign', VALUE)}>${options(chosen().sign)}</select>
+    <button class="btn" ${onClick(msfAdd)}>+ Add column</button>
+  </div>`
 
 const drawFormula = (): Html => html`
   <div class="stack">
@@ -85,16 +96,12 @@ const drawFormula = (): Html => html`
       <thead><tr><th>Column</th><th>In NET SALARY</th></tr></thead>
       <tbody>${shown().map(drawPart)}</tbody>
     </table></div>
-    <div class="row">
-      <input id="msf-name" aria-label="New column name" placeholder="New column name (e.g. Room rent)" value="${chosen().name}" ${onInput(msfNew, 'name', VALUE)}>
-      <select id="msf-sign" aria-label="In NET SALARY" ${onChange(msfNew, 'sign', VALUE)}>${options(chosen().sign)}</select>
-      <button class="btn" ${onClick(msfAdd)}>+ Add column</button>
-    </div>
+    ${!isShut() && drawNew()}
     <p class="note">${msfText(shown())}</p>
     <p class="muted">Tip: upload your own Master Sheet (Upload Excel) – the formula in its NET SALARY column is read and used here, and new columns in that formula are added for you.</p>
   </div>`
 
-export const msFormula = action('msFormula', EDIT, () => {
+export const msFormula = action('msFormula', { view: 'payroll' }, () => {
   S.msf = undefined
   openModal('Salary sheet formula', drawFormula, {
     wide: true,

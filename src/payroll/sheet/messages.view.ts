@@ -1,14 +1,13 @@
 import { audit } from '../../core/audit'
 import { byId } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { CO, money, S, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { num, sumsBy } from '../../core/values/values'
 import { chatLink, waNum } from '../../documents/output/messages'
-import { paymentsOf } from '../pay/runs'
+import { paidOf } from '../pay/final'
 import { selRows, sheetMonth, sheetRun } from './chosen.view'
 import { MSG_LANGS, type MsgLang, msgLangs, msgText, salaryMsg } from './messages'
 
@@ -45,17 +44,11 @@ const drawText = (lang: MsgLang): Html => html`
 
 function drawMessages(): Html {
   const run = sheetRun()
-  const paid = new Map(
-    sumsBy(
-      run ? paymentsOf(CO(), run) : [],
-      ({ empId }) => empId,
-      ({ amount }) => num(amount),
-    ),
-  )
-  const rows = selRows().filter(({ id }) => paid.has(id))
+  const paidTo = (id: string) => (run ? paidOf(CO(), run, id) : 0)
+  const rows = selRows().filter(({ id }) => paidTo(id) > 0)
   const drawRow = ({ id, e }: (typeof rows)[number]) => {
     const number = waNum(e.phone2 || e.phone || '')
-    const amount = paid.get(id) ?? 0
+    const amount = paidTo(id)
     const link = () =>
       html`<a class="btn" target="_blank" rel="noopener" href="${chatLink(number, salaryMsg(CO(), e, amount, sheetMonth()))}" ${onClick(waOpen, id)}>${S.told?.includes(id) ? '✓ Opened' : 'Send'}</a>`
     return html`

@@ -6,11 +6,13 @@ import { textsIn } from '../../core/ui/forms/options'
 import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
 import { monthTool } from '../../core/ui/list/days'
+import { roomFor } from '../../core/ui/list/letters'
 import { CO, S } from '../../core/ui/state'
+import { windowWidth } from '../../core/ui/width'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { attCode } from '../attendance/codes'
+import { attCode, attCodes } from '../attendance/codes'
 import { tsDay, writeDays } from '../attendance/days'
 import { tsEditable } from '../attendance/months'
 import { empsForMonth } from '../employees'
@@ -34,6 +36,7 @@ import {
 } from './chosen.view'
 import { colorsOf } from './colors'
 import {
+  COLUMN_NOTES,
   columnSum,
   dayValue,
   isSummed,
@@ -55,7 +58,7 @@ const PAY = { edit: 'payroll' }
 /** An amount in a cell: of the month, or of the employee. */
 const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
   const [month, amount] = [sheetMonth(), amountTyped(typed)]
-  if (key === 'inst') return typeInstallment(CO(), month, id, amount)
+  if (key === 'inst') return void typeInstallment(CO(), id, amount)
   if (key === 'advDed') return typeAdvances(CO(), month, id, amount)
   if (key !== 'rate') return typeFigure(CO(), month, id, key === 'abs' ? 'absDays' : key, amount)
   const { from, isNew } = typeRate(CO(), month, id, amount)
@@ -65,7 +68,7 @@ const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
 })
 
 const msText = action('msText', { edit: 'hr' }, (id: string, key: SheetText, typed: string) =>
-  typeText(CO(), id, key, typed),
+  typeText(CO(), sheetMonth(), id, key, typed),
 )
 
 const shHours = action('shHours', { edit: 'ts' }, (empId: string, date: string, typed: string) => {
@@ -125,14 +128,15 @@ function lockOf(key: string): string | undefined {
 
 function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
   const { key, name, kind } = column
+  const codes = key === 'code' ? shRows().map(({ e }) => e.code) : []
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
   return {
     key,
     label: name,
-    title: name,
-    letters: LETTERS[key] ?? 11,
-    fixed: key === 'code' || key === 'name',
+    title: [name, COLUMN_NOTES[key]].filter(Boolean).join(': '),
+    letters: roomFor(codes, LETTERS[key] ?? 11),
+    fixed: key === 'name' || key === 'net' || (key === 'code' && windowWidth() > 1100),
     ...(kind !== 'text' && { stands: 'end' }),
     text: row => textOf(column, column.value(row)),
     ...(key === 'name' && { draw: drawName }),
@@ -189,11 +193,9 @@ const tickColumn = (): GridColumn<SheetRow> => ({
 
 function sheetColumns(): GridColumn<SheetRow>[] {
   const all = msColsAll(CO(), sheetMonth()).filter(({ key }) => msShown(CO(), key) && key !== 'gap')
-  const main = all.filter(({ tail }) => !tail).map(drawnColumn)
   return [
     tickColumn(),
-    ...main.filter(({ fixed }) => fixed),
-    ...main.filter(({ fixed }) => !fixed),
+    ...all.filter(({ tail }) => !tail).map(drawnColumn),
     ...msDays(CO(), sheetMonth()).map(dayColumn),
     ...all.filter(({ tail }) => tail).map(drawnColumn),
   ]
@@ -276,7 +278,21 @@ function drawAlerts(): Html {
     }`
 }
 
+/** What somebody who knows the sheet on paper would ask. */
+function drawHelp(): Html {
+  const codes = attCodes(CO()).flatMap(({ code, off }) => (off || code === 'P' ? [] : code))
+  const [first] = msDays(CO(), sheetMonth())
+  return html`
+    <p class="listfoot muted">
+      Day boxes: hours, or ${codes.join(' / ')}.${first?.tail && ` Days ${first.day}–31 in front are the last days of the previous month.`}
+      DEDUCTION ADVANCES = advances given this month + old advance recovery · SALARY SETTLEMENT = other deduction ·
+      ADVANCE = advance paid now with the salary (added to NET SALARY).
+      Overtime is paid as each employee’s window says: by default, overtime hours of hourly staff are working hours × hour rate.
+    </p>`
+}
+
 const drawFoot = (): Html => html`
+  ${drawHelp()}
   <div class="listfoot row">
     <span>White cells are typed, grey ones worked out.${isFinal() && ' This month is final: use “Back to draft” to change it.'}</span>
     ${[...new Set(shRows().map(colorOf))].map(found => found && html`<span class="key" style="--c: ${found.color}">${found.says}</span>`)}

@@ -67,9 +67,9 @@ test('one total is taken back: first the advances of the month, then older ones'
 test('remarks say who left when, and who is back', () => {
   const company = firm({ ali: { basic: 3000 } })
   ensureRun(company, JUNE)
-  typeText(company, 'ali', 'rem', 'Left (20-6-26)')
+  typeText(company, JUNE, 'ali', 'rem', 'Left (20-6-26)')
   expect([byId(company.employees, 'ali')?.leaveDate, rowOf(company, 'ali')?.gross]).toEqual(['2026-06-20', 2000])
-  typeText(company, 'ali', 'rem', 'Active')
+  typeText(company, JUNE, 'ali', 'rem', 'Active')
   expect([byId(company.employees, 'ali')?.leaveDate, rowOf(company, 'ali')?.gross]).toEqual(['', 3000])
 })
 

@@ -2,11 +2,11 @@ import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { whole } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
-import { xDate } from '../../core/values/dates'
+import { monthEnd, today, xDate } from '../../core/values/dates'
 import { readNumber } from '../../core/values/values'
 import { employeeOf, storeEmployee } from '../employees'
 import { calcPay, isMonthly } from '../pay/calc'
-import { renewRows, runOf, typeFigure, untype } from '../pay/runs'
+import { runOf, typeFigure, untype } from '../pay/runs'
 import { openFrom, salaryAt } from '../pay/salaries'
 import { cellParse, retyped } from '../timesheet/cells'
 
@@ -26,7 +26,7 @@ export function amountTyped(typed: string): number {
  */
 export function typeRate(company: Company, month: string, empId: string, rate: number) {
   const employee = employeeOf(company, empId)
-  const from = openFrom(company, month)
+  const from = openFrom(company, month, empId)
   const salary = salaryAt(employee, from)
   const isNew = isMonthly(salary) && rate > 0
   const change: Partial<Employee> =
@@ -35,18 +35,13 @@ export function typeRate(company: Company, month: string, empId: string, rate: n
     storeEmployee(company, employee, change, { month: from, note: '' })
     // An amount that was typed for the month would hide the new one.
     untype(company, from, empId, 'gross')
-    renewRows(company, from, new Set([empId]))
   })
   return { from, isNew }
 }
 
 /** What is taken back of advances each month. */
-export function typeInstallment(company: Company, month: string, empId: string, installment: number) {
-  whole(company, () => {
-    storeEmployee(company, employeeOf(company, empId), { installment })
-    renewRows(company, month, new Set([empId]))
-  })
-}
+export const typeInstallment = (company: Company, empId: string, installment: number) =>
+  storeEmployee(company, employeeOf(company, empId), { installment })
 
 /** The figures of one total for all advances that are taken back: first those of this month, then older ones. */
 export const advanceFigures = ({ advThis = 0 }: PayRunRow, total: number): [key: string, value: number][] =>
@@ -82,14 +77,11 @@ export function readStatus(typed: string): Partial<Employee> {
   return { status, ...(date && { [status === 'left' ? 'leaveDate' : 'statusDate']: date }) }
 }
 
-export function typeText(company: Company, empId: string, key: SheetText, typed: string) {
+export function typeText(company: Company, month: string, empId: string, key: SheetText, typed: string) {
   const employee = employeeOf(company, empId)
   const text = typed.trim()
   const change = key === 'rem' ? readStatus(text) : { [key]: text }
-  // Who is back has no last day any more.
-  const isBack = employee.status === 'left' && change.status && change.status !== 'left'
-  whole(company, () => {
-    storeEmployee(company, employee, { ...change, ...(isBack && { leaveDate: '' }) })
-    if (key === 'rem') renewRows(company, employee.joinDate, new Set([empId]))
-  })
+  // Whoever left in a month that is over wasn't there afterwards.
+  const isPast = change.status === 'left' && !employee.leaveDate && monthEnd(month) < today()
+  storeEmployee(company, employee, { ...(isPast && { leaveDate: monthEnd(month) }), ...change })
 }

@@ -74,7 +74,7 @@ test('a workbook that comes back as it was changes nothing', async () => {
   saveFormula(company, { 'h:gas': '+', bonus: '0', 'h:uniform': '0' })
   for (const blank of [false, true]) {
     const plan = await readUpload(company, await bookOf(company, blank), '2026-01')
-    expect([plan.month, countsOf(plan), plan.notes, plan.warnings]).toEqual([
+    expect([plan.month, countsOf(plan), plan.notes, [...plan.warnings, ...plan.faults]]).toEqual([
       JUNE,
       { added: 0, updated: 0, days: 0, amounts: 0 },
       [],

@@ -42,7 +42,7 @@ export interface StatutoryChoices {
   niOff?: boolean
 }
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** Nobody's salary has contributions or tax. */
     statOff?: boolean
@@ -64,6 +64,19 @@ export function statutory(company: Company, employee: Employee, month: string, e
   return lines
     .filter(({ emp, er }) => emp || er)
     .map(line => ({ ...line, base: moneyRound(line.base), emp: moneyRound(line.emp), er: moneyRound(line.er) }))
+}
+
+/** Lines with no more of an employee's contributions than his pay can bear after tax. The employer owes the rest. */
+export function borneBy(pay: number, lines: readonly StatutoryLine[]): StatutoryLine[] {
+  const taxes = lines.reduce((sum, { kind, emp }) => sum + (kind === 'tax' ? emp : 0), 0)
+  // Contributions have two decimals, whatever the currency.
+  let left = Math.max(0, Math.floor((pay - taxes) * 100 + 1e-6) / 100)
+  return lines.map(line => {
+    if (line.kind === 'tax') return line
+    const emp = Math.min(line.emp, left)
+    left = moneyRound(left - emp)
+    return emp < line.emp ? { ...line, emp, er: moneyRound(line.er + line.emp - emp) } : line
+  })
 }
 
 /** What lines come to, as a row of a pay run holds it. */

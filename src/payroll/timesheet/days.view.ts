@@ -14,7 +14,7 @@ import { addDays, today, weekday } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode, attCodes } from '../attendance/codes'
-import { coded, hoursPerDay, isWeekOff, tsDay } from '../attendance/days'
+import { coded, hoursPerDay, isEmployedOn, isWeekOff, tsDay } from '../attendance/days'
 import { whyLocked } from '../attendance/months'
 import { attSummary } from '../attendance/summary'
 import { empsForMonth } from '../employees'
@@ -45,10 +45,8 @@ interface DayRow {
 /** It stays while it lies in the month. */
 const shownDate = () => [S.tsDate, today()].find(date => date?.startsWith(tsMonth())) ?? `${tsMonth()}-01`
 
-const shownEmployee = () => {
-  const listed = empsForMonth(CO(), tsMonth())
-  return listed.find(({ id }) => id === S.tsEmp) ?? listed[0]
-}
+/** Whoever was chosen, also in a month in which he wasn't here. */
+const shownEmployee = () => byId(CO().employees, S.tsEmp) ?? empsForMonth(CO(), tsMonth())[0]
 
 function rows(): readonly DayRow[] {
   if (S.tsMode === 'day') {
@@ -75,10 +73,13 @@ function rows(): readonly DayRow[] {
 const dayIn = ({ empId, date }: DayRow) => tsDay(CO(), empId, date)
 
 /** Types into some fields of some days at once. Several of one day follow each other. */
-function write(cells: readonly Written<DayRow>[]) {
+function write(cells: readonly Written<DayRow>[], how?: 'fill' | 'clear' | 'paste') {
   const days = new Map<DayRow, TimesheetDay | undefined>()
+  // Whoever fills somebody's whole month means the days on which he was to work.
+  const whole = how === 'fill' && S.tsMode === 'emp' && cells.length >= rows().length && shownEmployee()
+  const isFree = (date: string) => whole && (isWeekOff(CO(), date) || !isEmployedOn(whole, date))
   for (const { row, column, text } of cells)
-    if (column in FIELDS) {
+    if (column in FIELDS && !isFree(row.date)) {
       const before = days.has(row) ? days.get(row) : dayIn(row)
       days.set(row, typeField(CO(), before, column as DayField, text))
     }

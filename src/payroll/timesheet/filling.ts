@@ -4,17 +4,24 @@ import { p2, stepMonth, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { coded, type DayChange, isEmployedOn, isWeekOff, monthDays, tsDay, tsRec } from '../attendance/days'
 
-// What fills many days at once. Days that say something already stay, and so do those before somebody came or after he left.
+// What fills many days at once. Days that say something already stay, and so do those on which somebody wasn't there.
 
 const present = (company: Company) => ({ ...coded(company, 'P'), in: '08:00', out: '17:00' })
 
 export const daysOfMonth = (month: string): string[] =>
   Array.from({ length: monthDays(month) }, (_, at) => `${month}-${p2(at + 1)}`)
 
+/** Whether somebody may have worked on a day: he is employed, and neither on leave since then nor without a visa. */
+function mayBeThere(employee: Employee, date: string): boolean {
+  const { status, statusDate = '' } = employee
+  const isAway = (status === 'leave' && date >= statusDate) || (status === 'cancel' && date > statusDate)
+  return !isAway && isEmployedOn(employee, date)
+}
+
 /** Everybody was there on a day, but for those of whom something else is known. */
 export const allPresent = (company: Company, employees: readonly Employee[], date: string): DayChange[] =>
   employees
-    .filter(employee => isEmployedOn(employee, date) && !tsDay(company, employee.id, date)?.s)
+    .filter(employee => mayBeThere(employee, date) && !tsDay(company, employee.id, date)?.s)
     .map(({ id }) => ({ empId: id, date, day: { ...tsDay(company, id, date), ...present(company) } }))
 
 /** The same for a month, as far as it is over, with its weekly days off. */

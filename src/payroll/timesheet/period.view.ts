@@ -105,4 +105,4 @@ function drawChoice(key: 'dept' | 'site', all: string): Html | false {
 export const drawPeople = (): Html => html`
   ${drawChoice('dept', 'All departments')}
   ${drawChoice('site', 'All sites')}
-  <input type="search" class="search" id="xl-q" placeholder="Find employee" value="${S.xlF?.q}" ${onInput(setFilter, 'q', VALUE)}>`
+  <input type="search" class="search" id="xl-q" placeholder="Find employee" aria-label="Find employee" value="${S.xlF?.q}" ${onInput(setFilter, 'q', VALUE)}>`

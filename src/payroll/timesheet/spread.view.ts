@@ -4,6 +4,7 @@ import type { Employee, TimesheetDay } from '../../core/staff'
 import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
+import { roomFor } from '../../core/ui/list/letters'
 import { CO, fdate, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
 import { today, weekday } from '../../core/values/dates'
@@ -62,15 +63,19 @@ export const xlNote = action('xlNote', { edit: 'ts' }, (empId: string, text: str
 
 const countOf = (count: number) => `${count} cell${count === 1 ? '' : 's'}`
 
+/** Whoever chooses a row by its name means the days on which people work, and a whole column those who were there. */
+const isMeant = (row: Employee, date: string, columns: readonly string[]) =>
+  isEmployedOn(row, date) && !(columns.some(key => key in XL_TOT) && isWeekOff(CO(), date))
+
 /** Whatever of a copied block means something is taken, and the user hears of the rest. */
 function write(cells: readonly Written<Employee>[], how: 'fill' | 'clear' | 'paste') {
   // Beside days, remarks are left alone.
   if (cells.every(({ column }) => column === 'note')) for (const { row, text } of cells) xlNote(row.id, text)
   const faults: string[] = []
+  const columns = [...new Set(cells.map(({ column }) => column))]
   const changes = cells.flatMap(({ row, column, text }) => {
     if (!isDate(column)) return []
-    // Who chooses a whole column means those who were there.
-    if (how === 'fill' && cells.length > 1 && !isEmployedOn(row, column)) return []
+    if (how === 'fill' && cells.length > 1 && !isMeant(row, column, columns)) return []
     try {
       return [dayAfter(row.id, column, text)]
     } catch (error) {
@@ -87,10 +92,11 @@ function write(cells: readonly Written<Employee>[], how: 'fill' | 'clear' | 'pas
 /** Gives the chosen cells what stands in the first of them, in each column or in each row. */
 function fillFrom(way: 'down' | 'right') {
   const { rows, columns } = sheet.picked()
-  const dates = columns.map(({ key }) => key).filter(isDate)
+  const keys = columns.map(({ key }) => key)
+  const dates = keys.filter(isDate)
   const cells = rows.flatMap((row, down) => dates.map((date, right) => ({ row, date, down, right })))
   const changes = cells.flatMap(({ row, date, ...place }): DayChange[] => {
-    if (!place[way]) return []
+    if (!place[way] || (way === 'right' && !isMeant(row, date, keys))) return []
     const first = way === 'down' ? tsDay(CO(), rows[0]?.id ?? '', date) : tsDay(CO(), row.id, dates[0] ?? '')
     const copy = first && { s: first.s, h: num(first.h), ot: num(first.ot) }
     return [{ empId: row.id, date, day: retyped(tsDay(CO(), row.id, date), copy) }]
@@ -160,6 +166,7 @@ function columns(): GridColumn<Employee>[] {
   const locked = reason ?? whyLocked(CO(), tsMonth())
   const totals = new Map(rows.map(({ id }) => [id, xlTot(CO(), { id }, dates)]))
   const letters = widest(rows, dates)
+  const codes = rows.map(({ code }) => code)
   const about = [
     told('dept', 'Department', 10, ({ dept }) => dept),
     told('designation', 'Designation', 12, ({ designation }) => designation),
@@ -172,7 +179,7 @@ function columns(): GridColumn<Employee>[] {
       total: `Total (${rows.length} employees)`,
       draw: name => html`<bdi>${name}</bdi>`,
     },
-    told('code', 'ID', 5, ({ code }) => code, true),
+    told('code', 'ID', roomFor(codes, 5), ({ code }) => code, true),
     ...(isWide ? about : []),
     ...dates.map(date => dayColumn(date, letters.get(date), reason)),
     ...(isWide ? [] : about),

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
 import { put } from '../../core/records/records'
-import type { TimesheetDay } from '../../core/staff'
+import type { Employee, TimesheetDay } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { grids } from '../../core/ui/grid/grid'
@@ -35,7 +35,7 @@ beforeEach(async () => {
   put(company, 'employees', hired('Ali', '2025-01-01'), hired('Bilal', '2026-11-03'), hired('Omar', '2025-01-01'))
   put(company, 'timesheets', { id: 'Ali_2026-11', empId: 'Ali', month: '2026-11', days: { '02': WHOLE } })
   closeAllModals()
-  S.tsMonth = '2026-11'
+  Object.assign(S, { tsMonth: '2026-11', tsMode: undefined })
   await run('goToStaff', 'ts')
 })
 
@@ -88,6 +88,38 @@ test('a month is rejected only with a reason, which is asked for until there is 
   await run('typeAnswer', 'Omar was absent')
   await run('giveAnswer')
   expect(tsPer(CO(), '2026-11').hist.map(({ why }) => why)).toEqual(['', 'Omar was absent'])
+})
+
+test('somebody’s whole month is filled without weekly offs, in the sheet and in his own', async () => {
+  const present = (id: string) =>
+    Object.values(tsRec(CO(), id, '2026-11')?.days ?? {}).filter(({ s }) => s === 'P').length
+  // By his name.
+  grid().line({ row: 2, column: 0 })
+  await run('xlFillSel', 'P')
+  await run('editAttendance', 'Bilal', '2026-11')
+  const own = grids.get('tsd') as ReturnType<typeof grid>
+  own.line({ row: -1, column: 1 })
+  own.fill('P')
+  expect([present('Omar'), present('Bilal')]).toEqual([25, 24])
+})
+
+test('nobody who is on leave is marked present from that day on', async () => {
+  const omar = CO().employees[2] as Employee
+  put(CO(), 'employees', { ...omar, status: 'leave', statusDate: '2026-11-03' })
+  await run('tsFill')
+  expect(Object.keys(tsRec(CO(), 'Omar', '2026-11')?.days ?? {})).toEqual(['01', '02'])
+  Object.assign(S, { tsMode: 'day', tsDate: '2026-11-03' })
+  await run('tsAllPresent')
+  expect([day('Omar', '2026-11-03'), day('Ali', '2026-11-03')?.s]).toEqual([undefined, 'P'])
+})
+
+test('the attendance of somebody who wasn’t here in a month is his own, not another’s', async () => {
+  put(CO(), 'employees', { ...(CO().employees[2] as Employee), status: 'left', leaveDate: '2026-10-31' })
+  await run('editAttendance', 'Omar', '2026-11')
+  const own = grids.get('tsd') as ReturnType<typeof grid>
+  own.go({ row: 0, column: 1 })
+  own.fill('A')
+  expect([day('Omar', '2026-11-01')?.s, day('Ali', '2026-11-01')]).toEqual(['A', undefined])
 })
 
 test('a whole column is for those who were employed, and a month that was handed in says so', async () => {

@@ -46,8 +46,11 @@ export const tsCopyPrev = action('tsCopyPrev', { edit: 'ts' }, () => {
   toast(count ? `${count} overtime entries copied onto present days` : 'Nothing to copy', 'ok')
 })
 
+/** Whoever approves attendance needn't be who writes it. */
+const toMove = (to: TimesheetStatus) => (to === 'submitted' ? { edit: 'ts' } : { view: 'ts' })
+
 /** Moves the month on, or back with a reason. */
-export const tsSt = action('tsSt', { edit: 'ts' }, (to: TimesheetStatus) => {
+export const tsSt = action('tsSt', toMove, (to: TimesheetStatus) => {
   const month = tsMonth()
   const isBack = to === 'rejected' || to === 'draft'
   const verb = to === 'rejected' ? 'Reject' : 'Reopen'
@@ -55,7 +58,8 @@ export const tsSt = action('tsSt', { edit: 'ts' }, (to: TimesheetStatus) => {
     tsStatus(CO(), month, to, why)
     toast(`Timesheet ${month}: ${TS_ST[to].text}`, 'ok')
   }
-  if (isBack) askText(`${verb} timesheet ${month}`, 'Reason', verb, { act })
+  const about = html`<p class="muted">The change is kept in the approval history.</p>`
+  if (isBack) askText(`${verb} timesheet ${month}`, 'Reason', verb, { act, about })
   else act('')
 })
 

@@ -1,5 +1,6 @@
 import { curDec, fmtNumber, moneyRound } from '../../core/money/money'
 import { docOpt } from '../../core/settings/docoptions'
+import { firstSettings } from '../../core/settings/settings'
 import { type DocLine, filledLines, lineCalc } from '../../core/trade/documents'
 import { shortDay } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
@@ -10,10 +11,11 @@ import { FULL } from '../settings/layouts'
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Widths of the columns in millimetres, and their order. */
-    ebColW?: Record<string, Figure>
-    ebColOrder?: string[]
+    ebColW: Record<string, Figure>
+    ebColOrder: string[]
   }
 }
+firstSettings({ ebColW: {}, ebColOrder: [] })
 
 /** The columns that a company can put in another order, with their names. */
 export const EB_COLS = {
@@ -33,7 +35,7 @@ export const EB_COLS = {
 }
 
 /** All of them, as the company ordered them. */
-export function ebColOrder(chosen: readonly string[] = []): string[] {
+export function ebColOrder(chosen: readonly string[]): string[] {
   const known = Object.keys(EB_COLS)
   return [...new Set([...chosen.filter(key => known.includes(key)), ...known])]
 }
@@ -44,9 +46,9 @@ export function gridOf(paper: Paper): Column[] {
   const { settings } = company
   const columns = columnsOf(paper).flatMap(column => column || [])
   if (layout !== FULL) return columns
-  const order = settings.ebColOrder?.length ? ebColOrder(settings.ebColOrder) : []
+  const order = settings.ebColOrder.length ? ebColOrder(settings.ebColOrder) : []
   const place = ({ key }: Column) => order.indexOf(key)
-  const widthOf = ({ key }: Column) => num(settings.ebColW?.[key])
+  const widthOf = ({ key }: Column) => num(settings.ebColW[key])
   return columns
     .sort((one, other) => place(one) - place(other))
     .map(column => (widthOf(column) > 0 ? { ...column, width: widthOf(column) } : column))

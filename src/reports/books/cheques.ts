@@ -1,9 +1,8 @@
 import { cheques } from '../../books/accounting/cheques'
 import type { Company } from '../../core/company'
-import { payDate, payMoved } from '../../core/trade/payments'
+import { chequeState } from '../../core/trade/cheques'
+import { payDate, payMoved, purposeOf } from '../../core/trade/payments'
 import { inOrder } from '../../core/values/values'
-import { chequeState } from '../../finance/payments/cheques'
-import { purposeOf } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
@@ -15,7 +14,7 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     .sort((a, b) => inOrder(payDate(a), payDate(b)))
     .map((cheque): ReportRow => {
       const { id, chqNo, bank } = cheque
-      const state = chequeState(cheque)
+      const state = chequeState(company, cheque)
       // What is paid back goes the other way.
       const amount = payMoved(company, cheque)
       return {
@@ -46,6 +45,7 @@ export function install() {
     title: 'Cheque register (PDC)',
     description: 'Post-dated cheques',
     feature: 'pdc',
+    until: company => cheques(company).map(payDate).sort().at(-1) ?? '',
     build: chequeRegister,
   })
 }

@@ -1,6 +1,6 @@
+import { vatFigures } from '../../books/taxreturn'
 import type { Company } from '../../core/company'
 import { isIndian } from '../../tax/gst'
-import { vatFigures } from '../../tax/taxreturn'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
 import { report } from '../reports'

@@ -1,4 +1,5 @@
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import { action, onClick } from '../../core/ui/actions'
 import { CO, S, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
@@ -9,11 +10,12 @@ import { drawChip, menuRows } from '../reports.view'
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Keys of the company's favourite reports, in the order in which they were added. */
-    repFav?: string[]
+    repFav: string[]
   }
 }
+firstSettings({ repFav: [] })
 
-const favourites = () => SET().repFav ?? []
+const favourites = () => SET().repFav
 
 /** Makes a report a favourite of the company, or no longer one. */
 const repFav = action('repFav', { view: 'rep', edit: 'set' }, (key: string) => {

@@ -35,8 +35,8 @@ test('reports on pay and attendance say what the books say', () => {
     '2026-05 Ali Approved 3000 100 0 0 0 0 0 2570',
     '2026-05 Sam Approved 2000 0 0 0 0 0 0 2000',
     '2026-06 Ali Draft 3000 0 0 0 0 0 0 2670',
-    '2026-06 Sam Draft 2000 0 0 0 0 0 2500 -500',
-    'Total   10000 100 0 0 0 0 2500 6740',
+    '2026-06 Sam Draft 2000 0 0 0 0 0 2000 0',
+    'Total   10000 100 0 0 0 0 2000 7240',
   ])
   payRun(company, '2026-05', new Map([['sam', 2000]]), {})
   expect(see('payreg')[0]).toContain('Ali Part paid')

@@ -1,6 +1,8 @@
 import type { Company } from '../../core/company'
-import { isOwed } from '../../core/money/money'
+import { isOwed, money } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { postDatedText } from '../../core/trade/cheques'
+import type { Side } from '../../core/trade/doctypes'
 import { openAmount, overdueSales } from '../../core/trade/figures'
 import {
   balanceIn,
@@ -14,6 +16,29 @@ import { today } from '../../core/values/dates'
 import { num, sumsBy } from '../../core/values/values'
 import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
+
+const LEDGERS_LATER = 'The ledgers take it off on their dates.'
+
+/** What the last column of a report of balances doesn't tell by itself: who is in credit, and which cheques are in it. */
+export function balanceNote(company: Company, side: Side, rows: readonly ReportRow[], day?: string): string {
+  let [owed, credit] = [0, 0]
+  for (const { cells } of rows) {
+    const balance = Number(cells.at(-1))
+    if (balance > 0) owed += balance
+    else credit -= balance
+  }
+  const sums = [owed, credit].map(sum => money(company, sum))
+  const whose = side === 'c' ? `Customers owe ${sums[0]}, and ${sums[1]} is` : `You owe ${sums[0]}, and have ${sums[1]}`
+  const cheques = chequeNote(company, side, undefined, day)
+  const notes = [isOwed(company, credit) && `${whose} in credit.`, cheques, cheques && LEDGERS_LATER]
+  return notes.filter(Boolean).join(' ')
+}
+
+/** Tells of cheques that can't be cashed yet, in words that a party may read, too. */
+export function chequeNote(company: Company, side: Side, id?: string, day?: string): string {
+  const text = postDatedText(company, side, id, day)
+  return text && `${text} is taken off already.`
+}
 
 function receivables(company: Company): Report {
   const late = new Map(
@@ -49,6 +74,7 @@ function receivables(company: Company): Report {
       rows,
       columns.map((_, at) => at + 2),
     ),
+    note: balanceNote(company, 'c', rows),
   }
 }
 
@@ -69,6 +95,7 @@ function payables(company: Company): Report {
     cols: [...texts('Supplier'), ...codes('Phone'), ...texts('Group'), ...amounts('You owe')],
     rows,
     foot: totals(rows, [3]),
+    note: balanceNote(company, 's', rows),
   }
 }
 

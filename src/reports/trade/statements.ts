@@ -2,12 +2,13 @@ import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { partyList, type Side, typeName } from '../../core/trade/doctypes'
-import { balanceIn, partyAccount, partyBalance } from '../../core/trade/parties'
+import { heldFrom } from '../../core/trade/parties'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
 import { amounts, codes, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
+import { chequeNote } from './balances'
 
 interface StatementLine extends PartyMove {
   number: string
@@ -22,6 +23,8 @@ function lineFor(company: Company, side: Side, move: PartyMove): StatementLine {
   const [paid, back] = side === 'c' ? ['Payment received', 'Refund paid'] : ['Payment made', 'Refund received']
   const what = payment ? (settles ? paid : back) : doc ? typeName(company, doc.type) : 'Expense'
   const more = payment ? payment.method : expense?.category
+  // Nobody has paid back what he never got.
+  if (payment?.bounceOf) return { ...move, number, text: ['Cheque bounced', payment.chqNo].filter(Boolean).join(' · ') }
   return { ...move, number, text: more ? `${what} · ${more}` : what }
 }
 
@@ -66,7 +69,7 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
     rows.push({ cells: [date, number, text, ...sides, balance], link: linkOf(line) })
   }
-  const held = balanceIn(partyAccount(company, side, party.id)) - partyBalance(company, side, party.id, to)
+  const held = heldFrom(company, side, party.id, to)
   if (isOwed(company, Math.abs(held))) {
     balance -= held
     rows.push({ cells: [to, '', 'Held back, not due yet', undefined, held, balance] })
@@ -84,6 +87,7 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     ],
     rows,
     foot: [...totals(rows, [3, 4], 2, isOwed(company, -balance) ? 'In credit' : owes), balance],
+    note: chequeNote(company, side, party.id, to),
   }
 }
 

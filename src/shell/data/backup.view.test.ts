@@ -25,6 +25,8 @@ const info: BackupInfo = {
   mirrorOk: 0,
   mirrorErr: '',
   last: Date.now() - 95 * 60_000,
+  sealed: true,
+  shared: true,
 }
 
 /** A host that takes the files it gets. */
@@ -33,7 +35,7 @@ const host = {
   dataPath: async () => '/data/quarlo-data.json',
   backupInfo: async () => info,
   encryption: async () => ({ on: false, sealed: false, available: false, backend: 'basic_text', custom: false }),
-  safetyCopy: vi.fn(async () => '/data/backups/safe.json'),
+  safetyCopy: vi.fn(async (_restored: string) => '/data/backups/safe.json'),
   saveFile: vi.fn(async (name: string, bytes: Uint8Array) => {
     files.set(name, new Uint8Array(bytes))
     return name
@@ -90,8 +92,9 @@ test('what was backed up comes back, and what came later is kept apart before', 
   chooseMeta({ devId: 'BA9876543210' })
   expect(await restore(file, false)).toMatch(/^Replace ALL .* 1 company, \d+ records and 2 user/)
   expect([host.safetyCopy.mock.calls.length, CO().customers.length]).toEqual([0, customers + 1])
-  await restore(file)
-  expect([host.safetyCopy.mock.calls.length, CO().customers.length]).toEqual([1, customers])
+  // It says whose work is replaced, and its own file stays beside the safety copy.
+  expect(await restore(file)).toContain('everybody’s work is replaced')
+  expect([host.safetyCopy.mock.calls, CO().customers.length]).toEqual([[[file.name]], customers])
   expect([ST.meta.devId, CO().audit.map(({ action }) => action)]).toEqual(['BA9876543210', ['Backup restored']])
 })
 
@@ -155,6 +158,7 @@ test('the cards tell where the data and its copies are', async () => {
     render()
     expect(text('#copies')).toContain('/data/backups Last copy 2 hours ago · 6 copies kept')
   })
+  expect(text('#copies')).toContain('open only on this computer')
   expect(text('#dataFolder')).toContain('/data/quarlo-data.json')
   expect(text('#encryption')).toContain('Linux without a keyring')
   const kinds = [...document.querySelectorAll('#copies td:nth-child(2)')].map(({ textContent }) => textContent)

@@ -12,7 +12,7 @@ import {
   openBackup,
 } from '../../core/saving/backup'
 import { idbPut } from '../../core/saving/database'
-import { restored } from '../../core/saving/restored'
+import { FOR_ALL, restored } from '../../core/saving/restored'
 import { snapshot, storeParts } from '../../core/saving/text'
 import { CLOUD } from '../../core/serverlink'
 import { chooseMeta, JV_VER, ST, type Store } from '../../core/store'
@@ -97,9 +97,9 @@ const restore = action('restore', RESTORE, async ([file]: File[]) => {
   if (!file) return
   demandRestorable()
   const data = read(await file.text())
-  if (!isEncrypted(data)) return restoreAsk(data)
+  if (!isEncrypted(data)) return restoreAsk(data, file.name)
   const text = await unlock(data)
-  if (text !== undefined) await restoreAsk(read(text))
+  if (text !== undefined) await restoreAsk(read(text), file.name)
 })
 
 /** The encrypted backup that is being opened, and its text as soon as the password was right. */
@@ -132,40 +132,41 @@ const unlock = (backup: EncryptedBackup) =>
     })
   })
 
-/** Puts a backup in the place of all data, if the user agrees. */
-async function restoreAsk(data: unknown) {
+/** Puts a backup in the place of all data, if the user agrees. Its file has this name. */
+async function restoreAsk(data: unknown, name: string) {
   const problem = checkBackup(data)
   if (problem) throw new Refusal(problem)
   const store = data as Store
   const { companies, records, users } = backupStats(store)
   const holds = `${companies} compan${companies > 1 ? 'ies' : 'y'}, ${records} records and ${users} user(s)`
   const question = `Replace ALL current data with this backup? It has ${holds}. A safety copy of the current data is kept first.`
-  if (!(await askConfirm(question, 'Restore'))) return
-  await keepSafetyCopy()
+  const about = await globalThis.desktop?.backupInfo()
+  if (!(await askConfirm(question, 'Restore', about?.shared ? FOR_ALL : ''))) return
+  await keepSafetyCopy(name)
   demandRestorable()
-  replaceStore(restored(store, ST))
+  await replaceStore(restored(store, ST))
   audit(CO(), 'Backup restored', `${records} records`)
   toast(`Backup restored – ${records} records`, 'ok')
 }
 
-async function keepSafetyCopy() {
+async function keepSafetyCopy(name: string) {
   let version: number
   // What changes meanwhile belongs into it, too.
   do {
     version = JV_VER
-    await safetyCopy().catch(({ message }) => {
+    await safetyCopy(name).catch(({ message }) => {
       throw new Refusal(`Nothing was restored: no safety copy of the current data could be kept. ${message}`)
     })
   } while (version !== JV_VER)
 }
 
-async function safetyCopy() {
+async function safetyCopy(name: string) {
   if (!globalThis.desktop) {
     const parts = await storeParts(snapshot(ST))
     return idbPut('before-restore', { t: Date.now(), txt: parts.join('') })
   }
   await allSaved()
-  if (!(await globalThis.desktop.safetyCopy())) throw new Error('The data file could not be read.')
+  if (!(await globalThis.desktop.safetyCopy(name))) throw new Error('The data file could not be read.')
 }
 
 /** For menus: the user chooses the file first. */

@@ -99,6 +99,9 @@ function drawMirror({ mirror, mirrorErr, mirrorOk }: BackupInfo) {
     : html`<p class="muted">Last copy there: ${ageText(mirrorOk)}</p>`
 }
 
+const drawSealed = () => html`
+  <p class="warn">While the data file is encrypted, copies in a second folder open only on this computer, too. Keep a password-protected backup (.qlb) there as well.</p>`
+
 const drawInfo = (about: BackupInfo) => html`
   <dl class="details">
     <dt>Backup folder</dt>
@@ -106,7 +109,7 @@ const drawInfo = (about: BackupInfo) => html`
     <dt>Last copy</dt>
     <dd>${ageText(about.last)} · ${about.list.length} copies kept</dd>
     <dt>Second backup folder (another disk, USB stick or a cloud-drive folder)</dt>
-    <dd>${about.mirror ? html`<bdi class="path">${about.mirror}</bdi>` : 'Not set – recommended'}${drawMirror(about)}</dd>
+    <dd>${about.mirror ? html`<bdi class="path">${about.mirror}</bdi>` : 'Not set – recommended'}${drawMirror(about)}${about.sealed && drawSealed()}</dd>
   </dl>
   <div class="row">
     <button class="btn" ${onClick(bkNow)}>Back up now</button>

@@ -1,8 +1,10 @@
+import { mayAll } from '../../core/access/access'
 import { isDesktop, type WindowLook } from '../../core/host'
 import { action, mayClick, onClick } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
-import { gateCard, render } from '../../core/ui/page'
+import { drawnSteps, gateCard, render } from '../../core/ui/page'
 import { type Html, html } from '../../core/values/html'
+import { hasData } from '../boot.view'
 import { ebOn } from '../layout.view'
 import { topBars } from '../window.view'
 import { go, mayOpen } from './menu.view'
@@ -26,7 +28,12 @@ export const MENU_ITEMS: MenuItem[] = []
 
 const reload = action('reload', { signedOut: true }, () => globalThis.desktop?.reload())
 const quit = action('quit', { signedOut: true }, () => globalThis.desktop?.quit())
-const look = action('look', { signedOut: true }, (change: WindowLook) => globalThis.desktop?.look(change))
+const look = action(
+  'look',
+  change =>
+    change === 'developerTools' ? { admin: 'Only an Admin can open the developer tools' } : { signedOut: true },
+  (change: WindowLook) => globalThis.desktop?.look(change),
+)
 const createShortcut = action('createShortcut', {}, () => globalThis.desktop?.createShortcut())
 const installHere = action('installHere', {}, () => globalThis.desktop?.install())
 
@@ -128,11 +135,20 @@ function addDesktopItems() {
     ['smaller', 'Zoom out', 'Ctrl −'],
     ['actualSize', 'Actual size', 'Ctrl 0'],
     ['fullScreen', 'Toggle full screen', 'F11'],
-    ['developerTools', 'Toggle developer tools', undefined],
   ] as const
   MENU_ITEMS.push(
     ...looks.map(([key, label, keys]) => ({ key, label, on: onClick(look, key), keys, always: true as const })),
+    { key: 'developerTools', label: 'Toggle developer tools', on: onClick(look, 'developerTools') },
   )
+}
+
+let hasTools: boolean | undefined
+
+/** The browser has other ways to its tools for developers, too: the program closes them to whoever isn't an Admin. */
+function guardTools() {
+  if (!hasData() || hasTools === mayAll()) return
+  hasTools = mayAll()
+  globalThis.desktop?.allowTools(hasTools)
 }
 
 export function install() {
@@ -149,5 +165,6 @@ export function install() {
   topBars.push(drawTopBar)
   if (!isDesktop()) return
   addDesktopItems()
+  drawnSteps.push(guardTools)
   listenToAlt()
 }

@@ -3,7 +3,7 @@ import { writeXML, type Xml, xml } from '../../core/output/xml'
 import { byId, put } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
-import { fillTokens } from '../../printing/tokens'
+import { fillTokens } from '../../documents/tokens'
 import { type InvoiceLine, invoiceFigures, type TaxGroup, toDirhams } from './figures'
 import { type EinvoiceParty, peppolParties } from './parties'
 

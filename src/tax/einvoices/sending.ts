@@ -2,6 +2,7 @@ import { isDone, qlHttp, qlJSON } from '../../cloud/http'
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { marks } from '../../core/kinds/collections'
 import { byId, put } from '../../core/records/records'
 import { type Doc, live } from '../../core/trade/documents'
 import { _hex, sha256Bytes } from '../../core/values/sha256'
@@ -33,6 +34,8 @@ declare module '../../core/trade/documents' {
     einv?: EinvoiceState
   }
 }
+
+marks('docs', 'einv')
 
 /** Notes what became of a document, whatever else changed in it meanwhile. */
 export function noteState(company: Company, id: string, state: EinvoiceState) {

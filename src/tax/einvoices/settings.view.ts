@@ -1,6 +1,6 @@
 import { named } from '../../core/ui/forms/options'
 import { html } from '../../core/values/html'
-import { onReport } from '../../reports/open.view'
+import { onReport } from '../../shell/reportlinks.view'
 import { SET_CARDS, settingsForm } from '../../shell/settings.view'
 import { PINT_CUST } from './document'
 

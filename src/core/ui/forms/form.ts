@@ -23,7 +23,12 @@ export interface Field<Row> extends Input<Row> {
   draw?: (draft: Row) => Html
   /** Holds a list that is typed into as a table: the units of an item, or its parts. */
   table?: TableOf<Row>
+  /** Stands for several fields, as many as the company has in its settings: one for each salary component. */
+  each?: () => readonly Field<Row>[]
 }
+
+export const eachOf = <Row>(fields: readonly Field<Row>[]): readonly Field<Row>[] =>
+  fields.flatMap(field => field.each?.() ?? field)
 
 /** A table in the form with this key. */
 type TableOf<Row> = (key: string, lines: () => object[], draft: () => Row) => { draw(): Html; read(): void }
@@ -49,7 +54,7 @@ export const tableOf =
   }
 
 const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
-  fields.filter(field => maySee(field) && field.when?.(row) !== false)
+  eachOf(fields).filter(field => maySee(field) && field.when?.(row) !== false)
 
 /** Enter leads on to the field with this id, or to the first one of a table. */
 export const goOn = action('goOn', {}, (id: string) => {
@@ -101,7 +106,9 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
   let before: Row
   let draft: Row
   const idOf = (name: string) => `${key}-${name}`
-  const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => fill(fields, draft, name, given))
+  const set = action(`${key}Set`, {}, (name: string, given: string | boolean) =>
+    fill(eachOf(fields), draft, name, given),
+  )
   const made = new Map<Field<Row>, ReturnType<TableOf<Row>>>()
   function tables(field: Field<Row>) {
     const table =

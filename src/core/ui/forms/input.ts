@@ -39,12 +39,14 @@ export interface Input<Row> {
   suggested?: (draft: Row) => readonly (readonly [text: string, note: string])[]
   /** What follows from it for the rest of the record, and for what it was before. A Refusal takes the change back. */
   changed?: (draft: Row, before: unknown) => void
-  /** What the user is told while it has to be filled in and isn't. */
+  /** What the user is told while it has to be filled in and isn't, or can't be saved as it is. */
   missing?: (draft: Row) => string | undefined
   /** What seems wrong with it. The user is told when he leaves it, and may save it all the same. */
   doubt?: (draft: Row) => string | undefined
   /** Who may see it. Saved by anybody else, the record keeps its value. */
   access?: Access
+  /** Who may fill it in. For others it is shut. */
+  open?: Access
   when?: (draft: Row) => boolean
 }
 
@@ -175,11 +177,12 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   input: Input<Row>,
   { set, args, late, alone, aside, more: heard }: Place<Args>,
 ): (draft: Row, id: string) => Html {
-  const { key, kind = 'text', options, of, only, into, free, hint, about, label, shown, suggested, doubt } = input
+  const { key, kind = 'text', options, of, only, into, free, hint, about, label, shown, suggested, doubt, open } = input
   const name = alone ? wordsOf(label) : undefined
-  const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`}`
+  const shut = refusal(open ?? {}) !== undefined && html`disabled`
+  const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`} ${shut}`
   if (of) {
-    const choice = { only, hint, label: name, free, text: into && [...args, key], more: heard }
+    const choice = { only, hint, label: name, free, text: into && [...args, key], more: html`${heard} ${shut}` }
     const kindsOf = (draft: Row) => (typeof of === 'function' ? of(draft) : of)
     return (draft, id) =>
       choose({ ...choice, id, of: kindsOf(draft), chosen: textIn(input, draft) }, set, ...args, into ?? key)
@@ -189,7 +192,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     return (draft, id) => html`<input id="${id}" ${more} ${draft[key] === true && 'checked'}>`
   }
   if (kind === 'ticks') {
-    const on = (value: string) => onChange(set, ...args, key, value)
+    const on = (value: string) => html`${onChange(set, ...args, key, value)} ${shut}`
     return (draft, id) => drawTicks(id, options?.(draft) ?? [], draft[key] as readonly string[], on, hint)
   }
   if (options) {

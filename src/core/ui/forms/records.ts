@@ -1,3 +1,4 @@
+import type { Access } from '../../access/access'
 import type { Collections, Company } from '../../company'
 import { inText, kindOf, type Name, writing } from '../../kinds/collections'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
@@ -25,6 +26,8 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   /** Begins the ids of its fields, and is in the names of its actions: "sp" makes `spModal`, `saveSp` and `delSp`. */
   key: string
   fields: readonly Field<Row>[]
+  /** Who may open it, where that isn't whoever may change all of such a record. */
+  access?: Access
   /** A new record; `kind` is what its button says, where there are several. */
   blank: (company: Company, kind: string) => Row
   /** What stands above it, where that isn't "New salesperson". */
@@ -35,7 +38,7 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   draw?: (form: Form<Row & object>) => Html
   /** Where typing begins in a new one, if not in the first empty field. */
   start?: keyof Row & string
-  /** The rule that stores it, where more than a name is needed. Answers what the user is told when it has to wait. */
+  /** The rule that stores it, where more than a name is needed. Answers what the user is told in place of the usual. */
   store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
   /** What follows when a new one was stored. */
   added?: (record: Row) => void
@@ -86,7 +89,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
   } = options
   const store = options.store ?? ((company, draft, changes) => storeRecord(company, name, draft, changes))
   const called = () => kindOf(name).one
-  const access = () => writing(name)
+  const access = () => options.access ?? writing(name)
   const Key = key.charAt(0).toUpperCase() + key.slice(1)
   const stored = (id = '') => byId<Row>(CO()[name] as readonly Row[], id)
 

@@ -23,23 +23,24 @@ const sheet = grid<Line>({
   key: 'sheet',
   name: 'Hours',
   rows: () => lines,
-  columns: () => [
-    { key: 'name', label: 'Name', letters: 12, fixed: true, text: ({ id }) => id },
-    ...DAYS.map(day => ({
-      key: `d${day}`,
-      label: String(day + 1),
-      letters: 4,
-      text: ({ cells }: Line) => cells[day] ?? '',
-      check(typed: string) {
-        if (Number(typed) > 24) throw new Refusal('A day has 24 hours')
-        return typed.trim()
-      },
-      set(line: Line, text: string) {
-        line.cells[day] = text
-      },
-      locked: ({ id }: Line) => id === 'r3' && 'Closed',
-    })),
-  ],
+  columns: () =>
+    [
+      { key: 'name', label: 'Name', letters: 12, fixed: true, text: ({ id }: Line) => id },
+      ...DAYS.map(day => ({
+        key: `d${day}`,
+        label: String(day + 1),
+        letters: 4,
+        text: ({ cells }: Line) => cells[day] ?? '',
+        check(typed: string) {
+          if (Number(typed) > 24) throw new Refusal('A day has 24 hours')
+          return typed.trim()
+        },
+        set(line: Line, text: string) {
+          line.cells[day] = text
+        },
+        locked: ({ id }: Line) => id === 'r3' && 'Closed',
+      })),
+    ].toSpliced(31, 0, { key: 'sum', label: 'Sum', letters: 6, fixed: true, text: ({ id }: Line) => `Σ${id}` }),
   empty: 'Nobody',
   block: {
     write: (cells, how) => filled.push(`${how} ${cells.map(({ row, column, text }) => `${row.id}${column}${text}`)}`),
@@ -90,17 +91,41 @@ test('only what is in sight is on the page, wherever the keys lead', async () =>
   const drawn = () => document.querySelectorAll('.grid td').length
   expect(drawn()).toBeLessThan(2000)
   await userEvent.keyboard('{Control>}{End}{/Control}')
-  expect([place(), drawn() < 2000]).toEqual(['r299 60', true])
-  const [cell, box] = [at().getBoundingClientRect(), document.querySelector('.grid')?.getBoundingClientRect()]
-  expect(cell.right <= (box?.right ?? 0) && cell.bottom <= (box?.bottom ?? 0)).toBe(true)
+  await expect.poll(() => [place(), drawn() < 2000]).toEqual(['r299 61', true])
+  const isInSight = () => {
+    const [cell, box] = [at(), document.querySelector('.grid') as HTMLElement].map(part => part.getBoundingClientRect())
+    return cell && box && cell.right <= box.right && cell.bottom <= box.bottom
+  }
+  await expect.poll(isInSight).toBe(true)
   // Names stay in sight beside it.
-  expect(texts('tbody tr:has(#sheet-at) .pin')).toEqual(['r299'])
+  expect(texts('tbody tr:has(#sheet-at) .pin')).toEqual(['r299', 'Σr299'])
   await userEvent.keyboard('{PageUp}{Home}')
-  expect(place()).toMatch(/^r2[78]\d 0$/)
+  await expect.poll(place).toMatch(/^r2[78]\d 0$/)
   const start = performance.now()
   for (let i = 0; i < 40; i++) document.querySelector('.grid')?.scrollBy(0, -180)
   await expect.poll(() => texts('tbody .pin').includes('r50')).toBe(true)
   expect(performance.now() - start).toBeLessThan(2000)
+})
+
+test('a sum in the middle stays in sight at the edge that it would leave by, and hides no cell', async () => {
+  const boxOf = (element: Element | null | undefined) => (element as Element).getBoundingClientRect()
+  const sum = () => boxOf(document.querySelectorAll('tbody tr[data-rid] .pin')[1])
+  const box = boxOf(document.querySelector('.grid'))
+  expect(box.right - sum().right).toBeLessThan(20)
+  const walk = async (key: string, steps: number) => {
+    for (let i = 0; i < steps; i++) {
+      await userEvent.keyboard(key)
+      const { left, right, top } = boxOf(at())
+      const seen = [left + 2, right - 2].map(x => document.elementFromPoint(x, top + 9))
+      expect(seen).toEqual([at(), at()])
+    }
+  }
+  await walk('{ArrowRight}', 61)
+  expect(sum().left - box.left).toBeLessThan(200)
+  await walk('{ArrowLeft}', 50)
+  const cell = document.querySelectorAll('tbody tr[data-rid]')[2]?.querySelector('.pin ~ td:not(.gap)') as Element
+  await userEvent.click(cell)
+  expect(at()).toBe(cell)
 })
 
 test('many cells are chosen with Shift or the pointer, and changed at once', async () => {
@@ -116,7 +141,7 @@ test('many cells are chosen with Shift or the pointer, and changed at once', asy
   await userEvent.click(document.querySelectorAll('thead th:not(.gap)')[2] as Element)
   expect(size()).toEqual([300, 1])
   await userEvent.click(cell(3, -1))
-  expect([size(), place()]).toEqual([[1, 60], 'r3 1'])
+  expect([size(), place()]).toEqual([[1, 61], 'r3 1'])
   // What was copied in a spreadsheet lies over the cells from the chosen one on.
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', '1\t2\r\n3\r\n')

@@ -10,7 +10,7 @@ export interface GridColumn<Row> {
   title?: string
   /** How many letters it has room for. */
   letters: number
-  /** Stays in sight while the others scroll. These come first. */
+  /** Stays in sight while the others scroll: at the edge that they leave it by. */
   fixed?: boolean
   /** Figures stand at the end of their cell, short codes in its middle. */
   stands?: 'end' | 'middle'
@@ -63,7 +63,8 @@ export interface GridTable<Row> extends Chosen {
 export interface Sight {
   height: number
   widths: readonly number[]
-  fixed: number
+  /** Which columns stay in sight. */
+  pins: readonly boolean[]
   rows: readonly [first: number, end: number]
   columns: readonly [first: number, end: number]
 }
@@ -102,6 +103,10 @@ export function frameOf(box: HTMLElement): Frame {
   }
 }
 
+/** How much room is taken by columns that stay in sight, of those from one to another. */
+const pinned = ({ widths, pins }: Pick<Sight, 'widths' | 'pins'>, from: number, end = widths.length) =>
+  sum(widths.slice(from, end).filter((_, at) => pins[from + at]))
+
 /** Which cells the box of a grid shows. */
 export function sightOf(
   { top, side, high, wide, row }: Frame,
@@ -110,22 +115,42 @@ export function sightOf(
 ): Sight {
   const digit = digitWidth()
   const widths = columns.map(({ letters, stands }) => Math.ceil(letters * digit) + (stands === 'middle' ? 6 : 13))
+  const pins = columns.map(({ fixed }) => fixed === true)
   // In a narrow window they would leave no room for the others.
-  let fixed = columns.findIndex(({ fixed }) => !fixed)
-  while (fixed > 0 && sum(widths.slice(0, fixed)) > wide / 2) fixed--
-  const start = side + sum(widths.slice(0, fixed))
+  while (pinned({ widths, pins }, 0) > wide * 0.6) pins[pins.lastIndexOf(true)] = false
   let edge = 0
   const edges = widths.map(width => (edge += width))
-  const first = edges.findIndex(edge => edge > start)
+  const first = edges.findIndex((edge, at) => !pins[at] && edge > side + pinned({ widths, pins }, 0, at))
   const last = edges.findIndex(edge => edge >= side + wide)
-  const [from, to] = around(first < 0 ? columns.length : first, last < 0 ? columns.length : last + 1, columns.length, 4)
   return {
     height: row,
     widths,
-    fixed: Math.max(0, fixed),
+    pins,
     rows: around(top / row, (top + high) / row, rows, 8),
-    columns: [Math.max(fixed, from), to],
+    columns: around(first < 0 ? columns.length : first, last < 0 ? columns.length : last + 1, columns.length, 4),
   }
+}
+
+/** A cell of each row: of a column, or a gap that stands for those that aren't drawn. */
+interface Slot {
+  place?: number
+  width?: number
+}
+
+function slotsOf({ widths, pins, columns: [first, end] }: Sight): Slot[] {
+  const slots: Slot[] = []
+  const within = (place: number, from: number, to: number) => Math.min(Math.max(place, from), to)
+  for (let at = 0; at < widths.length; ) {
+    const next = pins.indexOf(true, at)
+    const stop = next < 0 ? widths.length : next
+    const [from, to] = [within(first, at, stop), within(end, at, stop)]
+    const drawn = Array.from({ length: to - from }, (_, i) => ({ place: from + i, width: widths[from + i] }))
+    if (stop > at) slots.push({ width: sum(widths.slice(at, from)) }, ...drawn, { width: sum(widths.slice(to, stop)) })
+    if (next >= 0) slots.push({ place: next, width: widths[next] })
+    at = stop + 1
+  }
+  // What the window has more room for.
+  return [...slots, {}]
 }
 
 export const isSameSight = (one: Sight, other: Sight) =>
@@ -134,27 +159,28 @@ export const isSameSight = (one: Sight, other: Sight) =>
 /** Where a box has to be scrolled to, as little as it takes to see a cell whole. */
 export function reveal(
   { top, side, high, wide, head, foot }: Frame,
-  { height, widths, fixed }: Sight,
+  sight: Sight,
   { row, column }: Spot,
 ): Pick<Frame, 'top' | 'side'> {
+  const { height, widths, pins } = sight
   const above = row * height
-  const before = sum(widths.slice(0, column))
-  const pinned = sum(widths.slice(0, fixed))
+  const [before, end] = [0, 1].map(more => sum(widths.slice(0, column + more))) as [number, number]
   return {
     top: Math.max(above + height + head + foot - high, Math.min(top, above)),
-    side: column < fixed ? side : Math.max(before + (widths[column] ?? 0) - wide, Math.min(side, before - pinned)),
+    side: pins[column]
+      ? side
+      : Math.max(end + pinned(sight, column) - wide, Math.min(side, before - pinned(sight, 0, column))),
   }
 }
 
 /** The cell that an element on the page belongs to. Heads stand above the first row. */
-export function spotOf(element: Element, { fixed, rows, columns }: Sight): Spot | undefined {
+export function spotOf(element: Element, sight: Sight): Spot | undefined {
   const cell = element.closest<HTMLTableCellElement>('.grid :is(td, th):not(.gap)')
   const row = cell?.closest<HTMLTableRowElement>('thead tr, tr[data-rid]')
   if (!cell || !row) return
-  const { cellIndex: at } = cell
-  // Gaps stand for the rows and columns that aren't drawn.
-  const column = at < fixed ? at : at - fixed - 1 + columns[0]
-  return { row: row.dataset.rid === undefined ? -1 : row.sectionRowIndex - 1 + rows[0], column }
+  const { place: column = 0 } = slotsOf(sight)[cell.cellIndex] ?? {}
+  // A gap stands for the rows above.
+  return { row: row.dataset.rid === undefined ? -1 : row.sectionRowIndex - 1 + sight.rows[0], column }
 }
 
 const isBetween = (at: number, one: number, other: number) => at >= Math.min(one, other) && at <= Math.max(one, other)
@@ -163,22 +189,19 @@ const GAP = html`<td class="gap"></td>`
 
 export function drawGrid<Row extends { readonly id: string }>(table: GridTable<Row>, sight: Sight): Html {
   const { key, name, rows, columns, from, at, typing, refused } = table
-  const { widths, fixed, height } = sight
-  const [first, end] = sight.columns
-  const places = columns.map((_, place) => place).filter(place => place < fixed || (place >= first && place < end))
-  const pins = places.map(place =>
-    place < fixed ? html`inset-inline-start: ${sum(widths.slice(0, place))}px` : undefined,
+  const { widths, pins, height } = sight
+  const slots = slotsOf(sight)
+  const edges = pins.map(
+    (isPinned, place) => isPinned && html`inset-inline: ${pinned(sight, 0, place)}px ${pinned(sight, place + 1)}px`,
   )
   const isChosen = (row: number, column: number) =>
     isBetween(row, from.row, at.row) && isBetween(column, from.column, at.column)
 
   /** What belongs to each column, with gaps where columns aren't drawn. */
-  const across = (draw: (column: GridColumn<Row>, place: number, pin: Html | undefined) => Html, gap = GAP) => {
-    const drawn = places.map((place, i) => draw(columns[place] as GridColumn<Row>, place, pins[i]))
-    return [...drawn.slice(0, fixed), gap, ...drawn.slice(fixed), gap]
-  }
+  const across = (draw: (column: GridColumn<Row>, place: number, pin: Html | false | undefined) => Html, gap = GAP) =>
+    slots.map(({ place }) => (place === undefined ? gap : draw(columns[place] as GridColumn<Row>, place, edges[place])))
 
-  function drawCell(row: Row, line: number, column: GridColumn<Row>, place: number, pin: Html | undefined): Html {
+  function drawCell(row: Row, line: number, column: GridColumn<Row>, place: number, pin: Html | false | undefined) {
     const text = column.text(row)
     const color = column.color?.(row)
     const isAt = at.row === line && at.column === place
@@ -212,23 +235,17 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
   function rowAt(row: Row, line: number): Html {
     const isIn = isBetween(line, from.row, at.row)
     const marks = isIn && [from.column, at.column, at.row === line && typing]
-    const name = JSON.stringify([row.id, line, first, end, fixed, marks, refused?.row === line && refused.column])
+    const name = JSON.stringify([row.id, line, sight.columns, pins, marks, refused?.row === line && refused.column])
     const drawn = table.drawn.get(name) ?? drawRow(row, line)
     table.drawn.set(name, drawn)
     return drawn
   }
   const drawGap = (count: number) => html`<tr class="gap" style="height: ${count * height}px"></tr>`
   const [top, bottom] = sight.rows
-  const hidden = [sum(widths.slice(fixed, first)), sum(widths.slice(end))]
-  const cols = [
-    ...places.slice(0, fixed).map(place => widths[place]),
-    hidden[0],
-    ...places.slice(fixed).map(place => widths[place]),
-  ]
   return html`
     <table role="grid" tabindex="0" aria-label="${name}" aria-rowcount="${rows.length}" aria-colcount="${columns.length}"
       aria-activedescendant="${key}-at" style="min-width: ${sum(widths)}px">
-      <colgroup>${cols.map(width => html`<col style="width: ${width}px">`)}<col></colgroup>
+      <colgroup>${slots.map(({ width }) => html`<col ${width !== undefined && html`style="width: ${width}px"`}>`)}</colgroup>
       <thead>
         <tr>${across(
           ({ label, note, title, stands, dim }, _, pin) => html`

@@ -47,6 +47,10 @@ export function widthOf(text: string): number {
   return width
 }
 
+/** The room that the widest of some texts takes, and no less than `least`. */
+export const roomFor = (texts: readonly string[], least: number): number =>
+  texts.reduce((most, text) => Math.max(most, widthOf(text)), least)
+
 /** How wide a digit is, in pixels. */
 export function digitWidth(): number {
   useFont()

@@ -4,7 +4,6 @@ import { keeper, same } from '../../records/derived'
 import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
 import { differences, FEW, refiled } from '../../records/lists'
-import { ST } from '../../store'
 import { today } from '../../values/dates'
 import { CO } from '../state'
 import { addedIn, type Column, soughtIn, valueIn } from './columns'
@@ -59,12 +58,9 @@ function sieve<Row>() {
   }
 }
 
-/** What all values of a list follow from, besides records: who looks, when, and what is chosen and set up. */
+/** What all values of a list follow from besides the data: who looks, at what, and when. */
 const keyOf = (seen: readonly Column<never>[]): unknown[] => [
   ...[CO(), currentUser(), today(), seen.map(({ key }) => key).join()],
-  // These go on with every document.
-  ...Object.values({ ...ST.meta, audit: 0, devId: 0 }),
-  ...Object.values({ ...CO().settings, numbering: 0, pcNext: 0 }),
 ]
 
 /**

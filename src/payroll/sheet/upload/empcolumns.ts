@@ -1,6 +1,7 @@
 import type { Company } from '../../../core/company'
 import type { Cell, Sheet } from '../../../core/output/sheets'
-import { EMP_PAY_FIELDS, type Employee } from '../../../core/staff'
+import type { Employee } from '../../../core/staff'
+import { isPayField } from '../../access'
 import { canPay } from '../../employees'
 import { CHANNELS, chOf } from '../../pay/channels'
 import { statusTxt } from '../../status'
@@ -44,9 +45,6 @@ export const EMP_COLS = [
 ] as const satisfies readonly (readonly [keyof Employee, string])[]
 
 export type EmpKey = (typeof EMP_COLS)[number][0]
-
-/** How somebody is paid says what he earns, too. */
-export const isPayField = (key: string) => key === 'payType' || EMP_PAY_FIELDS.includes(key)
 
 function cellOf(employee: Employee, key: EmpKey): Cell {
   if (key === 'status') return statusTxt(employee)

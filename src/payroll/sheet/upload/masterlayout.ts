@@ -8,6 +8,8 @@ import { type SheetCells, textIn } from './plan'
 
 export interface MasterLayout {
   title: string
+  /** Further salary sheets of the file. */
+  others: readonly string[]
   titles: readonly string[]
   /** The employees' rows, and the number that a spreadsheet program gives the first of them. */
   lines: readonly SheetCells[]
@@ -44,6 +46,7 @@ const COLUMNS = {
   rate: /hour\s*rate/i,
   gross: /salary\s*amount/i,
   inst: /monthly\s*adv/i,
+  via: /^paid\s*via/i,
 }
 
 export const placesOf = (titles: readonly string[], marks: Readonly<Record<string, RegExp>>): Places =>
@@ -69,6 +72,13 @@ function dayIn(cell: SheetCells[number] | undefined) {
   return /^\d{1,2}$/.test(text) && Number(text) > 0 ? { day: Number(text), date } : undefined
 }
 
+/** "2026-06", where a date stands above the first day, whatever the heads and the title say. */
+const monthOf = (rows: ReadSheet[1], head: number, place = -1): string | undefined =>
+  [head, head - 1, head - 2]
+    .map(at => dayIn(rows[at]?.[place])?.date ?? '')
+    .find(date => date.endsWith('-01'))
+    ?.slice(0, 7)
+
 /** Fewer numbers in a row are something else. */
 const FEWEST_DAYS = 20
 
@@ -77,7 +87,7 @@ function daysIn(rows: ReadSheet[1], head: number, name: number) {
   const found = [head, head - 1, head - 2].map(at =>
     (rows[at] ?? []).flatMap((cell, place) => {
       const day = (at === head || place > name + 5) && dayIn(cell)
-      return day ? { place, ...day } : []
+      return day ? { place, day: day.day } : []
     }),
   )
   return found.find(({ length }) => length >= FEWEST_DAYS) ?? found[0] ?? []
@@ -88,14 +98,14 @@ const headOf = (rows: ReadSheet[1]) =>
   rows.findIndex((row, at) => {
     const titles = row.map(textIn)
     const name = titles.findIndex(title => NAME.test(title))
-    const code = titles.find(title => CODE.test(title))
+    const code = titles.find((title, place) => place !== name && CODE.test(title))
     return name >= 0 && code && (!/^code$/i.test(code) || daysIn(rows, at, name).length >= FEWEST_DAYS)
   })
 
 /** Finds a filled salary sheet among others, and the place that it has. `chosen` is the month if it names none. */
 export function findMaster(sheets: readonly ReadSheet[], chosen: string): (MasterLayout & { at: number }) | undefined {
-  const at = sheets.findIndex(([, rows]) => headOf(rows) >= 0)
-  const [title, rows] = sheets[at] ?? ['', []]
+  const found = sheets.filter(([, rows]) => headOf(rows) >= 0)
+  const [title, rows] = found[0] ?? ['', []]
   const head = headOf(rows)
   if (head < 0) return
   const titles = (rows[head] ?? []).map(textIn)
@@ -103,11 +113,12 @@ export function findMaster(sheets: readonly ReadSheet[], chosen: string): (Maste
   const days = daysIn(rows, head, places.name ?? 0)
   const titled = monthIn(rows.slice(0, head)) ?? chosen
   const first = days.findIndex(({ day }) => day === 1)
-  const month = days[first]?.date.slice(0, 7) || titled
+  const month = monthOf(rows, head, days[first]?.place) ?? titled
   const before = stepMonth(month, -1)
   return {
-    at,
+    at: sheets.indexOf(found[0] as ReadSheet),
     title,
+    others: found.slice(1).map(([name]) => name),
     titles,
     places,
     month,

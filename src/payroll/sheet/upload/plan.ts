@@ -1,10 +1,6 @@
-import { refusal } from '../../../core/access/access'
-import type { Company } from '../../../core/company'
 import type { ReadSheet } from '../../../core/output/sheets'
-import { grouped } from '../../../core/records/records'
 import type { Employee, PayRunRow } from '../../../core/staff'
 import { groupBy, num } from '../../../core/values/values'
-import { numberIn } from '../../../imports/importing'
 import type { PayHead } from '../../pay/components'
 import type { Signs } from '../../pay/formula'
 import { codeKey } from '../columns'
@@ -24,6 +20,19 @@ export interface PlanRow {
   amounts: Readonly<Record<string, number>>
 }
 
+/** Something in a row that can't be read, or looks wrong. */
+export interface RowFault {
+  id: string
+  sheet: string
+  /** As numbered in the sheet. */
+  row: number
+  name: string
+  why: string
+}
+
+/** Notes what can't be read of a row. */
+export type Tell = (why: string) => void
+
 export interface UploadPlan {
   month: string
   /** What kind of file it is. */
@@ -32,7 +41,9 @@ export interface UploadPlan {
   /** Begins the month's salaries, where nobody has yet. */
   starts?: boolean
   notes: string[]
+  /** What concerns more than one row. */
   warnings: string[]
+  faults: RowFault[]
   /** Its formula, where that is another. */
   signs?: Signs
   /** All salary components, where the formula has new ones. */
@@ -46,50 +57,8 @@ export type SheetCells = ReadSheet[1][number]
 export const textIn = (cell: SheetCells[number] | undefined) =>
   (cell instanceof Date ? cell.toISOString().slice(0, 10) : String(cell ?? '')).trim()
 
-const plainText = (text: string) => text.trim().toUpperCase()
+export const plainText = (text: string) => text.trim().toUpperCase()
 export const isSame = (one: string, other: string) => plainText(one) === plainText(other)
-
-const named = grouped(({ name }: Employee) => [plainText(name)])
-const coded = grouped(({ code }: Employee) => [codeKey(code)])
-
-/** Who is meant by a row. Answers nothing, and tells why, where that isn't clear or the user may not add people. */
-export function personIn(
-  company: Company,
-  row: Pick<PlanRow, 'code' | 'name'>,
-  twice: ReadonlySet<string>,
-  warnings: string[],
-): { employee?: Employee } | undefined {
-  const [employee, other] = whoIs(company, row, twice)
-  const why = other ? `several employees have this ${row.code ? 'code' : 'name'}` : !employee && refusal({ edit: 'hr' })
-  if (!why) return { employee }
-  warnings.push(`${[row.code, row.name].filter(Boolean).join(' ')} is not loaded: ${why}`)
-}
-
-/** Who stands in a row: nobody yet, or several people of whom it can't be told. */
-export function whoIs(
-  { employees }: Company,
-  { code, name }: Pick<PlanRow, 'code' | 'name'>,
-  /** Codes that more than one row has: those need the name, too. */
-  twice: ReadonlySet<string>,
-): readonly Employee[] {
-  const key = codeKey(code)
-  const sameName = named(employees, plainText(name))
-  if (!key) return sameName
-  const both = sameName.filter(employee => codeKey(employee.code) === key)
-  return both.length || twice.has(key) ? both : coded(employees, key)
-}
-
-/** Reads amounts of a row; nothing where there is none, or something else. `titles` are the heads of its columns. */
-export const amountReader =
-  (row: SheetCells, titles: readonly string[], person: string, warnings: string[]) =>
-  (place = -1): number | undefined => {
-    const cell = row[place] ?? null
-    const text = textIn(cell)
-    if (!text || text === '-') return
-    const amount = numberIn(cell)
-    if (!Number.isNaN(amount)) return amount
-    warnings.push(`${person}: “${text.slice(0, 20)}” in ${titles[place]} is no number`)
-  }
 
 /** A figure of somebody's month, as a plan names it. */
 export function figureIn(row: PayRunRow | undefined, key: string): number {

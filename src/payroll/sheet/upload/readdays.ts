@@ -1,14 +1,14 @@
 import { refusal } from '../../../core/access/access'
 import type { Company } from '../../../core/company'
 import { inText } from '../../../core/kinds/collections'
-import type { Employee } from '../../../core/staff'
 import { monthText, nameOfMonth } from '../../../core/values/dates'
 import { numberIn } from '../../../imports/importing'
 import { isEmployedOn, monthDays, tsDay } from '../../attendance/days'
 import { TS_ST, tsEditable, tsPer } from '../../attendance/months'
 import { dayValue } from '../columns'
 import { typedDay } from '../typing'
-import { isSame } from './plan'
+import type { Person } from './people'
+import { isSame, textIn } from './plan'
 
 const MOST_TOLD = 8
 
@@ -16,13 +16,13 @@ const MOST_TOLD = 8
 export function dayReader(company: Company) {
   const mayWrite = !refusal({ edit: 'ts' })
   const refused = new Map<string, number>()
-  const unread: string[] = []
   const long: string[] = []
   const unpaid = new Map<string, number>()
   const odd = { people: new Set<string>(), dates: new Set<string>(), hours: 0 }
 
   /** Whether a day's text can be loaded. */
-  function isFit(person: string, employee: Employee | undefined, date: string, text: string): boolean {
+  function isFit({ employee, tell, ...row }: Person, date: string, text: string): boolean {
+    const person = [row.code, row.name].filter(Boolean).join(' ')
     const [month, day] = [date.slice(0, 7), date.slice(8)]
     if (!mayWrite || !tsEditable(company, month)) {
       refused.set(month, (refused.get(month) ?? 0) + 1)
@@ -35,7 +35,7 @@ export function dayReader(company: Company) {
       try {
         typedDay(company, text, employee && tsDay(company, employee.id, date))
       } catch {
-        unread.push(`${person}: “${text.slice(0, 20)}” on ${day} is neither hours nor a code`)
+        tell(`“${text.slice(0, 20)}” on ${day} is neither hours nor a code`)
         return false
       }
     if (Number(day) > monthDays(month)) {
@@ -53,12 +53,13 @@ export function dayReader(company: Company) {
 
   return {
     /** Those that aren't so already. A day that is empty in the sheet stays as it is. */
-    read: (person: string, employee: Employee | undefined, days: readonly (readonly [date: string, text: string])[]) =>
+    read: (person: Person, places: readonly { place: number; date: string }[]) =>
       Object.fromEntries(
-        days.filter(([date, text]) => {
-          if (!text || text === '-') return false
-          const known = employee && dayValue(tsDay(company, employee.id, date))
-          return !isSame(String(known ?? ''), text) && isFit(person, employee, date, text)
+        places.flatMap(({ place, date }) => {
+          const text = textIn(person.row[place])
+          if (!text || text === '-') return []
+          const known = person.employee && dayValue(tsDay(company, person.employee.id, date))
+          return !isSame(String(known ?? ''), text) && isFit(person, date, text) ? [[date, text] as const] : []
         }),
       ),
     notes: () =>
@@ -74,7 +75,6 @@ export function dayReader(company: Company) {
           : 'you can only view timesheets'
         return `${count} days of ${monthText(month)} are not loaded: ${why}`
       }),
-      ...few(unread, 'days can’t be read'),
       ...few(
         [...unpaid].map(([person, count]) => `${person}: ${count} days before joining or after leaving aren’t paid`),
         'people with days that aren’t paid',

@@ -7,31 +7,27 @@ import { addMonths, monthText, nameOfMonth } from '../../../core/values/dates'
 import { num } from '../../../core/values/values'
 import { numberIn } from '../../../imports/importing'
 import { calcPay } from '../../pay/calc'
+import { chOf } from '../../pay/channels'
 import { allHeads, type PayHead } from '../../pay/components'
 import { msfItems, msfText } from '../../pay/formula'
 import { runOf } from '../../pay/runs'
 import { salaryAt } from '../../pay/salaries'
 import { statusTxt } from '../../status'
-import { codeKey, sameCodes } from '../columns'
-import { readStatus } from '../typing'
 import { findMaster, type MasterLayout, type Places, placesOf } from './masterlayout'
-import {
-  amountReader,
-  figureIn,
-  isSame,
-  type PlanRow,
-  personIn,
-  type SheetCells,
-  textIn,
-  type UploadPlan,
-} from './plan'
+import { cellReader, type Person, peopleIn, unreadIn } from './people'
+import { figureIn, isSame, type PlanRow, type RowFault, type SheetCells, textIn, type UploadPlan } from './plan'
 import { dayReader } from './readdays'
+import { unreadNote } from './reademployees'
 import { bare, readFormula, refsIn } from './readformula'
 
 const EVERYWHERE = { fine: /^fines?$/i, bonus: /^bonus/i }
 /** Some sheets have one column for advances that are taken back, others two, and call another thing an advance. */
 const OWN = { ...EVERYWHERE, advDed: /deduction\s*advances/i, ded: /salary\s*settlement/i, advPay: /^advance$/i }
 const OTHER = { ...EVERYWHERE, ded: /^deduction$/i, advThis: /^advances$/i, advRec: /^advance$/i }
+
+/** Columns that follow from others, or are there for paper. */
+const FOLLOWS =
+  /^(balance|absent\s*days|social\s*security|salary\s*after|net\s*salary|overtime|s(r|l)?\W*no\b|.*external\s*wps)/i
 
 /** Where the amounts of a month stand, by figure. */
 function amountPlaces(titles: readonly string[], heads: readonly PayHead[]): Places {
@@ -59,12 +55,14 @@ function countedFrom(
   return isCounted ? Number(tail[0]?.date.slice(8)) : undefined
 }
 
-/** Texts of an employee that aren't in the sheet as he has them. */
-function textsIn(employee: Employee | undefined, read: (key: string) => string): Partial<Employee> {
-  const [name, rem, site, trade] = [read('name'), read('rem'), read('site'), read('trade')]
+/** What the sheet says of somebody that isn't so already. */
+function aboutIn({ employee, ...person }: Person, { titles, places }: MasterLayout): Partial<Employee> {
+  const cell = cellReader(person, titles)
+  const [name, site, trade] = [places.name, places.site, places.trade].map(cell.text)
+  const isSameStatus = employee && isSame(statusTxt(employee), textIn(person.row[places.rem ?? -1]))
   return {
-    ...(employee && name !== employee.name && { name }),
-    ...(rem && !(employee && isSame(statusTxt(employee), rem)) && readStatus(rem)),
+    ...(employee && name && name !== employee.name && { name }),
+    ...(!isSameStatus && cell.status(places.rem)),
     ...(site && site !== employee?.site && { site }),
     ...(trade && trade !== (employee?.trade || employee?.designation) && { trade }),
   }
@@ -74,14 +72,18 @@ function textsIn(employee: Employee | undefined, read: (key: string) => string):
 function payIn(
   company: Company,
   month: string,
-  employee: Employee | undefined,
+  { employee, ...person }: Person,
   row: PayRunRow | undefined,
-  read: (key: string) => number | undefined,
+  { titles, places }: MasterLayout,
 ): Pick<PlanRow, 'fields' | 'amounts'> {
-  const [rate = 0, amount = 0, installment, openBal] = [read('rate'), read('gross'), read('inst'), read('bal')]
+  const cell = cellReader(person, titles)
+  const [rate = 0, amount = 0, installment] = [places.rate, places.gross, places.inst].map(place => cell.amount(place))
+  const openBal = employee ? undefined : cell.amount(places.bal, true)
+  const payChannel = cell.channel(places.via)
   const own: Partial<Employee> = {
     ...(installment !== undefined && installment !== num(employee?.installment) && { installment }),
-    ...(!employee && openBal && { openBal }),
+    ...(openBal && { openBal }),
+    ...(payChannel && payChannel !== (employee ? chOf(employee) : 'bank') && { payChannel }),
   }
   const say = (fields: Partial<Employee>, amounts = {}) => ({ fields: { ...own, ...fields }, amounts })
   const { payType, dailyRate, hourlyRate, basic } = (employee ? salaryAt(employee, month) : {}) as Partial<Employee>
@@ -107,7 +109,7 @@ export function readMaster(
 ): UploadPlan | undefined {
   const layout = findMaster(sheets, chosen)
   if (!layout) return
-  const { month, titled, titles, places, lines, first } = layout
+  const { month, titled, titles, places, first } = layout
   const [mayPay, mayName] = ['payroll', 'hr'].map(edit => !refusal({ edit }))
   const run = runOf(company, month)
   const isFinal = run !== undefined && run.status !== 'draft'
@@ -115,59 +117,39 @@ export function readMaster(
   const tailFrom = mayPay && company.settings.payroll.hoursPeriod !== 'tail' ? countedFrom(layout, worked) : undefined
   const finesFollow = company.settings.payroll.fineMode === 'ladder'
 
-  const warnings: string[] = []
+  const faults: RowFault[] = []
   const days = dayReader(company)
-  const seen = new Set<string>()
-  const textAt = (row: SheetCells, key: string) => textIn(row[places[key] ?? -1])
-  const isPerson = (row: SheetCells) =>
-    /\p{L}/u.test(textAt(row, 'name')) && !/^total/i.test(textAt(row, 'name')) && !/^grand/i.test(textAt(row, 'code'))
+  const people = peopleIn(company, { ...layout, code: places.code, name: places.name }, faults)
   // The sums below everybody have formulas of their own.
-  const ofPeople = worked.slice(0, 39).map((line, at) => (isPerson(lines[at] ?? []) ? line : []))
+  const ofPeople = worked.slice(0, 39).map((line, at) => (people.some(person => person.at === at) ? line : []))
   const formula = mayPay ? readFormula(company, titles, ofPeople, first) : undefined
   const amountsAt = mayPay ? amountPlaces(titles, formula?.heads ?? allHeads(company)) : {}
-  const twice = sameCodes(lines.filter(isPerson).map(row => ({ code: textAt(row, 'code') })))
 
-  function readRow(row: SheetCells, at: number): PlanRow[] {
-    if (!isPerson(row)) return []
-    const [code, name] = [textAt(row, 'code'), textAt(row, 'name')]
-    const person = [code, name].filter(Boolean).join(' ')
-    const key = `${codeKey(code)} ${name.toUpperCase()}`
-    if (seen.has(key)) {
-      warnings.push(`Row ${first + at}: ${person} appears twice – only the first is used`)
-      return []
-    }
-    seen.add(key)
-    const found = personIn(company, { code, name }, twice, warnings)
-    if (!found) return []
-    const { employee } = found
-    const amountAt = amountReader(row, titles, person, warnings)
+  const rows = people.map((person): PlanRow => {
+    const { at, code, name, employee } = person
+    const cell = cellReader(person, titles)
     const stored =
       employee && (run?.rows.find(({ empId }) => empId === employee.id) ?? calcPay(company, employee, month))
     const amounts = Object.entries(amountsAt).flatMap(([key, place]) => {
       // A fine that the sheet works out by its table follows here, too.
-      const amount = key === 'fine' && finesFollow && worked[at]?.[place] ? undefined : amountAt(place)
+      const amount = key === 'fine' && finesFollow && worked[at]?.[place] ? undefined : cell.amount(place)
       return amount === undefined || Math.abs(amount - figureIn(stored, key)) <= halfCoin(company)
         ? []
         : [[key, amount] as const]
     })
-    const pay = mayPay ? payIn(company, month, employee, stored, key => amountAt(places[key])) : undefined
-    return [
-      {
-        empId: employee?.id,
-        code,
-        name,
-        fields: { ...(mayName && textsIn(employee, key => textAt(row, key))), ...pay?.fields },
-        days: days.read(
-          person,
-          employee,
-          layout?.days.map(({ place, date }) => [date, textIn(row[place])] as const) ?? [],
-        ),
-        amounts: isFinal ? {} : { ...Object.fromEntries(amounts), ...pay?.amounts },
-      },
-    ]
-  }
+    const pay = mayPay ? payIn(company, month, person, stored, layout) : undefined
+    return {
+      empId: employee?.id,
+      code,
+      name,
+      fields: { ...(mayName && aboutIn(person, layout)), ...pay?.fields },
+      days: days.read(person, layout.days),
+      amounts: isFinal ? {} : { ...Object.fromEntries(amounts), ...pay?.amounts },
+    }
+  })
 
-  const rows = lines.flatMap(readRow)
+  const read = [...Object.values(places), ...Object.values(amountsAt), ...layout.days.map(({ place }) => place)]
+  const unread = unreadIn(titles, people, read).filter(title => !FOLLOWS.test(title))
   const { msSign = {} } = company.settings.payroll
   const isOther =
     formula && Object.keys({ ...msSign, ...formula.signs }).some(key => formula.signs[key] !== msSign[key])
@@ -201,8 +183,10 @@ export function readMaster(
     warnings: [
       ...(isFinal ? [`The salaries of ${monthText(month)} are ${run.status}: their amounts stay as they are`] : []),
       ...days.warnings(),
-      ...warnings,
+      ...unreadNote(layout.title, unread),
+      ...(layout.others.length ? [`Only “${layout.title}” is read, not ${layout.others.join(', ')}`] : []),
     ],
+    faults,
   }
 }
 

@@ -1,7 +1,8 @@
+import { Refusal } from '../../../core/access/access'
 import { audit } from '../../../core/audit'
 import type { Company } from '../../../core/company'
 import { halfCoin } from '../../../core/money/money'
-import { readFormulas, readSheets } from '../../../core/output/sheets'
+import { type ReadSheet, readFormulas, readSheets } from '../../../core/output/sheets'
 import { byId, choose, whole } from '../../../core/records/records'
 import type { PayRun, PayRunRow } from '../../../core/staff'
 import { num } from '../../../core/values/values'
@@ -10,23 +11,43 @@ import { type EmployeeDraft, employeeOf, newEmployee, storeEmployees } from '../
 import { calcPay, typeInRow } from '../../pay/calc'
 import { ensureRun, putRows, recalculate, renewDrafts, runOf } from '../../pay/runs'
 import { openFrom } from '../../pay/salaries'
-import { changePayroll } from '../../pay/settings'
 import { advanceFigures, typedDay } from '../typing'
 import { countsOf, figureIn, joinRows, type PlanRow, type UploadPlan } from './plan'
-import { readEmployees, readTwoSheets } from './reademployees'
+import { readEmployees, readTwoSheets, unreadNote } from './reademployees'
 import { readMaster } from './readmaster'
+
+/** Some programs write formulas and leave it to others to work them out: every figure would be missing. */
+function demandResults(sheets: readonly ReadSheet[], formulas: readonly ReadSheet[]) {
+  const results = formulas.flatMap(([, rows], at) =>
+    rows.flatMap((row, line) =>
+      // An empty text is a result, too.
+      row.flatMap((formula, place) => (formula && !/""/.test(String(formula)) ? [sheets[at]?.[1][line]?.[place]] : [])),
+    ),
+  )
+  if (results.length && results.every(result => result == null))
+    throw new Refusal(
+      'The formulas of this workbook have no results. Open it in your spreadsheet program, save it there, and choose it again',
+    )
+}
 
 /** Reads a file, and changes nothing. `month` is the one that counts where the file names none. */
 export async function readUpload(company: Company, file: Blob, month: string): Promise<UploadPlan> {
-  const sheets = await readSheets(file)
-  const plan = readMaster(company, sheets, await readFormulas(file), month)
+  const [sheets, formulas] = [await readSheets(file), await readFormulas(file)]
+  demandResults(sheets, formulas)
+  const plan = readMaster(company, sheets, formulas, month)
   if (!plan) {
     const { rows, ...read } = readTwoSheets(company, sheets, month)
     return { ...read, rows: joinRows(rows) }
   }
   // Its other sheet has what there is no room for in the first.
-  const employees = sheets.filter(([name]) => /^employees$/i.test(name))
-  return { ...plan, rows: joinRows([...plan.rows, ...readEmployees(company, employees, plan.warnings)]) }
+  const list = sheets.find(([name]) => /^employees$/i.test(name))
+  if (!list) return plan
+  const { rows, warnings, unread } = readEmployees(company, list, plan.faults)
+  return {
+    ...plan,
+    rows: joinRows([...plan.rows, ...rows]),
+    warnings: [...plan.warnings, ...warnings, ...unreadNote(list[0], unread)],
+  }
 }
 
 /** A day has at most 24 hours, but a firm's own sheet counts as it is. */
@@ -43,7 +64,7 @@ function draftIn(company: Company, month: string, { empId, code, name, fields, d
   const worked = fields.payType === 'hourly' ? Object.keys(days) : []
   const [joinDate = ''] = [`${month}-01`, ...worked].sort()
   if (!employee) return [{ ...newEmployee(company), joinDate, ...fields, code, name }]
-  return [employee, fields, { month: openFrom(company, month), note: 'Salary sheet' }]
+  return [employee, fields, { month: openFrom(company, month, employee.id), note: 'Salary sheet' }]
 }
 
 /** Somebody's row with his amounts. What follows from the days and the salary by itself goes on doing so. */
@@ -65,7 +86,7 @@ export function applyUpload(company: Company, plan: UploadPlan) {
   const counts = countsOf(plan)
   whole(company, () => {
     if (tailFrom) {
-      changePayroll(company, { hoursPeriod: 'tail', tailFrom })
+      choose(company, { payroll: { ...company.settings.payroll, hoursPeriod: 'tail', tailFrom } })
       audit(company, 'Working hours period', `from the ${tailFrom}th of the previous month (from the uploaded sheet)`)
     }
     if (signs) choose(company, { payroll: { ...company.settings.payroll, msSign: signs, heads } })

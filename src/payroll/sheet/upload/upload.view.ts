@@ -1,16 +1,18 @@
 import { Refusal } from '../../../core/access/access'
 import { action, FILES, onChange, onClick, onFiles, VALUE } from '../../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../../core/ui/dialogs'
+import { list } from '../../../core/ui/list/list'
 import { CO, S } from '../../../core/ui/state'
 import { type Html, html } from '../../../core/values/html'
 import { setSheetMonth, sheetMonth } from '../chosen.view'
-import { countsOf, type UploadPlan } from './plan'
+import { changesIn, type UploadChange } from './changes'
+import { countsOf, type RowFault, type UploadPlan } from './plan'
 import { applyUpload, readUpload } from './upload'
 
 declare module '../../../core/ui/state' {
   interface ScreenState {
     /** A workbook that is being uploaded, and what it would change. */
-    upload?: { month: string; isReading?: boolean; plan?: UploadPlan }
+    upload?: { month: string; isReading?: boolean; plan?: UploadPlan; changes?: readonly UploadChange[] }
   }
 }
 
@@ -28,6 +30,7 @@ const shUploadRead = action('shUploadRead', access, async ([file]: File[]) => {
   upload.isReading = true
   try {
     upload.plan = await readUpload(CO(), file, upload.month)
+    upload.changes = changesIn(CO(), upload.plan)
     upload.month = upload.plan.month
   } finally {
     upload.isReading = false
@@ -44,17 +47,49 @@ const shUploadApply = action('shUploadApply', access, () => {
   toast(`${added} new · ${updated} updated · ${days} days loaded`, 'ok')
 })
 
+const faults = list<RowFault>({
+  key: 'upFaults',
+  title: 'Rows to look at',
+  heading: true,
+  view: [],
+  rows: () => S.upload?.plan?.faults ?? [],
+  order: () => ({ by: 'row', down: false }),
+  columns: [
+    { key: 'sheet', label: 'Sheet', value: ({ sheet }) => sheet, extra: true },
+    { key: 'row', label: 'Row', kind: 'number', value: ({ row }) => row },
+    { key: 'name', label: 'Employee', value: ({ name }) => name },
+    { key: 'why', label: 'What is wrong', value: ({ why }) => why, room: 2 },
+  ],
+  empty: 'Every row can be read',
+})
+
+const changes = list<UploadChange>({
+  key: 'upChanges',
+  title: 'What changes',
+  heading: true,
+  view: [],
+  rows: () => S.upload?.changes ?? [],
+  columns: [
+    { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
+    { key: 'name', label: 'Employee', value: ({ name }) => name },
+    { key: 'what', label: 'What', value: ({ what }) => what },
+    { key: 'before', label: 'Now', value: ({ before }) => before },
+    { key: 'after', label: 'In the file', value: ({ after }) => after },
+  ],
+  empty: 'Nothing changes',
+})
+
 function drawPlan(plan: UploadPlan): Html {
-  const { found, rows, notes, warnings } = plan
+  const { found, notes, warnings } = plan
   const { added, updated, days, amounts } = countsOf(plan)
-  const most = 10
-  const fresh = rows.filter(({ empId }) => !empId).slice(0, most)
+  const isIdle = added + updated + days + amounts === 0
   return html`
     <p><b>${found}</b>: <b>${updated}</b> employees to update, <b>${added}</b> new, <b>${days}</b> day entries, <b>${amounts}</b> amounts.
-      ${added + updated + days + amounts === 0 && 'Everything in it is here already.'}</p>
+      ${isIdle && !warnings.length && !plan.faults.length && 'Everything in it is here already.'}</p>
     ${notes.map(note => html`<p class="note">${note}</p>`)}
     ${warnings.map(warning => html`<p class="bad">${warning}</p>`)}
-    ${fresh.map(({ code, name }) => html`<p class="muted">+ new: ${code} ${name}</p>`)}`
+    ${plan.faults.length > 0 && faults.draw()}
+    ${!isIdle && changes.draw()}`
 }
 
 const drawUpload = (): Html => {

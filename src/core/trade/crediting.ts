@@ -1,15 +1,15 @@
-import { Refusal } from '../../core/access/access'
-import { demandOpen } from '../../core/access/lock'
-import { audit } from '../../core/audit'
-import type { Company } from '../../core/company'
-import { exactly, isOwed } from '../../core/money/money'
-import { allBy, put, remove, whole } from '../../core/records/records'
-import { isNote, isSale } from '../../core/trade/doctypes'
-import { type Doc, live, rate } from '../../core/trade/documents'
-import { balanceOf, isOpen } from '../../core/trade/figures'
-import { appliedTo, docBalance, type Payment } from '../../core/trade/payments'
-import { today } from '../../core/values/dates'
-import { gid, num } from '../../core/values/values'
+import { Refusal } from '../access/access'
+import { demandOpen, despiteLocks } from '../access/lock'
+import { audit } from '../audit'
+import type { Company } from '../company'
+import { exactly, isOwed } from '../money/money'
+import { allBy, put, remove, whole } from '../records/records'
+import { today } from '../values/dates'
+import { gid, num } from '../values/values'
+import { isNote, isSale } from './doctypes'
+import { type Doc, live, rate } from './documents'
+import { balanceOf, isOpen } from './figures'
+import { appliedTo, docBalance, type Payment } from './payments'
 
 /** What a credit note can still pay: nothing of it was given back in money or taken off an invoice. */
 export const creditLeft = (company: Company, note: Doc) => (live(note) ? docBalance(company, note) : 0)
@@ -46,7 +46,6 @@ export function applied(note: Doc, invoice: Doc, amount: number): Payment[] {
 export function applyCredit(company: Company, note: Doc, invoice: Doc): number {
   const amount = creditable(company, note).includes(invoice) ? creditFor(company, note, invoice) : 0
   if (amount <= 0) throw new Refusal('There is nothing left to take off')
-  demandOpen(company, today())
   whole(company, () => {
     put(company, 'payments', ...applied(note, invoice, amount))
     audit(company, 'Credit note applied', `${note.number} → ${invoice.number}`)
@@ -74,10 +73,12 @@ export function fitCredits(company: Company, doc: Doc) {
     const over = -Math.min(docBalance(company, doc), docBalance(company, other))
     const half = counterpart(company, payment)
     if (!half || !isOwed(company, over, doc.cur)) continue
-    // Where the rates differ, the books of that day hold the difference.
+    // Where the rates differ, the books of that day hold the difference. Else no money moved, and they say nothing.
     if (rate(company, doc) !== rate(company, other)) demandOpen(company, payment.date)
     const amount = exactly(company, num(payment.amount) - over, doc.cur)
-    if (isOwed(company, amount, doc.cur)) put(company, 'payments', { ...payment, amount }, { ...half, amount })
-    else remove(company, 'payments', payment.id, half.id)
+    despiteLocks(() => {
+      if (isOwed(company, amount, doc.cur)) put(company, 'payments', { ...payment, amount }, { ...half, amount })
+      else remove(company, 'payments', payment.id, half.id)
+    })
   }
 }

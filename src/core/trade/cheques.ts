@@ -1,0 +1,54 @@
+import type { Company } from '../company'
+import { isOwed, money } from '../money/money'
+import { derivedFrom } from '../records/derived'
+import { byId } from '../records/records'
+import { recordsThat } from '../records/those'
+import { feature } from '../settings/features'
+import { today } from '../values/dates'
+import { type Side, T } from './doctypes'
+import { hasBounced, type Payment, payBase, payDate, payDir, payOk } from './payments'
+
+feature('pdc', { group: 'Accounts', label: 'Post-dated cheques' })
+
+/** What takes the money of a bounced cheque back is none. */
+export const isCheque = ({ chqNo, method, bounceOf }: Payment) => !bounceOf && (Boolean(chqNo) || method === 'Cheque')
+
+/** How far a cheque has come. */
+export function chequeState(company: Company, cheque: Payment): 'bounced' | 'cleared' | 'post-dated' | 'deposited' {
+  if (hasBounced(company, cheque)) return 'bounced'
+  if (cheque.cleared) return 'cleared'
+  return payDate(cheque) > today() ? 'post-dated' : 'deposited'
+}
+
+const dated = recordsThat('payments', ({ date, chqDate = '' }) => chqDate > date)
+
+/** By how much balances are lower than their ledgers: a cheque lowers one at once, and the other on its own date. */
+const ahead = derivedFrom(
+  company => [dated(company), company.docs, company.expenses],
+  (company, day: string) => {
+    const sums = { c: new Map<string, number>(), s: new Map<string, number>() }
+    for (const payment of dated(company)) {
+      if (!payOk(payment) || payment.date > day || payDate(payment) <= day) continue
+      const doc = byId(company.docs, payment.docId)
+      const expense = byId(company.expenses, payment.expId)
+      if (payment.expId && !expense) continue
+      const side = doc ? (T[doc.type]?.party ?? 'c') : expense ? 's' : (payment.ptype ?? 'c')
+      const id = (doc ? doc.partyId : expense ? expense.supplierId : payment.partyId) ?? ''
+      const amount = (side === 's' ? -1 : 1) * payDir(company, payment) * payBase(company, payment)
+      sums[side].set(id, (sums[side].get(id) ?? 0) + amount)
+    }
+    return sums
+  },
+)
+
+/** The cheques that were taken off a party's balance, or those of all, before they can be cashed. */
+export function postDated(company: Company, side: Side, id?: string, day = today()): number {
+  const sums = ahead(company, day)[side]
+  return id === undefined ? [...sums.values()].reduce((sum, amount) => sum + amount, 0) : (sums.get(id) ?? 0)
+}
+
+/** Tells of them beside the balance, where there are some. */
+export function postDatedText(company: Company, side: Side, id?: string, day?: string): string {
+  const amount = postDated(company, side, id, day)
+  return isOwed(company, Math.abs(amount)) ? `${money(company, amount)} in post-dated cheques` : ''
+}

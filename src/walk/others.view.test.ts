@@ -1,0 +1,3 @@
+import { walkThrough } from './walk.view'
+
+walkThrough('others', ['saveRec transfers', 'saveUser'])

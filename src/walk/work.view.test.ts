@@ -1,0 +1,3 @@
+import { walkThrough } from './walk.view'
+
+walkThrough('work', ['rxRestore', 'openBin', 'myPw'])
