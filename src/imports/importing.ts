@@ -184,7 +184,7 @@ export async function importRows(
     if (company[name] !== stored) continue
     if (records.length)
       whole(company, () => {
-        put(company, name, ...(records as never[]))
+        put(company, name, records as never[])
         audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
       })
     return result
