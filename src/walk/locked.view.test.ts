@@ -35,7 +35,7 @@ test('whatever somebody does with a document that has a password, he is asked fo
       const content = { ...doc, id: `locked${at}`, type, number: `LOCKED-${at}`, notes: SECRET, lines }
       return { ...content, pw: { salt: 'a', h: 'b' }, versions: [{ at: '', by: '', snap: content }] }
     })
-    put(CO(), 'docs', ...sealed)
+    put(CO(), 'docs', sealed)
     put(CO(), 'bin', { ...(sealed[0] as Doc), id: 'deleted', deletedAt: '2026-05-10', _payments: [] })
     forgetPasswords()
     return [...sealed.map(({ id }) => id), 'locked0@0', 'deleted']
