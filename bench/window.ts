@@ -139,8 +139,10 @@ async function measure(size: number) {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]?.pages()[0] as Page
   await page.locator('#wsSel').waitFor()
-  const usable = await page.evaluate(
-    () => performance.timeOrigin + (performance.getEntriesByName('usable')[0]?.startTime ?? 0),
+  const marks = await page.evaluate(() =>
+    ['usable', 'figures'].map(
+      mark => performance.timeOrigin + (performance.getEntriesByName(mark)[0]?.startTime ?? Number.NaN),
+    ),
   )
   // This menu names every screen.
   await page.evaluate(() => localStorage.setItem('ql-ui', '{"layout":"classic"}'))
@@ -170,11 +172,12 @@ async function measure(size: number) {
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
-  return [Number(usable) - started, ...saves, ...waits]
+  return [...marks.map(time => time - started), ...saves, ...waits]
 }
 
 const names = [
   'Start to usable page',
+  'Start to the figures of the dashboard',
   'First change on the disk',
   'Next change on the disk',
   ...[...steps, ...works].map(([name]) => name),

@@ -22,7 +22,9 @@ export interface AccountGroup {
   sec?: string
 }
 
-const [CURRENT, CAPITAL, LIABILITIES] = ['Current assets', 'Capital & reserves', 'Current liabilities']
+/** What belongs to the owners. */
+export const CAPITAL = 'Capital & reserves'
+const [CURRENT, LIABILITIES] = ['Current assets', 'Current liabilities']
 
 /** In the order of every statement. */
 export const GROUPS: readonly AccountGroup[] = [
@@ -62,6 +64,9 @@ export interface SystemLedger {
   hidden?(company: Company): boolean
 }
 
+/** What was earned before this financial year. */
+export const RETAINED = 'RETAINED'
+
 /** The ledgers that every company has, by id. Each module adds its own. */
 export const SYS: Record<string, SystemLedger> = {
   SALES: { name: 'Sales', group: 'sales' },
@@ -85,6 +90,8 @@ export const SYS: Record<string, SystemLedger> = {
   FX: { name: 'Exchange gain / loss (realised)', group: 'indinc' },
   FX_UNR: { name: 'Exchange gain / loss (unrealised)', group: 'indinc' },
   TAX_OTH: { name: 'Other taxes payable (Tax 2 / Tax 3)', group: 'duties' },
+  // Nobody books there: statements work it out.
+  [RETAINED]: { name: 'Retained earnings (earlier years)', group: 'reserves', hidden: () => true },
 }
 
 export interface LedgerInfo {
@@ -160,13 +167,16 @@ export function ledgerInfo(company: Company, id: string): LedgerInfo {
 const place = new Map(GROUPS.map(({ id }, at) => [id, at]))
 const { compare } = new Intl.Collator()
 
+/** Ledgers by group and name. */
+export const inGroups = (company: Company, ids: Iterable<string>): readonly LedgerInfo[] =>
+  Array.from(ids, id => ledgerInfo(company, id)).sort(
+    (a, b) => (place.get(a.group) ?? 0) - (place.get(b.group) ?? 0) || compare(a.name, b.name),
+  )
+
 /** Every ledger that can be chosen, by group and name. */
 export const allLedgers = derived((company: Company): readonly LedgerInfo[] => {
   const system = Object.keys(SYS).filter(id => !SYS[id]?.hidden?.(company))
-  const all = new Set([...system, ...ledgerKinds.flatMap(({ list }) => list(company))])
-  return [...all]
-    .map(id => ledgerInfo(company, id))
-    .sort((a, b) => (place.get(a.group) ?? 0) - (place.get(b.group) ?? 0) || compare(a.name, b.name))
+  return inGroups(company, new Set([...system, ...ledgerKinds.flatMap(({ list }) => list(company))]))
 })
 
 /** The ledgers of means of payment that are no accounts of their own, by the id that payments name. */

@@ -33,6 +33,5 @@ export function opsDoc(
     ...content,
     lines: lines.map(line => ({ unit: '', mode: 'qty', disc: 0, ...line })),
   })
-  const made = { ...doc, id }
-  return storeMade(company, made, made)
+  return storeMade(company, { ...doc, id })
 }

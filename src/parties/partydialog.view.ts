@@ -13,7 +13,7 @@ import { render } from '../core/ui/page'
 import { CO, F, money, S, SET } from '../core/ui/state'
 import { goToLines } from '../documents/editor/draft.view'
 import { docForm } from '../documents/editor/fields.view'
-import { partyOf, typedParty } from '../documents/parties'
+import { partyOf, partySnap, typedParty } from '../documents/parties'
 import { newParty } from './parties'
 
 const abroad = COUNTRIES.filter(({ iso }) => iso !== 'AE').map(({ iso, n }) => [iso, n] as const)
@@ -100,9 +100,11 @@ function known(doc: Doc): Partial<Party> {
   return partyOf(CO(), doc) ? {} : typedParty(doc)
 }
 
-function takeOver(id: string) {
+function takeOver(doc: Doc, party: Party) {
   forgetTyped(PARTY_FIELD)
-  docForm.set('partyId', id)
+  if (partyOf(CO(), { ...doc, partyId: party.id })) docForm.set('partyId', party.id)
+  // Whoever has to be approved first can't be chosen yet, but the document is his.
+  else Object.assign(doc, partySnap(doc.date, party))
   render()
   goToLines()
 }
@@ -125,7 +127,10 @@ const dialogFor = (side: Side) =>
       return { ...newParty(company, side), ...(doc && known(doc)) }
     },
     begin: party => (side === 'c' ? { ...party, vatTreat: party.vatTreat || 'registered' } : party),
-    added: ({ id }) => waiting(side) && takeOver(id),
+    added(party) {
+      const doc = waiting(side)
+      if (doc) takeOver(doc, party)
+    },
     told: ({ name }) => `Saved ${name.trim()}`,
     question: party => question(side, party),
   })

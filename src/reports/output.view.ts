@@ -79,14 +79,15 @@ export const repXLS = action('repXLS', { right: 'export', view: 'rep' }, async (
   const { filter, report } = openReport()
   const { title, cols, rows, foot } = report
   const inSheet = (cells: readonly Cell[]) => cols.map(({ kind }, at) => sheetCell(kind, cells[at] as string | number))
+  const above = [[SET().name], [title], [`${filter.from} to ${filter.to}`], []]
+  const head = above.length
   function* sheet() {
-    yield [SET().name]
-    yield [title]
-    yield [`${filter.from} to ${filter.to}`]
-    yield []
+    yield* above
     yield cols.map(({ label }) => label)
     for (const { cells } of eachOf(rows)) yield inSheet(cells)
     if (foot) yield inSheet(foot)
   }
-  await saveFile(`${safeName(title)}.xlsx`, await xlsxBlob([['Report', sheet()]]))
+  const sums = [...rows.entries()].flatMap(([at, { bold }]) => (bold ? head + 1 + at : []))
+  const looks = { head, bold: [0, 1, ...sums, head + 1 + rows.length] }
+  await saveFile(`${safeName(title)}.xlsx`, await xlsxBlob([['Report', sheet(), looks]]))
 })

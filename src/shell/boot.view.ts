@@ -93,13 +93,20 @@ async function leave(desktop: DesktopBridge) {
   })
 }
 
+/** Shows what waited for the figures of a large company. */
+function showFigures() {
+  renderSoon()
+  // For the benchmark.
+  performance.mark('figures')
+}
+
 /** Turns the loaded page into a working window. */
 export async function boot() {
   card = drawWait()
   // Also while it waits for the answer to a question about the date.
   gates.unshift(() => (isDateOdd() ? undefined : card))
   saveMessages.push(toast)
-  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void workAhead(CO()).then(renderSoon))
+  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void workAhead(CO()).then(showFigures))
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
     if (rest.now() && !isTyping()) return

@@ -3,7 +3,7 @@ import { journalRewrites } from '../books/journal'
 import { SYS } from '../books/ledgers'
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
-import { derived, derivedFrom } from '../core/records/derived'
+import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { firstSettings } from '../core/settings/settings'
 import type { Doc, DocContent } from '../core/trade/documents'
@@ -155,26 +155,13 @@ function splitLine(line: JournalLine, parts: readonly GstPart[]): JournalLine[] 
   }))
 }
 
-const docOf = ({ docs }: Company, { src }: JournalEntry): Doc | undefined =>
-  src?.k === 'doc' ? byId(docs, src.id) : undefined
-
-const expenseOf = ({ expenses }: Company, { src }: JournalEntry): Expense | undefined =>
-  src?.k === 'exp' ? byId(expenses, src.id) : undefined
-
-/** Entries stay the same objects as long as nothing changes that they follow from. */
-const splitEntry = derivedFrom(
-  (company, entry: JournalEntry) => {
-    const doc = docOf(company, entry)
-    return [doc ?? expenseOf(company, entry), doc && partyOf(company, doc)]
-  },
-  (company, entry): JournalEntry => {
-    const [doc, expense] = [docOf(company, entry), expenseOf(company, entry)]
-    const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
-    return parts
-      ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) }
-      : entry
-  },
-)
+function splitEntry(company: Company, entry: JournalEntry): JournalEntry {
+  const { k, id } = entry.src ?? {}
+  const doc = k === 'doc' ? byId(company.docs, id) : undefined
+  const expense = k === 'exp' ? byId(company.expenses, id) : undefined
+  const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
+  return parts ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) } : entry
+}
 
 /** The ledgers that vouchers name. */
 const named = derived(({ vouchers }) => new Set(vouchers.flatMap(({ lines }) => lines.map(({ acc }) => acc))))

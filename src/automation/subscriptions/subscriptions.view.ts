@@ -1,4 +1,4 @@
-import { can, Refusal } from '../../core/access/access'
+import { byItself, can, Refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
 import { taxName } from '../../core/money/region'
@@ -55,7 +55,7 @@ const fresh = form<NewSub>('subNew', [
   },
   { key: 'qty', label: 'Quantity (users / seats)', kind: 'number' },
   { key: 'start', label: 'Start', kind: 'date' },
-  { key: 'price', label: 'Special price (optional)', kind: 'money' },
+  { key: 'price', label: 'Special price (optional)', kind: 'money', open: { right: 'price' } },
   { key: 'trial', label: 'Free trial days (empty = plan)', kind: 'number' },
   { key: 'coupon', label: 'Coupon (optional)', when: () => CO().subCoupons.some(({ off }) => !off) },
 ])
@@ -200,7 +200,7 @@ const SUB_TABS = [
 
 /** The open company's customers are invoiced without anybody thinking of it. */
 function billOpen() {
-  if (F('subs') && can('sales', 'edit')) billNow(CO(), 'made automatically')
+  if (F('subs') && can('sales', 'edit')) byItself(() => billNow(CO(), 'made automatically'))
 }
 
 /** Four hours, in seconds. */

@@ -16,8 +16,9 @@ export const totalsOf = derivedFrom(
   () => [],
   (company, doc: Doc) => {
     const totals = docTotals(company, doc)
-    const { net, tax, total, qty } = totals
-    return { net, tax, total, qty, left: partLeft(totals), base: total * rate(company, doc) }
+    const { net, tax, rc, total, qty, extra } = totals
+    const other = extra.reduce((sum, { amount }) => sum + amount, 0)
+    return { net, tax, rc, other, total, qty, left: partLeft(totals), base: total * rate(company, doc) }
   },
 )
 

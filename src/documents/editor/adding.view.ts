@@ -14,7 +14,8 @@ import { CO, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { getD } from '../access.view'
-import { addCharge, addGroupLine, addItems, pasteRows, scanItem } from '../changes/adding'
+import { addCharge, addGroupLine, addItems, scanItem } from '../changes/adding'
+import { pasteRows } from '../changes/pasting'
 import { lineTax } from '../lines'
 import { itemPrice } from '../prices'
 import { editorItems } from './options.view'
@@ -152,8 +153,10 @@ const pasted = form<{ rows: string }>('paste', [
 ])
 
 function addPasted(text: string) {
-  const count = pasteRows(CO(), getD(), text)
-  toast(`${count} lines added`, 'ok')
+  const { count, unread } = pasteRows(CO(), getD(), text)
+  const added = `${count} lines added`
+  if (unread.length) toast(`${added} – columns that aren’t read: ${unread.join(', ')}`)
+  else toast(added, 'ok')
 }
 
 const doPaste = action('doPaste', {}, () => {

@@ -53,8 +53,8 @@ import { editRec, entryEditor } from '../entries.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
-import { cashFlow, changePayment, deletePayment, isTakenBack, METHODS } from './payments'
-import { makeReceipt } from './receipts'
+import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
+import { makeReceipt, withReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundOf } from './refunds'
 import { reminder } from './reminder.view'
@@ -382,5 +382,7 @@ export function install() {
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: changePayment,
+    correct: correctedPayment,
+    follow: withReceipt,
   })
 }

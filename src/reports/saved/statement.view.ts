@@ -1,8 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { inCoins } from '../../core/money/money'
-import { xlsxBlob } from '../../core/output/sheets'
+import { amountCell, xlsxBlob } from '../../core/output/sheets'
 import { kept } from '../../core/records/kept'
 import { byId } from '../../core/records/records'
 import { type Side, typeName } from '../../core/trade/doctypes'
@@ -152,11 +151,14 @@ const ebStmtXLS = action('ebStmtXLS', { right: 'export', view: 'rep' }, async ()
   const [company, statement] = [CO(), shown()]
   const { heads, rows, sums } = statementTable(company, statement)
   const rounded = (cells: readonly (string | number)[]) =>
-    cells.map(cell => (typeof cell === 'number' ? inCoins(company, cell) : cell))
+    cells.map(cell => (typeof cell === 'number' ? amountCell(company, cell) : cell))
   const dated = rows.map(([date, ...cells]) => [new Date(`${date}T00:00Z`), ...rounded(cells)])
   const total = [`Total (${company.settings.currency})`, '', ...rounded(sums)]
   audit(company, 'Report Excel', statement.name)
-  await saveFile(fileName(statement, 'xlsx'), await xlsxBlob([['Statement', [heads, ...dated, total]]]))
+  await saveFile(
+    fileName(statement, 'xlsx'),
+    await xlsxBlob([['Statement', [heads, ...dated, total], { bold: [rows.length + 1] }]]),
+  )
 })
 
 /** What was only previewed keeps its choices. */
