@@ -70,7 +70,8 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
   let opening = 0
   const years = newYears(company).filter(({ date, changes }) => date <= to && changes.has(ledger))
   const type = 'New financial year'
-  const particulars = ledger === RETAINED ? type : `${type} → ${ledgerInfo(company, RETAINED).name}`
+  const particulars =
+    ledger === RETAINED ? 'Earned in the year before' : `${type} → ${ledgerInfo(company, RETAINED).name}`
   function beginYears(upto: string) {
     for (let year = years[0]; year && year.date <= upto; year = years[0]) {
       years.shift()

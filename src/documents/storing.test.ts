@@ -152,7 +152,10 @@ test('prices and discounts of a sale are only changed by those who may', () => {
 test('whoever may not sells nothing for less, whichever way the price comes down', () => {
   const lines = [pens(10, { price: 10, tax: 5 }), pens(-1, { price: 50, itemId: 'visit' })]
   const company = shop({}, doc('old', 'TI', pens(0), { discount: 5, shipping: -5, lines }))
-  put(company, 'items', { id: 'pen', name: 'Pen', price: 10, track: true }, { id: 'visit', name: 'Visit', price: 50 })
+  put(company, 'items', [
+    { id: 'pen', name: 'Pen', price: 10, track: true },
+    { id: 'visit', name: 'Visit', price: 50 },
+  ])
   fxAdd(company, { cur: 'USD', date, rate: 3.67 })
   const user = (rights: User['rights']) => {
     chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u', rights }] })

@@ -194,7 +194,7 @@ export async function importRows(
     const isNew = ({ id }: AnyRow) => !byId<AnyRow>(stored, id)
     if (records.length)
       whole(company, () => {
-        put(company, name, ...(records.filter(record => !isNew(record)) as never[]))
+        put(company, name, records.filter(record => !isNew(record)) as never[])
         result.held = addRecords(company, { [name]: records.filter(isNew) })
         audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
       })

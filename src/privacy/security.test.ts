@@ -41,9 +41,9 @@ test('who tries passwords again after a review is noticed again', () => {
   const company = newCompany({ audit: tried('10:00', '10:01', '10:02') })
   openStore(storeWith(company))
   choose(company, { secAck: new Date('2026-03-03T10:05:00').toISOString() })
-  put(company, 'audit', ...tried('10:06', '10:07'))
+  put(company, 'audit', tried('10:06', '10:07'))
   expect(secAlerts(company)).toEqual([])
-  put(company, 'audit', ...tried('10:08'))
+  put(company, 'audit', tried('10:08'))
   expect(secAlerts(company)).toMatchObject([{ kind: 'Repeated wrong passwords', who: 'Huda' }])
 })
 

@@ -11,6 +11,8 @@ import { CO, fdate } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
+import { withoutLocked } from '../documents/access.view'
+import { isLocked } from '../documents/files/password'
 import { toQty } from './arrived'
 import { BUYING, newest, told } from './buying'
 import { supplierName } from './quotations.view'
@@ -45,7 +47,12 @@ const fields = form<ReceiptDraft>('grn', [
     key: 'poId',
     label: 'Purchase order',
     width: 'full',
-    options: () => newest(CO(), waitingOrders(CO())),
+    // Whoever opened a locked one finds it here, too.
+    options: () =>
+      newest(
+        CO(),
+        waitingOrders(CO()).filter(order => !isLocked(order)),
+      ),
     changed(draft) {
       draft.lines = awaited(draft.poId)
     },
@@ -98,7 +105,7 @@ const save = action('grnSave', BUYING, () => {
 })
 
 export const grnModal = action('grnModal', BUYING, () => {
-  const [order] = waitingOrders(CO())
+  const [order] = withoutLocked(waitingOrders(CO()))
   if (!order) throw new Refusal('No purchase order is waiting for goods')
   fields.start({ poId: order.id, date: today(), dn: '', more: false, lines: awaited(order.id) })
   openModal('Goods received note', fields.draw, { wide: true, footer: mainButton('Save', onClick(save)) })

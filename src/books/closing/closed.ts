@@ -76,8 +76,10 @@ function reachesBack(company: Company, before: Company): boolean {
 /** Whether a setting is another that closed months follow from. Only their books tell which these are. */
 function hasOtherSettings(company: Company, { settings }: Company): boolean {
   if (company.settings === settings) return false
-  const { differs } = known.get(company) ?? closedBooks(company)
-  return differs(company.settings, settings)
+  const books = known.get(company) ?? closedBooks(company)
+  if (books.differs(company.settings, settings)) return true
+  known.set(company, books)
+  return false
 }
 
 /** What differs between two versions of the closed months: the largest amount of any ledger in any month. */

@@ -13,7 +13,7 @@ export type AddRecords = (company: Company, records: NewRecords) => string | und
  * what their user is told in place of the usual message.
  */
 export const addRecords = wrappable<AddRecords>((company, records) => {
-  for (const [name, added] of Object.entries(records)) put(company, name as Name, ...added)
+  for (const [name, added] of Object.entries(records)) put(company, name as Name, added)
   return undefined
 })
 

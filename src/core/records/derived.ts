@@ -1,6 +1,6 @@
 import type { Company } from '../company'
 import { ST } from '../store'
-import { clock, lastChange, lastChoice, noting, type Reads, snapshot, tell, watch } from './noticed'
+import { clock, lastChange, lastChoice, noteFor, noting, type Reads, snapshot, tell, watch } from './noticed'
 
 // Values worked out from records are kept until something changes that they follow from. Nobody names the lists and the
 // settings: noticed.ts notes which of them are read while a value is made. A value is asked for again and again, so it
@@ -13,10 +13,12 @@ export const same = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((value, i) => value === other[i])
 
 /** Makes a value for whoever asked for it: he follows from the same. */
-function made<Value>(reads: Reads, make: () => Value): Value {
+function made<Of, Value>(reads: Reads, make: (company: Company, of: Of) => Value, company: Company, of: Of): Value {
+  const outer = noteFor(reads)
   try {
-    return noting(reads, make)
+    return make(company, of)
   } finally {
+    noteFor(outer)
     tell(reads)
   }
 }
@@ -39,7 +41,7 @@ export function derived<Value>(make: (company: Company, before?: Value) => Value
     const before = kept && kept.at >= lastChoice(kept.reads) ? kept : undefined
     // What is taken over from before still follows from the same.
     const reads: Reads = { parts: new Set(before?.reads.parts) }
-    const value = made(reads, () => make(company, before?.value))
+    const value = made(reads, make, company, before?.value)
     known.set(company, { value, reads, at: clock })
     return value
   }
@@ -99,16 +101,14 @@ export function derivedFrom<Key extends string | object, Value>(
       tell(reads)
       return kept.value
     }
-    return made(reads, () => {
-      const now = sources(company, key)
-      if (kept && kept.at >= values.chosen && same(kept.sources, now)) {
-        kept.at = clock
-        return kept.value
-      }
-      const value = make(company, key)
-      known.set(key, { value, sources: now, at: clock })
-      return value
-    })
+    const now = made(reads, sources, company, key)
+    if (kept && kept.at >= values.chosen && same(kept.sources, now)) {
+      kept.at = clock
+      return kept.value
+    }
+    const value = made(reads, make, company, key)
+    known.set(key, { value, sources: now, at: clock })
+    return value
   }
 }
 
@@ -150,7 +150,7 @@ export function derivedById<Value>(
       tell(reads)
       return kept
     }
-    const value = made(reads, () => make(company, id))
+    const value = made(reads, make, company, id)
     known.set(id, value)
     return value
   }

@@ -32,20 +32,25 @@ export let clock = 0
 /** Notes what is read for the value that is being made. */
 let reading: Reads | undefined
 
-function note(part: Part) {
-  if (!reading || part.by === reading) return
-  reading.parts.add(part)
-  part.by = reading
+function note(part: Part, reads: Reads) {
+  reads.parts.add(part)
+  part.by = reads
 }
 
-/** Makes a value and notes down what is read for it; without `reads`, nobody is to follow from it. */
-export function noting<Value>(reads: Reads | undefined, make: () => Value): Value {
+/** Notes what is read from now on for another value. Answers the one before: its turn comes again. */
+export function noteFor(reads: Reads | undefined): Reads | undefined {
   const outer = reading
   reading = reads
+  return outer
+}
+
+/** Makes something and notes what is read for it; without `reads`, nobody is to follow from it. */
+export function noting<Value>(reads: Reads | undefined, make: () => Value): Value {
+  const outer = noteFor(reads)
   try {
     return make()
   } finally {
-    reading = outer
+    noteFor(outer)
   }
 }
 
@@ -86,7 +91,7 @@ function list(now: unknown): PropertyDescriptor {
   const part: Part = { now, since: clock }
   return {
     get() {
-      note(part)
+      if (reading && part.by !== reading) note(part, reading)
       return part.now
     },
     set(next) {
@@ -115,7 +120,8 @@ function fieldOf(name: string) {
     enumerable: true,
     get(this: Version) {
       const { values, parts } = this[HELD]
-      note(parts[at] as Part)
+      const part = parts[at] as Part
+      if (reading && part.by !== reading) note(part, reading)
       return values[at]
     },
   }
@@ -123,6 +129,7 @@ function fieldOf(name: string) {
   return field
 }
 
+/** The settings of a company, or what belongs to none: each of their fields is a part. */
 function choices(first: object): PropertyDescriptor {
   const parts: Part[] = []
   /** Which there are. Whoever asks for one that there isn't follows from this. */
@@ -144,7 +151,7 @@ function choices(first: object): PropertyDescriptor {
   let version = noting(undefined, () => versionOf(first))
   return {
     get() {
-      note(names)
+      if (reading && names.by !== reading) note(names, reading)
       return version
     },
     set(given: object) {

@@ -45,6 +45,6 @@ test('the next bill of an order proposes what those before left of it', () => {
 test('what is left of a box is billed in pieces', () => {
   const boxes = { ...order, id: 'boxes', lines: [{ itemId: 'pen', unit: 'box', uf: 12, qty: 2, price: 120 }] }
   const part = { ...order, id: 'part', type: 'PB', from: 'boxes', lines: [{ itemId: 'pen', qty: 5 }] }
-  put(company, 'docs', boxes, part)
+  put(company, 'docs', [boxes, part])
   expect(convert(company, boxes, 'PB').lines).toMatchObject([{ qty: 19, unit: 'pcs', price: 10 }])
 })

@@ -98,9 +98,8 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
 
 /** To the first line that is still empty. */
 export function goToLines() {
-  const rows = document.querySelectorAll('#screen-edit .lines tbody tr')
-  const row = rows[S.draft?.lines.findIndex(isBlank) ?? 0] ?? rows[0]
-  row?.querySelector<HTMLElement>('[role="combobox"]')?.focus()
+  const { lines } = getD()
+  docLines.begin(lines.find(isBlank) ?? lines[0])
 }
 
 /** A proposed number that somebody else has used meanwhile makes way for the next one. */

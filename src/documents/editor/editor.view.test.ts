@@ -123,7 +123,10 @@ test('an invoice that is being written follows the country that its writer choos
 })
 
 test('item prices follow a rate that is typed later, and without one nothing is saved', async () => {
-  put(CO(), 'items', { id: 'pen', name: 'Pen', price: 36.725 }, { id: 'cap', name: 'Cap', price: 36.725 })
+  put(CO(), 'items', [
+    { id: 'pen', name: 'Pen', price: 36.725 },
+    { id: 'cap', name: 'Cap', price: 36.725 },
+  ])
   await newDoc('TI', 'c3')
   addItems(CO(), getD(), new Map(['pen', 'cap'].map(id => [id, 1])))
   render()

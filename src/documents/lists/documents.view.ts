@@ -206,7 +206,7 @@ const docsView = (side: Side) => ({
 
 export function install() {
   ahead('docs', totalsOf)
-  // Whoever saves a document is told if its number is taken, or if there is one like it.
+  // Whoever saves a document is told if its number is taken, or if there is one like it: the first look-up takes long.
   aheadOfAll(
     ({ docs }) => countBy(docs, 'number', ''),
     ({ docs }) => countBy(docs, 'partyName', ''),

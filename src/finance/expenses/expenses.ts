@@ -153,7 +153,11 @@ export function deleteExpense(company: Company, id: string) {
   demandDeletable(company, expense)
   whole(company, () => {
     backOnAccount(company, ...allBy(company.payments, 'expId', id).filter(wasOnAccount))
-    remove(company, 'payments', ...paymentsOf(company, id).map(payment => payment.id))
+    remove(
+      company,
+      'payments',
+      paymentsOf(company, id).map(payment => payment.id),
+    )
     remove(company, 'expenses', id)
     audit(company, 'Expense deleted', expense.number)
   })

@@ -265,7 +265,7 @@ export function deletePayment(company: Company, id: string) {
   // A credit note taken off an invoice is a payment on each of them: both go together.
   const half = counterpart(company, payment)
   whole(company, () => {
-    remove(company, 'payments', id, ...(half ? [half.id] : []))
+    remove(company, 'payments', [id, ...(half ? [half.id] : [])])
     audit(company, 'Payment deleted', amount)
   })
 }

@@ -53,20 +53,22 @@ test('nothing is held for orders that are done with, drafts, services and what a
     { draftOnly: true },
     { dropShip: true },
   ]
-  put(company, 'docs', ...others.map((more, at) => doc(`o${at}`, 'SO', '', [{ qty: 5 }], more)))
+  put(
+    company,
+    'docs',
+    others.map((more, at) => doc(`o${at}`, 'SO', '', [{ qty: 5 }], more)),
+  )
   put(company, 'docs', doc('service', 'SO', '', [{ itemId: 'set' }, { itemId: '', desc: 'Fitting' }]))
   expect(soOpenLines(company)).toMatchObject([{ so: { id: 'order' }, itemId: 'pen', qty: 24 }])
 })
 
 test('goods on hold and at a customer’s are there, but nobody can sell them', () => {
-  put(
-    company,
-    'warehouses',
+  put(company, 'warehouses', [
     { id: 'hold', name: 'Quarantine', address: '', hold: true },
     { id: 'shop', name: 'Their shop', address: '', consign: 'amal' },
-  )
+  ])
   const moved = (wh: string, qty: number) => ({ id: wh, date: '2026-01-02', itemId: 'pen', qty, wh })
-  put(company, 'stockAdj', moved('hold', 4), moved('shop', 3))
+  put(company, 'stockAdj', [moved('hold', 4), moved('shop', 3)])
   expect([sellQty(company, 'pen'), sellQty(company, 'pen', 'order')]).toEqual([47 - 24 - 7, 40])
 })
 

@@ -34,7 +34,7 @@ test('an order is delivered as far as there is stock, and the rest stays open', 
   begin(item('pen', { openQty: 30, uoms }), item('service', { track: false }))
   const sold = order('SO-1', { qty: 2, ...carton }, { qty: 4 }, { qty: 4 }, { itemId: 'service', qty: 3 })
   // Another order holds a part of it.
-  put(company, 'docs', sold, order('SO-2', { qty: 1 }))
+  put(company, 'docs', [sold, order('SO-2', { qty: 1 })])
   const note = deliverNow(company, sold)
   expect(note).toMatchObject({ type: 'DN', from: 'SO-1', ref: 'SO-1', partyName: 'Amal' })
   expect(linesOf(note)).toEqual([

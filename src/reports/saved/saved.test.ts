@@ -29,8 +29,16 @@ test.each(['AED', 'KWD', 'INR'] as const)(
       const doc = byId(company.docs, docId)
       return doc && !(live(doc) && (T[doc.type]?.sale || T[doc.type]?.buy))
     })
-    remove(company, 'payments', ...idle.map(({ id }) => id))
-    remove(company, 'expenses', ...company.expenses.map(({ id }) => id))
+    remove(
+      company,
+      'payments',
+      idle.map(({ id }) => id),
+    )
+    remove(
+      company,
+      'expenses',
+      company.expenses.map(({ id }) => id),
+    )
     for (const party of ['c', 's'] as const)
       for (const { id, openBal } of party === 'c' ? company.customers : company.suppliers) {
         const { sums } = statementTable(company, { ...ALL, party, pid: id })
