@@ -141,7 +141,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const least = (most = 9) =>
       inRow().reduce((sum, { letters, room = 1 }) => sum + (letters ?? most * room) * letter + 20, 0)
     // Beside the table there are the edges of the page and of its card.
-    const room = (document.querySelector('#main')?.clientWidth || Number.POSITIVE_INFINITY) - 36
+    const room = (document.querySelector<HTMLElement>('#main')?.offsetWidth || Number.POSITIVE_INFINITY) - 36
     for (const { key, tucked } of seen)
       if (tucked && places.has(tucked) && least() + acts > room)
         for (const { key: other, below } of seen) if (other === key || below === key) places.set(other, tucked)
