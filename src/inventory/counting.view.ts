@@ -45,7 +45,7 @@ function readCount(typed: string, { id }: Item): string {
 }
 
 function drawDifference(text: string) {
-  return html`<b class="${text.startsWith('-') ? 'bad' : 'good'}">${text}</b>`
+  return html`<b class="${text.startsWith('−') ? 'bad' : 'good'}">${text}</b>`
 }
 
 function columns(): GridColumn<Item>[] {

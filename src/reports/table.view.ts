@@ -77,7 +77,7 @@ const isState = ({ kind }: ReportColumn, text: string) => kind === 'state' && ST
 function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Html): Html {
   const text = textIn(CO(), column, cell)
   const isNumber = isFigure({ kind: listedAs(column, false) })
-  const look = isNumber ? html`class="n${typeof cell === 'number' && cell < 0 && ' bad'}"` : html`dir="auto"`
+  const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
   const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold ? html`<b>${text}</b>` : text
   return html`
     <td ${look} title="${!isNumber && text}">${on ? html`<button class="link" title="${text}" ${on}>${shown}</button>` : shown}</td>`

@@ -182,7 +182,7 @@ function drawMetrics(head: Html): Html {
           {
             label: 'Churn this month',
             value: `${found.churnN} · ${found.churnPct.toFixed(1)}%`,
-            note: `−${money(found.churnMrr)} MRR`,
+            note: `${money(-found.churnMrr)} MRR`,
           },
         ])}
         <p class="muted">MRR = monthly value of paying subscriptions without VAT (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>

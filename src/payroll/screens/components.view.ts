@@ -161,7 +161,7 @@ const profiles = list<Employee>({
         payHeads(CO())
           .flatMap(({ k, n, type, method }) => {
             const amount = method === 'emp' && num(ownAmount(now(employee), k))
-            return amount ? `${n} ${type === 'earn' ? '+' : '−'}${money(amount)}` : []
+            return amount ? `${n} ${type === 'earn' ? '+' : '−'} ${money(amount)}` : []
           })
           .join(' · '),
       extra: true,
