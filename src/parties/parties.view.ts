@@ -6,7 +6,7 @@ import { postDated, postDatedText } from '../core/trade/cheques'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { list } from '../core/ui/list/list'
+import { list, toAdd } from '../core/ui/list/list'
 import { CO, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
@@ -17,7 +17,7 @@ import { refundParty } from '../finance/payments/refund.view'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/menu/listacts.view'
-import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { NAV, type ScreenView, VIEWS } from '../shell/menu/menu.view'
 import { repAbout, reports } from '../shell/reportlinks.view'
 import { ebDef } from '../shell/sorting.view'
 import { labelColumn, labelsPDF } from './labels.view'
@@ -100,6 +100,7 @@ function listFor(side: Side) {
         when: ({ id }) => isOwed(CO(), -balance(CO(), id)) && refundable(CO(), { partyId: id, ptype: side }) > 0,
       },
     ],
+    add: () => ({ label: side === 's' ? '+ Add supplier' : '+ Add customer', on: onClick(partyDialog[side].open) }),
     empty: 'No records yet. Add your first one or import from Excel.',
     files: false,
   })
@@ -114,16 +115,12 @@ const partyDoc = action(
 
 const lists = { c: listFor('c'), s: listFor('s') }
 
-const partyView = (side: Side) => ({
+const partyView = (side: Side): ScreenView => ({
   fill: true,
   acts: [
-    {
-      label: side === 's' ? '+ Add supplier' : '+ Add customer',
-      look: 'pri' as const,
-      on: onClick(partyDialog[side].open),
-    },
+    toAdd(lists[side]),
     { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
-    { label: 'Print address labels', on: onClick(labelsPDF, side) },
+    { label: 'Print address labels', rare: true, on: onClick(labelsPDF, side) },
     ...fileActs(partyList(side), onClick(exportList, partyList(side))),
     binAct(partyList(side)),
   ],

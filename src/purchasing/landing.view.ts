@@ -9,7 +9,6 @@ import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui
 import { form } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
-import { html } from '../core/values/html'
 import { BUYING, newest } from './buying'
 import { CHARGES, type LandedEntry, landable, landDel, landSave } from './landing'
 
@@ -81,7 +80,7 @@ export const landed = list<LandedCost>({
     { key: 'items', label: 'Items', value: itemsOf, room: 2 },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(landModal)}>+ Landed cost</button>`],
+  add: () => ({ label: '+ Landed cost', on: onClick(landModal) }),
   actions: [{ key: 'del', label: 'Del', icon: 'trash-2', on: onClick(del, ROW) }],
   buttons: ['del'],
   foot: 'Landed cost moves the amount from the expense ledger into Stock-in-hand and raises the average cost of the items on that bill.',

@@ -123,7 +123,7 @@ export const receipts = list<GoodsReceipt>({
     { key: 'dn', label: 'Delivery note', kind: 'code', value: ({ dn }) => dn },
     { key: 'by', label: 'By', value: ({ by }) => by, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(grnModal)}>+ Goods received note</button>`],
+  add: () => ({ label: '+ Goods received note', on: onClick(grnModal) }),
   actions: [{ key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) }],
   buttons: ['del'],
   foot: 'A goods received note does not change stock – stock comes in with the purchase bill. It is the proof used by three-way matching.',

@@ -95,11 +95,13 @@ function drawAct(act: Act | Html) {
 function drawActs(acts: readonly (Act | Html | false | undefined)[]): Html {
   const isRare = (act: (typeof acts)[number]): act is Act => Boolean(act && !(act instanceof Html) && act.rare)
   const rare = acts.filter(isRare)
+  // One alone takes no more room than the button that leads to it.
+  const hasMenu = rare.length > 1
   return html`
     <div class="acts">
-      ${acts.map(act => act && !isRare(act) && drawAct(act))}
+      ${acts.map(act => act && !(hasMenu && isRare(act)) && drawAct(act))}
       ${
-        rare.length > 0 &&
+        hasMenu &&
         html`
           <button class="btn" popovertarget="band-more">More ▾</button>
           <div class="menu" id="band-more" popover>

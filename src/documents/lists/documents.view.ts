@@ -11,7 +11,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { statusName, stPill } from '../../core/ui/pills'
 import { CO, money, S } from '../../core/ui/state'
@@ -155,7 +155,11 @@ export const docs = list<Doc>({
   open: 'edit',
   color: ({ hl }) => HL.find(color => color === hl),
   summary: (found, _, sum) => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(sum(WORTH))}</b>`,
-  empty: 'No documents match. Create one with the buttons above.',
+  add: () => ({
+    label: side() === 'sales' ? '+ New document' : '+ New purchase document',
+    on: onClick(newDocPick, side()),
+  }),
+  empty: 'No documents yet',
   taken: withoutLocked,
   files: false,
 })
@@ -192,11 +196,7 @@ const exportDocList = action(
 const docsView = (side: Side) => ({
   fill: true,
   acts: [
-    {
-      label: side === 'sales' ? '+ New document' : '+ New purchase document',
-      look: 'pri' as const,
-      on: onClick(newDocPick, side),
-    },
+    toAdd(docs),
     { label: searchLabel('docs'), on: onClick(advSearch) },
     ...fileActs('docs', onClick(exportDocList, side)),
     binAct(),

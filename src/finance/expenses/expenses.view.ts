@@ -19,7 +19,7 @@ import { drawFigures } from '../../core/ui/figures'
 import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { saveFile } from '../../core/ui/output/save'
 import { stPill } from '../../core/ui/pills'
@@ -103,6 +103,7 @@ const expenses = list<Expense>({
   ],
   open: 'edit',
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> expenses`,
+  add: () => ({ label: '+ Add expense', keys: 'Alt+E', on: onClick(expModal) }),
   empty: 'No expenses yet. Add rent, salaries, bills, fuel and anything else you spend on.',
   files: false,
 })
@@ -210,11 +211,7 @@ export function install() {
   })
   VIEWS.exp = () => ({
     fill: true,
-    acts: [
-      { label: '+ Add expense', look: 'pri', keys: 'Alt+E', on: onClick(expModal) },
-      reportAct('Expense report', 'expcat'),
-      ...fileActs('expenses', onClick(exportExp)),
-    ],
+    acts: [toAdd(expenses), reportAct('Expense report', 'expcat'), ...fileActs('expenses', onClick(exportExp))],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,
   })
   SHORTCUTS.push({

@@ -35,7 +35,7 @@ import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { stPill } from '../../core/ui/pills'
 import { CO, F, fdate, money } from '../../core/ui/state'
@@ -234,6 +234,7 @@ const all = list<Payment>({
     },
   ],
   open: 'edit',
+  add: () => ({ label: '+ Receive from customer', on: onClick(receiveModal) }),
   empty: 'No payments yet',
 })
 
@@ -318,7 +319,7 @@ export function install() {
   VIEWS.pay = () => ({
     fill: true,
     acts: [
-      { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
+      toAdd(all),
       { label: 'Pay supplier', on: onClick(paySuppModal) },
       F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
     ],

@@ -7,7 +7,7 @@ import { stockQty } from '../../core/stock/stock'
 import { onClick, ROW } from '../../core/ui/actions'
 import { matchNotes } from '../../core/ui/forms/choose'
 import { named } from '../../core/ui/forms/options'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { CO, F, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { colorFor, num } from '../../core/values/values'
@@ -139,6 +139,7 @@ export const items = list<Item>({
     },
   ],
   summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,
+  add: () => ({ label: '+ Add item', on: onClick(itemDialog.open) }),
   empty: 'No items yet',
   files: false,
 })
@@ -166,7 +167,7 @@ export function install() {
   VIEWS.items = () => ({
     fill: true,
     acts: [
-      { label: '+ Add item', look: 'pri', on: onClick(itemDialog.open) },
+      toAdd(items),
       { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
       F('barcode') && { label: 'Barcode labels', on: onClick(barcodeModal) },

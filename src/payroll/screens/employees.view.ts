@@ -12,6 +12,7 @@ import { shTemplate } from '../sheet/steps.view'
 import { shUploadModal } from '../sheet/upload/upload.view'
 import { statusTxt } from '../status'
 import { drawStatus, empCard } from './card.view'
+import { employeeDialog } from './employee.view'
 import { empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -26,7 +27,7 @@ function payOf(employee: Employee): string {
 
 const PAY = { access: { view: 'payroll' } }
 
-const employees = list<Employee>({
+export const employees = list<Employee>({
   key: 'employees',
   title: 'Employees',
   of: 'employees',
@@ -105,6 +106,7 @@ const employees = list<Employee>({
   ],
   buttons: ['open', 'edit', 'advance'],
   open: 'open',
+  add: () => ({ label: '+ Employee', on: onClick(employeeDialog.open) }),
   empty: 'No employee found',
 })
 

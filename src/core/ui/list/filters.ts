@@ -7,6 +7,7 @@ import { named, textsIn } from '../forms/options'
 import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
+import { isNarrow } from './table'
 
 type Choice = readonly [value: string, name: string, count?: number]
 
@@ -66,8 +67,8 @@ export interface OpenFilter<Row> extends Filter<Row> {
   chosen: string
 }
 
-/** More chips than these would take the room of the list. */
-const MOST_CHIPS = 24
+/** More chips than these would take a line of their own, and the rows need it more. */
+const mostChips = () => (isNarrow() ? 3 : 8)
 
 /** What somebody chose and is no longer offered lets everything through. */
 export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): OpenFilter<Row>[] =>
@@ -75,7 +76,7 @@ export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): 
     const choices = filter.options?.() ?? []
     const value = stateOf(key).chosen[filter.key] ?? ''
     const chosen = filter.date || choices.some(([offered]) => offered === value) ? value : ''
-    if (!filter.chips || choices.length <= MOST_CHIPS) return { ...filter, choices, chosen }
+    if (!filter.chips || choices.length <= mostChips()) return { ...filter, choices, chosen }
     const named = choices.map(([value, name]) => [value, value ? name : `${filter.label}: ${name}`] as const)
     return { ...filter, chips: undefined, choices: named, chosen }
   })
@@ -115,5 +116,5 @@ export function drawFilter<Row>(
     <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
       ${value && draw ? draw(String(name)) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
     </button>`
-  return html`<div class="listline" role="group" aria-label="${label}">${named && html`<span class="muted">${label}:</span>`}${choices.map(drawChip)}</div>`
+  return html`<div class="row" role="group" aria-label="${label}">${named && html`<span class="muted">${label}:</span>`}${choices.map(drawChip)}</div>`
 }

@@ -83,7 +83,7 @@ export function columnWidths<Row>(
   }
   // The last one gets whatever is left.
   const sized = [...placed.map(widthOfColumn), ...(buttons ? [''] : [])].slice(0, -1)
-  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px)`
+  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px + var(--end))`
   return {
     cols: html`<colgroup>${sized.map(width => html`<col style="width: calc(${width})">`)}<col></colgroup>`,
     style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
