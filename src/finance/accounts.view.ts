@@ -13,7 +13,7 @@ import { type Field, form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
-import { CO, fdate, money } from '../core/ui/state'
+import { CO, counted, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
@@ -38,7 +38,7 @@ export const shownBalance = ({ id }: CashAccount) => inCoins(CO(), accBalance(CO
 export function cashFigure() {
   const { accounts } = CO()
   const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
-  return { value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }
+  return { value: money(total), note: counted(accounts.length, 'account'), color: '#4d7c0f' }
 }
 
 const dialog = recordDialog('accounts', {

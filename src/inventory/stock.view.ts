@@ -10,7 +10,7 @@ import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
 import { list, toAdd } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
-import { CO, F, money, SET } from '../core/ui/state'
+import { CO, counted, F, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
@@ -164,7 +164,7 @@ function drawSums() {
   const count = (holds: (row: StockSummaryRow) => boolean) => qfmt(CO(), rows.filter(holds).length)
   const seesCost = !refusal(COST)
   return drawFigures([
-    seesCost && { label: 'Stock value (cost)', value: money(value), note: `${qfmt(CO(), rows.length)} items tracked` },
+    seesCost && { label: 'Stock value (cost)', value: money(value), note: `${counted(rows.length, 'item')} tracked` },
     {
       label: 'Value at sale price',
       value: money(worth),

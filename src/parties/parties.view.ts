@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { isOwed, qfmt } from '../core/money/money'
+import { isOwed } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
 import { postDated, postDatedText } from '../core/trade/cheques'
@@ -7,7 +7,7 @@ import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { list, toAdd } from '../core/ui/list/list'
-import { CO, money, SET } from '../core/ui/state'
+import { CO, counted, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
@@ -73,7 +73,7 @@ function listFor(side: Side) {
       },
     ],
     summary: (_, all) => html`
-      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
+      <b>${counted(all.length, 'record')}</b> · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
       ${postDatedText(CO(), side) && `· ${postDatedText(CO(), side)}`}`,
     actions: [
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
@@ -119,7 +119,11 @@ const partyView = (side: Side): ScreenView => ({
   fill: true,
   acts: [
     toAdd(lists[side]),
-    { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
+    {
+      label: 'Import Excel / CSV',
+      rare: CO()[partyList(side)].length > 0 || undefined,
+      on: onClick(importModal, partyList(side)),
+    },
     { label: 'Print address labels', rare: true, on: onClick(labelsPDF, side) },
     ...fileActs(partyList(side), onClick(exportList, partyList(side))),
     binAct(partyList(side)),

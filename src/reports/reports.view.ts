@@ -37,7 +37,7 @@ const repFind = action('repFind', { view: 'rep' }, (text: string) => {
 })
 
 const drawEntry = ({ key, title, description }: ReportKind): Html => html`
-  <li><button class="entry" title="${description}" ${onClick(repTab, key)}><span dir="auto"><b>${title}</b> <span class="muted">${description}</span></span></button></li>`
+  <li><button class="entry" ${onClick(repTab, key)}><b>${title}</b> <small class="muted">${description}</small></button></li>`
 
 interface Chip {
   key: string

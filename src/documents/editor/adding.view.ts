@@ -10,7 +10,7 @@ import { enter } from '../../core/ui/forms/cells'
 import { matches } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { perform, render } from '../../core/ui/page'
-import { CO, S } from '../../core/ui/state'
+import { CO, counted, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { getD } from '../access.view'
@@ -151,7 +151,7 @@ const pasted = form<{ rows: string }>('paste', [
 
 function addPasted(text: string) {
   const count = pasteRows(CO(), getD(), text)
-  toast(`${count} lines added`, 'ok')
+  toast(`${counted(count, 'line')} added`, 'ok')
 }
 
 const doPaste = action('doPaste', {}, () => {

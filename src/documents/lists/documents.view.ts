@@ -14,7 +14,7 @@ import { inDates } from '../../core/ui/list/filters'
 import { list, toAdd } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { statusName, stPill } from '../../core/ui/pills'
-import { CO, money, S } from '../../core/ui/state'
+import { CO, counted, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { binAct } from '../../shell/bin.view'
@@ -154,7 +154,7 @@ export const docs = list<Doc>({
   buttons: ['view', 'print', 'edit', 'pay'],
   open: 'edit',
   color: ({ hl }) => HL.find(color => color === hl),
-  summary: (found, _, sum) => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(sum(WORTH))}</b>`,
+  summary: (found, _, sum) => html`<b>${counted(found.length, 'document')}</b> · <b>${money(sum(WORTH))}</b>`,
   add: () => ({
     label: side() === 'sales' ? '+ New document' : '+ New purchase document',
     on: onClick(newDocPick, side()),

@@ -38,7 +38,7 @@ import { inDates } from '../../core/ui/list/filters'
 import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { stPill } from '../../core/ui/pills'
-import { CO, F, fdate, money } from '../../core/ui/state'
+import { CO, counted, F, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { docNext } from '../../documents/editor/draft.view'
@@ -262,12 +262,12 @@ function drawSums() {
     {
       label: 'Still to collect',
       value: money(invoices(company).sum),
-      note: `${qfmt(company, invoices(company).count)} open invoices`,
+      note: counted(invoices(company).count, 'open invoice'),
     },
     {
       label: 'Bills to pay',
       value: money(bills(company).sum),
-      note: `${qfmt(company, bills(company).count)} open bills`,
+      note: counted(bills(company).count, 'open bill'),
       color: '#7c3aed',
     },
   ])

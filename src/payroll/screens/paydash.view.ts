@@ -2,8 +2,9 @@ import { type Access, refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
-import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
+import { action, onClick, ROW } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
+import { monthField } from '../../core/ui/forms/day'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
@@ -105,7 +106,7 @@ function drawDash(): Html {
   const amount = (label: string, value: number, color?: string) => ({ label, value: money(value), color })
   return html`
     <div class="row">
-      <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setSheetMonth, VALUE)}></label>
+      <label>Payroll period ${monthField(setSheetMonth, [])('pdM', month)}</label>
       <span class="pill" style="--c: ${color}">${text}</span>
       <button class="btn ${next && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${next || 'Open the salary sheet'}</button>
     </div>

@@ -171,11 +171,15 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const cells = columns.map(field => ({
       look: lookOf(field),
       draw: drawerOf(field),
-      under: under(field).map(drawerOf),
+      // A date alone doesn't say what it is.
+      under: under(field).map(field => ({
+        name: isInput(field) && field.kind === 'date' && html`<span>${wordsOf(field.label)}</span>`,
+        draw: drawerOf(field),
+      })),
     }))
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under" dir="auto">${draw(line)}</div>`)}</td>`)}
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(({ name, draw }) => html`<div class="under" dir="auto">${name}${draw(line)}</div>`)}</td>`)}
         <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => (when?.(line) === false ? html`<i></i>` : drawn))}</td>
       </tr>`
     return html`
