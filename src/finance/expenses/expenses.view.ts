@@ -65,7 +65,7 @@ const expenses = list<Expense>({
       value: ({ category }) => category,
       draw: drawCategory,
     },
-    { key: 'lines', label: 'What was bought', value: whatFor, room: 2, extra: true },
+    { key: 'lines', label: 'What was bought', value: whatFor, extra: true },
     { key: 'ref', label: 'Bill no.', value: ({ ref }) => ref, hidden: true },
     {
       key: 'desc',

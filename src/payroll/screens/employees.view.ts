@@ -38,7 +38,12 @@ export const employees = list<Employee>({
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Employee', value: ({ name }) => name, draw: name => html`<b>${name}</b>`, room: 2 },
     { key: 'designation', label: 'Designation', value: ({ designation }) => designation, behind: 'name' },
-    { key: 'site', label: 'Site · trade', value: ({ site, trade }) => [site, trade].filter(Boolean).join(' · ') },
+    {
+      key: 'site',
+      label: 'Site · trade',
+      value: ({ site, trade }) => [site, trade].filter(Boolean).join(' · '),
+      extra: true,
+    },
     { key: 'phone', label: 'Phone', value: ({ phone }) => phone, hidden: true },
     {
       key: 'pay',
