@@ -106,7 +106,8 @@ function drawActs(acts: readonly (Act | Html | false | undefined)[], stay = fals
   const hasMenu = rare.length > 1
   return html`
     <div class="acts">
-      ${acts.map(act => act && !(hasMenu && isRare(act)) && drawAct(act))}
+      ${acts.map(act => act && !isRare(act) && drawAct(act))}
+      ${!hasMenu && rare.map(drawAct)}
       ${
         hasMenu &&
         html`

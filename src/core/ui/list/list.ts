@@ -173,7 +173,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         ${isLong && search} ${shown.map(filter => drawFilter(key, filter))}
         ${others.length > 1 && html`<button class="btn quiet" ${onClick(listClear, key)}>Clear</button>`}
         ${tools.map(tool => attempt(tool))}
-        ${told && html`<span class="muted ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
+        ${told && html`<span class="muted told ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
         ${hasFiles && files}
       </div>
       ${bars.map(bar => attempt(bar))}`
