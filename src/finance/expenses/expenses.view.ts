@@ -106,6 +106,7 @@ const expenses = list<Expense>({
     receiptAction,
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delExp, ROW) },
   ],
+  buttons: ['edit', 'pay', 'copy'],
   open: 'edit',
   summary: found => html`<b>${counted(found.length, 'expense')}</b>`,
   add: () => ({ label: '+ Add expense', keys: 'Alt+E', on: onClick(expModal) }),

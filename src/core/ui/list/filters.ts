@@ -77,7 +77,9 @@ export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): 
     const value = stateOf(key).chosen[filter.key] ?? ''
     const chosen = filter.date || choices.some(([offered]) => offered === value) ? value : ''
     if (!filter.chips || choices.length <= mostChips()) return { ...filter, choices, chosen }
-    const named = choices.map(([value, name]) => [value, value ? name : `${filter.label}: ${name}`] as const)
+    const named = choices.map(
+      ([value, name, count]) => [value, value ? name : `${filter.label}: ${name}`, count] as const,
+    )
     return { ...filter, chips: undefined, choices: named, chosen }
   })
 
@@ -105,16 +107,17 @@ export function drawFilter<Row>(
   { key, label, choices, chips, named, draw, date, chosen }: OpenFilter<Row>,
 ): Html | false {
   const id = `${list}-${key}`
+  const told = (count?: number) => count !== undefined && `· ${qfmt(CO(), count)}`
   if (date) return html`<label>${label} ${dayField(listFilter, [list, key])(id, chosen)}</label>`
   if (!choices.length) return false
   if (!chips)
     return html`
       <select id="${id}" aria-label="${label}" title="${choices.find(([value]) => value === chosen)?.[1]}" ${onChange(listFilter, list, key, VALUE)}>
-        ${choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)}
+        ${choices.map(([value, name, count]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name} ${told(count)}</option>`)}
       </select>`
   const drawChip = ([value, name, count]: Choice) => html`
     <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
-      ${value && draw ? draw(String(name)) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
+      ${value && draw ? draw(String(name)) : name} <i>${told(count)}</i>
     </button>`
   return html`<div class="row" role="group" aria-label="${label}">${named && html`<span class="muted">${label}:</span>`}${choices.map(drawChip)}</div>`
 }
