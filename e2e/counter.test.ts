@@ -34,7 +34,7 @@ const shop = () =>
       track: true,
       openQty: 20,
     })),
-    settings: { loyalty: { on: true, min: 1 }, country: 'AE' },
+    settings: { loyalty: { on: true, earnPer: 10, value: 0.05, min: 1, from: points.ALWAYS }, country: 'AE' },
   })
 
 test('a shift at the counter, from the first sale to a drawer that lacks five dirhams', async () => {

@@ -167,7 +167,6 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await dialog.getByText('Credit Note').click()
   await field('Qty').first().fill('2')
   await press('Save')
-  await inRow('Credit Note', 'Apply to invoice')
   await press('Apply AED 126.00', dialog)
   await expectStanding({ customers: 79, stock: 1010492.86 })
   await open('Sales Documents list')

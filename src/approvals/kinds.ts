@@ -1,10 +1,7 @@
-import { currentUser } from '../core/access/access'
-import type { User } from '../core/access/users'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import type { NewRecords } from '../core/kinds/newrecords'
 import { byId } from '../core/records/records'
-import type { ApprovalRule } from '../core/settings/settings'
 import { avgCost } from '../core/stock/costing'
 import { isPayable, isSale } from '../core/trade/doctypes'
 import { baseTotal, type Doc } from '../core/trade/documents'
@@ -75,7 +72,15 @@ export const APPR_KINDS: RequestKind[] = [
       return [change, entry?.reason].filter(Boolean).join(' · ')
     },
   },
-  { key: 'supp', label: 'New suppliers', of: 'supp', list: 'suppliers', amount: () => 0 },
+  {
+    key: 'supp',
+    label: 'New suppliers',
+    of: 'supp',
+    list: 'suppliers',
+    amount: () => 0,
+    about: (_, { suppliers: [first, ...others] = [] }) =>
+      [first?.name, others.length && `and ${others.length} more`].filter(Boolean).join(' '),
+  },
 ]
 
 export const apprKind = (key: string) => APPR_KINDS.find(kind => kind.key === key)
@@ -84,28 +89,4 @@ export const apprKind = (key: string) => APPR_KINDS.find(kind => kind.key === ke
 export function docApprKind(doc: Doc): string | undefined {
   if (isPayable(doc)) return isSale(doc) ? 'sale' : 'purch'
   return doc.type === 'PO' ? 'purch' : undefined
-}
-
-/** What is left of products of fractions: 10 % of something may be 9.999999999999998. */
-const TINY = 1e-6
-
-/**
- * The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise; `maker` is null where
- * the program made it.
- */
-export function apprRuleFor(
-  { settings }: Company,
-  kind: string,
-  amount: number,
-  discount = 0,
-  maker: User | null | undefined = currentUser(),
-): ApprovalRule | undefined {
-  const reaches = (value: number, least: number) => value + TINY >= least
-  const [rule] = settings.apprRules
-    .filter(
-      ({ on, kind: own, min, disc }) =>
-        on !== false && own === kind && reaches(amount, min) && (!disc || reaches(discount, disc)),
-    )
-    .sort((a, b) => b.min - a.min || b.steps.length - a.steps.length)
-  return maker?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
 }

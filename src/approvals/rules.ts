@@ -1,11 +1,44 @@
-import { type Access, demand, Refusal } from '../core/access/access'
-import { ROLES } from '../core/access/roles'
+import { type Access, demand, maker, Refusal } from '../core/access/access'
+import { ROLES, roleTitle } from '../core/access/roles'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { byId, choose, whole } from '../core/records/records'
-import type { ApprovalRule } from '../core/settings/settings'
+import { firstSettings } from '../core/settings/settings'
 import { ST } from '../core/store'
 import { gid, num } from '../core/values/values'
+
+/** What has to be approved before it counts, and by whom. */
+export interface ApprovalRule {
+  id: string
+  name: string
+  /** A key of `APPR_KINDS`. */
+  kind: string
+  /** The amount from which it holds, in the company's currency. */
+  min: number
+  /** The discount from which it holds, in percent; 0 where that doesn't matter. */
+  disc: number
+  /** Days after which a request is overdue; 0 means never. */
+  esc: number
+  /** Whether what an Admin enters passes. */
+  exemptAdmin?: boolean
+  /** One after another. */
+  steps: ApprovalStep[]
+  on?: boolean
+}
+
+export interface ApprovalStep {
+  /** "admin", "role:" and the name of a role, or "user:" and an id. */
+  who: string[]
+  /** Whether one of them is enough. */
+  mode: 'any' | 'all'
+}
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    apprRules: ApprovalRule[]
+  }
+}
+firstSettings({ apprRules: [] })
 
 export const RULING: Access = { admin: 'Only the Admin can change approval rules' }
 
@@ -21,8 +54,8 @@ export function apprWhoOptions(): (readonly [key: string, name: string])[] {
   ]
   return [
     ['admin', 'Admin'],
-    ...roles.map(role => [`role:${role}`, `Any ${role}`] as const),
-    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${role})`] as const),
+    ...roles.map(role => [`role:${role}`, `Any ${roleTitle(role)}`] as const),
+    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${roleTitle(role)})`] as const),
   ]
 }
 
@@ -78,4 +111,24 @@ export function deleteRule(company: Company, id: string) {
       'Approval rule deleted',
       rule.name,
     )
+}
+
+/** What is left of products of fractions: 10 % of something may be 9.999999999999998. */
+const TINY = 1e-6
+
+/** The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise. */
+export function apprRuleFor(
+  { settings }: Company,
+  kind: string,
+  amount: number,
+  discount = 0,
+): ApprovalRule | undefined {
+  const reaches = (value: number, least: number) => value + TINY >= least
+  const [rule] = settings.apprRules
+    .filter(
+      ({ on, kind: own, min, disc }) =>
+        on !== false && own === kind && reaches(amount, min) && (!disc || reaches(discount, disc)),
+    )
+    .sort((a, b) => b.min - a.min || b.steps.length - a.steps.length)
+  return maker()?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
 }

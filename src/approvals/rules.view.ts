@@ -1,6 +1,5 @@
 import { isAdmin } from '../core/access/access'
 import { byId } from '../core/records/records'
-import type { ApprovalRule, ApprovalStep } from '../core/settings/settings'
 import { action, CHECKED, onChange, onClick, VALUE } from '../core/ui/actions'
 import { askConfirm, toast } from '../core/ui/dialogs'
 import type { Field } from '../core/ui/forms/form'
@@ -11,7 +10,16 @@ import { type Html, html } from '../core/values/html'
 import { SET_CARDS } from '../shell/settings.view'
 import { whoLabel } from './approvers'
 import { APPR_KINDS, apprKind } from './kinds'
-import { addRule, apprWhoOptions, blankRule, deleteRule, RULING, switchRule } from './rules'
+import {
+  type ApprovalRule,
+  type ApprovalStep,
+  addRule,
+  apprWhoOptions,
+  blankRule,
+  deleteRule,
+  RULING,
+  switchRule,
+} from './rules'
 
 const fields: Field<ApprovalRule>[] = [
   { key: 'name', label: 'Name', hint: 'e.g. Big purchases' },

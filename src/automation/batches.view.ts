@@ -14,7 +14,8 @@ import { CO, counted, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { firstBy } from '../core/values/values'
-import { getD, getFor } from '../documents/access.view'
+import { getFor } from '../documents/access.view'
+import { draftContent } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
 import { docTools } from '../documents/lists/tools.view'
 import { go } from '../shell/menu/menu.view'
@@ -135,7 +136,7 @@ function open(content: DocContent) {
 }
 
 /** From the editor: what is in it, as it is. */
-const batchModal = action('batchModal', EDIT, () => open(snapOf(getD())))
+const batchModal = action('batchModal', EDIT, () => open(snapOf(draftContent())))
 
 const batchFrom = action('batchFrom', EDIT, async (kind: 't' | 'd', id: string) => {
   const template = kind === 't' ? byId(CO().templates, id) : undefined
@@ -181,6 +182,6 @@ export function install() {
     head: 'Templates & automation',
     label: 'Create for many customers',
     on: () => onClick(batchModal),
-    when: isSale,
+    when: doc => F('auto') && isSale(doc),
   })
 }

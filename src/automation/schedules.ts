@@ -5,7 +5,7 @@ import type { Company } from '../core/company'
 import { storeRecord } from '../core/kinds/storing'
 import { inCoins } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { ST } from '../core/store'
 import type { Doc, DocContent, RecurringRule } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
@@ -15,6 +15,8 @@ import { type Figure, gid, num } from '../core/values/values'
 import { storeMade } from '../documents/storing'
 import { addExpense } from '../finance/expenses/expenses'
 import { makeFrom } from './templates'
+
+feature('auto', { group: 'System', label: 'Templates & automatic schedules' })
 
 const GONE = 'This schedule was deleted. Restore it from the recycle bin first.'
 
@@ -144,7 +146,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     note: 'Scheduled',
   }
   bumpNumber(company, 'EXP', date, number)
-  addExpense(company, expense, paid && amount ? [payment] : [], true)
+  addExpense(company, expense, paid && amount ? [payment] : [])
   return expense
 }
 

@@ -4,57 +4,45 @@ import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { today } from '../core/values/dates'
 import type { EntrySource, JournalEntry } from './entries'
-import { journal, usedLedgers } from './journal'
+import { bookMonths, monthOf, usedLedgers } from './journal'
 
 // A balance is debit minus credit.
 
+interface Range {
+  from?: string
+  to?: string
+  /** A cost centre. */
+  cc?: string
+}
+
+/** Tells what a period moved in each ledger, a month at a time where all of it counts. */
+export function eachMove(
+  company: Company,
+  { from = '', to, cc }: Range,
+  tell: (ledger: string, dr: number, cr: number) => void,
+) {
+  for (const [month, { entries, ledgers }] of bookMonths(company)) {
+    if (month < monthOf(from)) continue
+    if (to && month > monthOf(to)) break
+    const isIn = ({ date }: JournalEntry) => date >= from && (!to || date <= to)
+    if (!cc && [entries[0], entries.at(-1)].every(entry => entry && isIn(entry)))
+      for (const [id, { dr, cr }] of ledgers) tell(id, dr, cr)
+    else
+      for (const entry of entries)
+        if (isIn(entry) && (!cc || entry.cc === cc)) for (const { a, dr, cr } of entry.lines) tell(a, dr, cr)
+  }
+}
+
 /** The balances of all ledgers that entries of a period touch, or of those with a cost centre. */
 export function balances(company: Company, from?: string, to?: string, cc?: string): Map<string, number> {
+  if (!from && !to && !cc) return new Map(usedLedgers(company))
   const found = new Map<string, number>()
-  // Up to today, that is usually all there is.
-  const isAll = !to || (journal(company).at(-1)?.date ?? '') <= to
-  if (!from && !cc && isAll) {
-    for (const [id, { balance }] of usedLedgers(company)) found.set(id, balance)
-    return found
-  }
-  for (const entry of journal(company)) {
-    if ((from && entry.date < from) || (cc && entry.cc !== cc)) continue
-    if (to && entry.date > to) break
-    for (const { a, dr, cr } of entry.lines) found.set(a, (found.get(a) ?? 0) + dr - cr)
-  }
-  return found
-}
-
-/** What moved a ledger in a period, after the balance that it began with. */
-export interface LedgerMoves {
-  opening: number
-  dr: number
-  cr: number
-}
-
-/** The ledgers that entries touch until the end of a period. */
-export function ledgerMoves(company: Company, from: string, to: string): Map<string, LedgerMoves> {
-  const found = new Map<string, LedgerMoves>()
-  for (const { date, lines } of journal(company)) {
-    if (date > to) break
-    for (const { a, dr, cr } of lines) {
-      let moves = found.get(a)
-      if (!moves) {
-        moves = { opening: 0, dr: 0, cr: 0 }
-        found.set(a, moves)
-      }
-      if (date < from) moves.opening += dr - cr
-      else {
-        moves.dr += dr
-        moves.cr += cr
-      }
-    }
-  }
+  eachMove(company, { from, to, cc }, (id, dr, cr) => found.set(id, (found.get(id) ?? 0) + dr - cr))
   return found
 }
 
 export const entriesOf = (company: Company, ledger: string): readonly JournalEntry[] =>
-  usedLedgers(company).get(ledger)?.entries ?? []
+  [...bookMonths(company).values()].flatMap(({ ledgers }) => ledgers.get(ledger)?.entries ?? [])
 
 /** What an entry adds to a ledger. */
 export const amountIn = ({ lines }: JournalEntry, ledger: string) =>
@@ -62,14 +50,16 @@ export const amountIn = ({ lines }: JournalEntry, ledger: string) =>
 
 /** The balance of a ledger at the end of a day, or altogether. `payRun` is left out. */
 export function ledgerBal(company: Company, ledger: string, upto?: string, payRun?: string): number {
-  const entries = entriesOf(company, ledger)
-  // Up to today, that is usually all there is.
-  const isAll = !upto || (entries.at(-1)?.date ?? '') <= upto
-  if (isAll && !payRun) return usedLedgers(company).get(ledger)?.balance ?? 0
+  if (!upto && !payRun) return usedLedgers(company).get(ledger) ?? 0
+  const counts = ({ date, src }: JournalEntry) =>
+    (!upto || date <= upto) && (!payRun || src?.k !== 'payrun' || src.id !== payRun)
   let balance = 0
-  for (const entry of entries) {
-    if (upto && entry.date > upto) break
-    if (!payRun || entry.src?.k !== 'payrun' || entry.src.id !== payRun) balance += amountIn(entry, ledger)
+  for (const [month, { ledgers }] of bookMonths(company)) {
+    if (upto && month > monthOf(upto)) break
+    const { dr = 0, cr = 0, entries = [] } = ledgers.get(ledger) ?? {}
+    // Of most months, all counts.
+    if (!payRun && upto && month < monthOf(upto)) balance += dr - cr
+    else for (const entry of entries.filter(counts)) balance += amountIn(entry, ledger)
   }
   return balance
 }

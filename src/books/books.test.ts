@@ -16,6 +16,7 @@ import { addDays, addMonths } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { install } from '../tax/extrataxes'
 import { balances, ledgerBal } from './balances'
+import { goodsCosts } from './goods'
 import { journal, journalRewrites } from './journal'
 import { bsFigures, plFigures } from './statements'
 
@@ -23,20 +24,20 @@ install()
 
 /** What was sold and spent in a period, in coins. */
 function tradeIn(company: Company, from: string, to: string) {
-  const { net, cogs, spent, nonStock } = turnover(company, { from, to })
+  const { net, spent, nonStock } = turnover(company, { from, to })
+  const cogs = [...goodsCosts(company, { from, to }).values()].reduce((sum, cost) => sum + cost, 0)
   return coins({ net, cogs, spent, nonStock })
 }
 
 /** The same from the entries of documents and expenses. */
 function bookedIn(company: Company, from: string, to: string) {
   const found = { net: 0, cogs: 0, spent: 0, nonStock: 0 }
-  for (const { date, narr, lines, src } of journal(company)) {
-    // What goods cost more that were sold before they came in belongs to no sale.
-    if (date < from || date > to || !['doc', 'exp'].includes(src?.k ?? '') || narr === 'Goods sold at another cost')
-      continue
+  for (const { date, lines, src } of journal(company)) {
+    if (date < from || date > to) continue
     for (const { a, dr, cr } of lines) {
-      if (a === 'SALES' || a === 'SHIP_INC') found.net += cr - dr
       if (a === 'COGS') found.cogs += dr - cr
+      if (!['doc', 'exp'].includes(src?.k ?? '')) continue
+      if (a === 'SALES' || a === 'SHIP_INC') found.net += cr - dr
       if (a === 'PURCH') found.nonStock += dr - cr
       if (a.startsWith('X:')) found.spent += dr - cr
     }
@@ -59,6 +60,8 @@ test.each<[string, () => Company]>([
   for (const { ref, type, lines } of entries) {
     const difference = lines.reduce((sum, { dr, cr }) => sum + dr - cr, 0)
     expect(Math.abs(difference), `${type} ${ref}`).toBeLessThan(1e-6)
+    // What binary fractions leave is no amount.
+    for (const { a, dr, cr } of lines) expect(Math.max(dr, cr), `${type} ${ref} ${a}`).toBeGreaterThan(1e-9)
   }
   for (const { id } of company.customers) expect(ledgerBal(company, `C:${id}`)).toBeCloseTo(custBalance(company, id), 6)
   for (const { id } of company.suppliers)

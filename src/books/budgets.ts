@@ -1,17 +1,22 @@
 import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
 import { choose } from '../core/records/records'
-import { monthEnd, p2 } from '../core/values/dates'
+import { feature } from '../core/settings/features'
+import { firstSettings } from '../core/settings/settings'
+import { monthEnd, monthStart, monthsBetween, p2 } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
 import { balances } from './balances'
 import { ledgerInfo } from './ledgers'
 
+feature('budget', { group: 'Accounts', label: 'Budgets' })
+
 declare module '../core/settings/settings' {
   interface Settings {
     /** What the company means to sell and to spend: by year and ledger, an amount for each month. */
-    budgets?: Record<string, Record<string, readonly Figure[]>>
+    budgets: Record<string, Record<string, readonly Figure[]>>
   }
 }
+firstSettings({ budgets: {} })
 
 export interface BudgetLine {
   /** Of the ledger. */
@@ -21,17 +26,18 @@ export interface BudgetLine {
   actual: number
 }
 
-/** What was planned for the months that a period touches in its first year, and what came of it in them. */
+/** What was planned for the months that a period touches, and what came of it in them. */
 export function budgetLines(company: Company, from: string, to: string): BudgetLine[] {
-  const year = from.slice(0, 4)
-  const first = Number(from.slice(5, 7))
-  const last = to.slice(0, 4) > year ? 12 : Number(to.slice(5, 7))
-  const actuals = balances(company, `${year}-${p2(first)}-01`, monthEnd(`${year}-${p2(last)}`))
-  return Object.entries(company.settings.budgets?.[year] ?? {}).map(([id, months]) => {
-    const { name } = ledgerInfo(company, id)
-    const budget = budgetSum(months.slice(first - 1, last))
+  const planned = new Map<string, number>()
+  for (const month of monthsBetween(from, to)) {
+    const [year = '', number] = month.split('-')
+    for (const [id, amounts] of Object.entries(company.settings.budgets[year] ?? {}))
+      planned.set(id, (planned.get(id) ?? 0) + num(amounts[Number(number) - 1]))
+  }
+  const actuals = balances(company, monthStart(from), monthEnd(to))
+  return [...planned].map(([id, budget]) => {
     const balance = actuals.get(id) ?? 0
-    return { id, name, budget, actual: id === 'SALES' ? 0 - balance : balance }
+    return { id, name: ledgerInfo(company, id).name, budget, actual: id === 'SALES' ? 0 - balance : balance }
   })
 }
 
@@ -45,14 +51,14 @@ export const budgetLedgers = (company: Company) => [
 ]
 
 export const budgetOf = ({ settings: { budgets } }: Company, year: string, ledger: string): readonly Figure[] =>
-  budgets?.[year]?.[ledger] ?? Array(12).fill('')
+  budgets[year]?.[ledger] ?? Array(12).fill('')
 
 export const budgetSum = (amounts: readonly Figure[]) => amounts.reduce<number>((sum, amount) => sum + num(amount), 0)
 
 function store(company: Company, year: string, rows: Record<string, Figure[]>) {
   demand({ edit: 'books' })
   const { budgets } = company.settings
-  choose(company, { budgets: { ...budgets, [year]: { ...budgets?.[year], ...rows } } })
+  choose(company, { budgets: { ...budgets, [year]: { ...budgets[year], ...rows } } })
 }
 
 /** `month` counts from 0. */

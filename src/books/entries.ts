@@ -1,4 +1,5 @@
-import type { Company } from '../core/company'
+import type { Collections, Company } from '../core/company'
+import type { Name } from '../core/kinds/collections'
 
 /**
  * An entry in the books. Amounts are in the company's currency and not rounded, so that what is settled leaves 0.
@@ -35,8 +36,21 @@ export interface EntrySource {
 /** The date of openings, and of whatever has none. */
 export const OPENING = '1900-01-01'
 
+export type Post = (entry: JournalEntry) => void
+
 /** Makes the entries that follow from some kind of records. */
-export type JournalSource = (company: Company, post: (entry: JournalEntry) => void) => void
+export type JournalSource = (company: Company, post: Post) => void
+
+/** The same for tens of thousands of records: after a change, only those of the days that it touches are asked again. */
+export interface RecordSource<N extends Name = Name> {
+  /** Their list. */
+  of: N
+  /** On which day a record is booked. */
+  day(record: Readonly<Collections[N]>): string
+  /** The records besides those that changed whose entries may say something else than before. */
+  touched(company: Company, before: Company): Iterable<Readonly<Collections[N]> | undefined>
+  post(company: Company, record: Readonly<Collections[N]>, post: Post): void
+}
 
 /** A line without an amount. Entries leave it out. */
 const NO_LINE: JournalLine = { a: '', dr: 0, cr: 0 }
@@ -49,20 +63,23 @@ export function debit(a: string, amount: number): JournalLine {
 
 export const credit = (a: string, amount: number): JournalLine => debit(a, -amount)
 
-/** Only the lines that have an amount; none where all of them together hardly have one. */
+/**
+ * Only the lines that have an amount; none where all of them together hardly have one. Beside larger ones, the last
+ * digits are what binary fractions leave.
+ */
 export function withAmounts(lines: readonly JournalLine[]): readonly JournalLine[] {
   let largest = 0
-  let used = 0
-  for (const { dr, cr } of lines) {
-    if (dr || cr) used++
-    largest = Math.max(largest, dr, cr)
-  }
+  for (const { dr, cr } of lines) largest = Math.max(largest, dr, cr)
   if (largest <= 1e-6) return []
+  const least = Math.max(largest * 1e-13, 1e-9)
+  const counts = ({ dr, cr }: JournalLine) => dr > least || cr > least
+  let used = 0
+  for (const line of lines) if (counts(line)) used++
   if (used === lines.length) return lines
   // Made in its size: what `filter` answers takes three times the memory.
   const kept = new Array<JournalLine>(used)
   let at = 0
-  for (const line of lines) if (line.dr || line.cr) kept[at++] = line
+  for (const line of lines) if (counts(line)) kept[at++] = line
   return kept
 }
 

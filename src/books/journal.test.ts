@@ -1,12 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../core/company'
 import { choose, put, remove } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { custBalance } from '../core/trade/parties'
 import { docBalance } from '../core/trade/payments'
 import { r2 } from '../core/values/values'
 import { accBalance, balances, bankLines, ledgerBal, srcRec } from './balances'
-import { journal } from './journal'
+import { journal, journalSources } from './journal'
 import { allLedgers, ledgerInfo } from './ledgers'
 import { bsFigures, ledgerRows, plFigures } from './statements'
 
@@ -279,4 +280,19 @@ test('balances and statements of a period', () => {
     [20, undefined],
     [63, 'p'],
   ])
+})
+
+test('a new module counts something in the settings, and the books stay as they are', () => {
+  firstSettings({ leadsNext: 1 } as object)
+  const source = vi.fn(({ settings }: Company) => void settings.currency)
+  journalSources.push(source)
+  const company = newCompany({ docs: [doc('TI', 'cu', {})] })
+  journal(company)
+  choose(company, { leadsNext: 2 } as object)
+  journal(company)
+  expect(source).toHaveBeenCalledTimes(1)
+  choose(company, { currency: 'SAR' })
+  journal(company)
+  expect(source).toHaveBeenCalledTimes(2)
+  journalSources.pop()
 })

@@ -1,13 +1,16 @@
 import type { Company } from '../core/company'
+import { taxName } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** Categories of expenses that count as direct ones. */
-    directCats?: string[]
+    directCats: string[]
   }
 }
+firstSettings({ directCats: [] })
 
 export interface AccountGroup {
   id: string
@@ -19,7 +22,9 @@ export interface AccountGroup {
   sec?: string
 }
 
-const [CURRENT, CAPITAL, LIABILITIES] = ['Current assets', 'Capital & reserves', 'Current liabilities']
+/** What belongs to the owners. */
+export const CAPITAL = 'Capital & reserves'
+const [CURRENT, LIABILITIES] = ['Current assets', 'Current liabilities']
 
 /** In the order of every statement. */
 export const GROUPS: readonly AccountGroup[] = [
@@ -52,19 +57,22 @@ export const GRP: ReadonlyMap<string, AccountGroup> = new Map(GROUPS.map(group =
 export const inProfit = (group: string) => ['I', 'E'].includes(GRP.get(group)?.nat ?? '')
 
 export interface SystemLedger {
-  name: string
+  name: string | ((company: Company) => string)
   /** Account group. */
   group: string
   /** Where it isn't offered. */
   hidden?(company: Company): boolean
 }
 
+/** What was earned before this financial year. */
+export const RETAINED = 'RETAINED'
+
 /** The ledgers that every company has, by id. Each module adds its own. */
 export const SYS: Record<string, SystemLedger> = {
   SALES: { name: 'Sales', group: 'sales' },
   SHIP_INC: { name: 'Freight & delivery charged', group: 'indinc' },
-  VAT_OUT: { name: 'VAT output', group: 'duties' },
-  VAT_IN: { name: 'VAT input (recoverable)', group: 'duties' },
+  VAT_OUT: { name: company => `${taxName(company)} output`, group: 'duties' },
+  VAT_IN: { name: company => `${taxName(company)} input (recoverable)`, group: 'duties' },
   STOCK: { name: 'Stock-in-hand', group: 'stock' },
   COGS: { name: 'Cost of goods sold', group: 'direxp' },
   PURCH: { name: 'Purchases – non-stock', group: 'purch' },
@@ -82,6 +90,8 @@ export const SYS: Record<string, SystemLedger> = {
   FX: { name: 'Exchange gain / loss (realised)', group: 'indinc' },
   FX_UNR: { name: 'Exchange gain / loss (unrealised)', group: 'indinc' },
   TAX_OTH: { name: 'Other taxes payable (Tax 2 / Tax 3)', group: 'duties' },
+  // Nobody books there: statements work it out.
+  [RETAINED]: { name: 'Retained earnings (earlier years)', group: 'reserves', hidden: () => true },
 }
 
 export interface LedgerInfo {
@@ -132,7 +142,7 @@ export const ledgerKinds: LedgerKind[] = [
   },
   {
     prefix: 'X:',
-    info: ({ settings }, name) => ({ name, group: settings.directCats?.includes(name) ? 'direxp' : 'indexp' }),
+    info: ({ settings }, name) => ({ name, group: settings.directCats.includes(name) ? 'direxp' : 'indexp' }),
     list: ({ settings }) => [...settings.expCats.map(category => `X:${category}`), SALARIES, GRATUITY],
   },
   {
@@ -150,19 +160,23 @@ export function ledgerInfo(company: Company, id: string): LedgerInfo {
   const kind = ledgerKinds.findLast(({ prefix }) => id.startsWith(prefix))
   const info = Object.hasOwn(SYS, id) ? SYS[id] : kind?.info(company, id.slice(kind.prefix.length))
   const group = info?.group ?? ''
-  return { id, name: info?.name ?? id, group: GRP.has(group) ? group : 'curliab' }
+  const name = typeof info?.name === 'function' ? info.name(company) : info?.name
+  return { id, name: name ?? id, group: GRP.has(group) ? group : 'curliab' }
 }
 
 const place = new Map(GROUPS.map(({ id }, at) => [id, at]))
 const { compare } = new Intl.Collator()
 
+/** Ledgers by group and name. */
+export const inGroups = (company: Company, ids: Iterable<string>): readonly LedgerInfo[] =>
+  Array.from(ids, id => ledgerInfo(company, id)).sort(
+    (a, b) => (place.get(a.group) ?? 0) - (place.get(b.group) ?? 0) || compare(a.name, b.name),
+  )
+
 /** Every ledger that can be chosen, by group and name. */
 export const allLedgers = derived((company: Company): readonly LedgerInfo[] => {
   const system = Object.keys(SYS).filter(id => !SYS[id]?.hidden?.(company))
-  const all = new Set([...system, ...ledgerKinds.flatMap(({ list }) => list(company))])
-  return [...all]
-    .map(id => ledgerInfo(company, id))
-    .sort((a, b) => (place.get(a.group) ?? 0) - (place.get(b.group) ?? 0) || compare(a.name, b.name))
+  return inGroups(company, new Set([...system, ...ledgerKinds.flatMap(({ list }) => list(company))]))
 })
 
 /** The ledgers of means of payment that are no accounts of their own, by the id that payments name. */

@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
-import { derivedById } from '../core/records/derived'
 import { differences } from '../core/records/lists'
 import { allBy, byId } from '../core/records/records'
+import { recordsThat } from '../core/records/those'
 import { isPayable, typeName } from '../core/trade/doctypes'
 import { rate } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
@@ -17,7 +17,7 @@ import {
   withOtherPurpose,
 } from '../core/trade/payments'
 import { num } from '../core/values/values'
-import { credit, debit, type JournalEntry, type JournalSource, withAmounts } from './entries'
+import { credit, debit, type JournalSource, type RecordSource, withAmounts } from './entries'
 import { ledgerInfo, moneyLedger } from './ledgers'
 import { partyLedger } from './trade'
 
@@ -41,55 +41,48 @@ function settles(company: Company, { docId, expId, partyId, ptype }: Payment) {
   return doc && { ledger: partyLedger(company, doc), ref: doc.number, name: doc.partyName ?? '' }
 }
 
-/** The payments whose entries may say something else than before. */
-function* touched(company: Company, before: Company) {
-  const { payments, docs, customers, suppliers, accounts } = company
-  const changed = [...differences(before.payments, payments), ...withOtherPurpose(company, before)]
-  for (const { id } of [...differences(before.customers, customers), ...differences(before.suppliers, suppliers)]) {
-    changed.push(...allBy(payments, 'partyId', id))
-    for (const doc of allBy(docs, 'partyId', id)) changed.push(...allBy(payments, 'docId', doc.id))
-  }
-  // What names no account counts in the first one.
-  if (accounts[0] !== before.accounts[0]) changed.push(...payments.filter(({ accountId }) => !accountId))
-  for (const { id } of changed) yield id
+export const payments: RecordSource<'payments'> = {
+  of: 'payments',
+  day: payDate,
+  *touched(company, before) {
+    const { payments, docs, customers, suppliers, accounts } = company
+    yield* withOtherPurpose(company, before)
+    for (const { id } of [...differences(before.customers, customers), ...differences(before.suppliers, suppliers)]) {
+      yield* allBy(payments, 'partyId', id)
+      for (const doc of allBy(docs, 'partyId', id)) yield* allBy(payments, 'docId', doc.id)
+    }
+    // What names no account counts in the first one.
+    if (accounts[0] !== before.accounts[0]) yield* payments.filter(({ accountId }) => !accountId)
+  },
+  post(company, payment, post) {
+    if (!payOk(payment) || (payment.cnApp && !isFromOpening(payment))) return
+    const settled = settles(company, payment)
+    if (!settled) return
+    const way = payDir(company, payment)
+    const moved = way * payCash(company, payment)
+    // The party's debt was worth what the document's rate says.
+    const owed = way * payBase(company, payment)
+    // Out of an opening balance nothing moves but an exchange difference.
+    const paid = isFromOpening(payment)
+      ? [debit(settled.ledger, moved - owed)]
+      : [debit(moneyLedger(company, payment.accountId), moved), credit(settled.ledger, owed)]
+    post({
+      date: payDate(payment),
+      ref: settled.ref,
+      type: moved < 0 ? 'Payment' : 'Receipt',
+      narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : '') + (payment.bounceOf ? ' · bounced' : ''),
+      lines: withAmounts([...paid, credit('FX', moved - owed)]),
+      src: { k: 'pay', id: payment.id },
+    })
+  },
 }
 
-const entryOf = derivedById(touched, (company, id): JournalEntry | null => {
-  const payment = byId(company.payments, id)
-  if (!payment || !payOk(payment) || (payment.cnApp && !isFromOpening(payment))) return null
-  const settled = settles(company, payment)
-  if (!settled) return null
-  const way = payDir(company, payment)
-  const moved = way * payCash(company, payment)
-  // The party's debt was worth what the document's rate says.
-  const owed = way * payBase(company, payment)
-  // Out of an opening balance nothing moves but an exchange difference.
-  const paid = isFromOpening(payment)
-    ? [debit(settled.ledger, moved - owed)]
-    : [debit(moneyLedger(company, payment.accountId), moved), credit(settled.ledger, owed)]
-  return {
-    date: payDate(payment),
-    ref: settled.ref,
-    type: moved < 0 ? 'Payment' : 'Receipt',
-    narr: settled.name + (payment.chqNo ? ` · chq ${payment.chqNo}` : '') + (payment.bounceOf ? ' · bounced' : ''),
-    lines: withAmounts([...paid, credit('FX', moved - owed)]),
-    src: { k: 'pay', id: payment.id },
-  }
-})
-
-export const payEntry = (company: Company, { id }: Payment) => entryOf(company, id)
-
-export const payments: JournalSource = (company, post) => {
-  for (const payment of company.payments) {
-    const entry = payEntry(company, payment)
-    if (entry) post(entry)
-  }
-}
+const applied = recordsThat('payments', ({ cnApp }) => cnApp)
 
 /** A credit note may have had another rate than the invoice that it was taken off. */
 export const appliedNotes: JournalSource = (company, post) => {
-  for (const payment of company.payments) {
-    const invoice = payment.cnApp ? byId(company.docs, payment.docId) : undefined
+  for (const payment of applied(company)) {
+    const invoice = byId(company.docs, payment.docId)
     const note = invoice && isPayable(invoice) && appliedTo(company, invoice, payment)
     if (!note) continue
     const lost = payDir(company, payment) * num(payment.amount) * (rate(company, invoice) - rate(company, note))
@@ -104,8 +97,11 @@ export const appliedNotes: JournalSource = (company, post) => {
   }
 }
 
-export const expenses: JournalSource = (company, post) => {
-  for (const expense of company.expenses) {
+export const expenses: RecordSource<'expenses'> = {
+  of: 'expenses',
+  day: ({ date }) => date,
+  touched: () => [],
+  post(company, expense, post) {
     const { net, tax, total } = expTotals(company, expense)
     post({
       date: expense.date,
@@ -116,7 +112,7 @@ export const expenses: JournalSource = (company, post) => {
       src: { k: 'exp', id: expense.id },
       cc: expense.cc,
     })
-  }
+  },
 }
 
 export const transfers: JournalSource = (company, post) => {

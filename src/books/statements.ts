@@ -1,8 +1,54 @@
 import type { Company } from '../core/company'
 import { halfCoin } from '../core/money/money'
-import { balances, entriesOf } from './balances'
+import { derivedFrom } from '../core/records/derived'
+import { addDays } from '../core/values/dates'
+import type { Period } from '../core/values/periods'
+import { balances, eachMove, entriesOf } from './balances'
 import type { EntrySource } from './entries'
-import { GROUPS, GRP, ledgerInfo } from './ledgers'
+import { bookMonths } from './journal'
+import { GROUPS, GRP, ledgerInfo, RETAINED } from './ledgers'
+import { newYears } from './years'
+
+// Statements of ledgers know financial years: `newYears` puts income and expenses back to nothing.
+
+/** The balances of all ledgers at the end of a day, income and expenses only of its financial year. */
+export function yearBalances(company: Company, day: string): Map<string, number> {
+  const found = balances(company, undefined, day)
+  for (const { date, changes } of newYears(company))
+    if (date <= day) for (const [id, change] of changes) found.set(id, (found.get(id) ?? 0) + change)
+  return found
+}
+
+/** What moved a ledger in a period, after the balance that it began with. */
+export interface LedgerMoves {
+  opening: number
+  dr: number
+  cr: number
+}
+
+/** The ledgers that entries touch until the end of a period. */
+export function ledgerMoves(company: Company, from: string, to: string): Map<string, LedgerMoves> {
+  const found = new Map<string, LedgerMoves>()
+  const movesOf = (id: string) => {
+    const moves = found.get(id) ?? { opening: 0, dr: 0, cr: 0 }
+    found.set(id, moves)
+    return moves
+  }
+  for (const [id, balance] of balances(company, undefined, addDays(from, -1))) movesOf(id).opening = balance
+  eachMove(company, { from, to }, (id, dr, cr) => {
+    const moves = movesOf(id)
+    moves.dr += dr
+    moves.cr += cr
+  })
+  for (const { date, changes } of newYears(company))
+    for (const [id, change] of date <= to ? changes : []) {
+      const moves = movesOf(id)
+      if (date <= from) moves.opening += change
+      else if (change > 0) moves.dr += change
+      else moves.cr -= change
+    }
+  return found
+}
 
 export interface LedgerRow {
   date: string
@@ -22,8 +68,31 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
   const rows: LedgerRow[] = []
   let balance = 0
   let opening = 0
+  const years = newYears(company).filter(({ date, changes }) => date <= to && changes.has(ledger))
+  const type = 'New financial year'
+  const particulars =
+    ledger === RETAINED ? 'Earned in the year before' : `${type} → ${ledgerInfo(company, RETAINED).name}`
+  function beginYears(upto: string) {
+    for (let year = years[0]; year && year.date <= upto; year = years[0]) {
+      years.shift()
+      const change = year.changes.get(ledger) ?? 0
+      balance += change
+      if (year.date <= from) opening = balance
+      else if (Math.abs(change) > 1e-6)
+        rows.push({
+          date: year.date,
+          ref: '',
+          type,
+          particulars,
+          dr: Math.max(change, 0),
+          cr: Math.max(-change, 0),
+          balance,
+        })
+    }
+  }
   for (const { date, ref, type, narr, lines, src } of entriesOf(company, ledger)) {
     if (date > to) break
+    beginYears(date)
     const others = [...new Set(lines.map(({ a }) => a))].filter(id => id !== ledger).slice(0, 2)
     const names = others.map(id => ledgerInfo(company, id).name).join(', ')
     // Payments tell whose they are already.
@@ -35,6 +104,7 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
       else rows.push({ date, ref, type, particulars, dr, cr, balance, src })
     }
   }
+  beginYears(to)
   return [{ date: from, ref: '', type: 'Opening balance', particulars: '', dr: 0, cr: 0, balance: opening }, ...rows]
 }
 
@@ -96,6 +166,14 @@ function profit(company: Company, all: Map<string, number>): ProfitFigures {
 /** Profit and loss of a period, or of one cost centre in it. */
 export const plFigures = (company: Company, from?: string, to?: string, cc?: string) =>
   profit(company, balances(company, from, to, cc))
+
+const profits = derivedFrom(
+  company => [bookMonths(company), company.ledgers],
+  (company, period: string) => plFigures(company, ...(period.split(' ') as [string, string])).net,
+)
+
+/** The profit of a period, for screens that draw it again and again. */
+export const netProfit = (company: Company, { from, to }: Period) => profits(company, `${from} ${to}`)
 
 /** The balance sheet at the end of a day. */
 export function bsFigures(company: Company, asOf?: string): BalanceSheetFigures {

@@ -1,15 +1,23 @@
 import type { Company } from '../core/company'
-import { byId } from '../core/records/records'
+import { derived } from '../core/records/derived'
+import { snapshot } from '../core/records/noticed'
+import { allBy, byId } from '../core/records/records'
 import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
-import { landedValue } from '../core/stock/docvalue'
+import { landedValue, revaluedItems } from '../core/stock/docvalue'
 import { kindOfEntry } from '../core/stock/stock'
-import { credit, debit, type JournalEntry, type JournalSource } from './entries'
+import { credit, debit, type JournalEntry, type JournalSource, type RecordSource } from './entries'
 
-export const adjustments: JournalSource = (company, post) => {
-  for (const adjustment of company.stockAdj) {
+export const adjustments: RecordSource<'stockAdj'> = {
+  of: 'stockAdj',
+  day: ({ date }) => date,
+  *touched(company, before) {
+    for (const [itemId, from] of revaluedItems(company, before))
+      yield* allBy(company.stockAdj, 'itemId', itemId).filter(({ date }) => date >= from)
+  },
+  post(company, adjustment, post) {
     const { id, date, itemId, reason } = adjustment
     const item = byId(company.items, itemId)
-    if (!item?.track || kindOfEntry(adjustment).value) continue
+    if (!item?.track || kindOfEntry(adjustment).value) return
     const value = adjustedValue(company, adjustment)
     post({
       date,
@@ -19,7 +27,7 @@ export const adjustments: JournalSource = (company, post) => {
       lines: [debit('STOCK', value), credit('STOCK_ADJ', value)],
       src: { k: 'adj', id },
     })
-  }
+  },
 }
 
 /** Freight and the like leave their expense for the stock. */
@@ -38,19 +46,38 @@ export const landed: JournalSource = (company, post) => {
   }
 }
 
+interface Gaps {
+  /** By item. */
+  gaps: Map<string, readonly ValueGap[]>
+  before: Company
+}
+
+/** Most items have none. */
+const keptGaps = derived((company, last?: Gaps): Gaps => {
+  const gaps = last?.gaps ?? new Map<string, readonly ValueGap[]>()
+  for (const id of last ? revaluedItems(company, last.before).keys() : company.items.map(({ id }) => id)) {
+    const found = byId(company.items, id)?.track ? costTimeline(company, id).gaps : []
+    if (found.length) gaps.set(id, found)
+    else gaps.delete(id)
+  }
+  return { gaps, before: snapshot(company) }
+})
+
+/** Where the value of items changed otherwise than documents say. */
+export const itemGaps = (company: Company): ReadonlyMap<string, readonly ValueGap[]> => keptGaps(company).gaps
+
 /** Keeps the ledger of the stock at its value where the other entries alone would leave it behind. */
 export const valueGaps: JournalSource = (company, post) => {
   const entries = new Map<string, { gap: ValueGap; amount: number }>()
-  for (const { id, track } of company.items) {
-    if (!track) continue
-    for (const gap of costTimeline(company, id).gaps) {
+  const gaps = itemGaps(company)
+  for (const { id } of company.items)
+    for (const gap of gaps.get(id) ?? []) {
       const adjustment = byId(company.stockAdj, gap.adjId)
       const key = `${gap.date} ${gap.docId ?? (adjustment?.ref || gap.adjId)}`
       const entry = entries.get(key)
       if (entry) entry.amount += gap.amount
       else entries.set(key, { gap, amount: gap.amount })
     }
-  }
   for (const { gap, amount } of entries.values())
     post({ ...cause(company, gap), date: gap.date, lines: [debit('STOCK', amount), credit('COGS', amount)] })
 }

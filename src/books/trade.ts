@@ -1,12 +1,12 @@
 import type { Company } from '../core/company'
-import { derivedById } from '../core/records/derived'
 import { differences } from '../core/records/lists'
 import { allBy, byId } from '../core/records/records'
 import { revalued, stockValue } from '../core/stock/docvalue'
 import { type DocType, T, typeName } from '../core/trade/doctypes'
-import { type Doc, docTotals, live, rate } from '../core/trade/documents'
+import { type Doc, live, rate } from '../core/trade/documents'
+import { totalsOf } from '../core/trade/figures'
 import { num } from '../core/values/values'
-import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
+import { credit, debit, type JournalLine, type RecordSource, withAmounts } from './entries'
 
 /** The ledger of a document's party. */
 export function partyLedger({ customers }: Company, { type, partyId }: Doc): string {
@@ -15,42 +15,33 @@ export function partyLedger({ customers }: Company, { type, partyId }: Doc): str
 }
 
 /** Sales, purchases and returns, and what the goods cost that left with them. */
-export const documents: JournalSource = (company, post) => {
-  for (const doc of company.docs) docEntries(company, doc).forEach(post)
+export const documents: RecordSource<'docs'> = {
+  of: 'docs',
+  day: ({ date }) => date,
+  *touched(company, before) {
+    for (const id of revalued(company, before)) yield byId(company.docs, id)
+    for (const side of ['customers', 'suppliers'] as const)
+      for (const { id } of differences(before[side], company[side])) yield* allBy(company.docs, 'partyId', id)
+  },
+  post(company, doc, post) {
+    const type = T[doc.type]
+    if (!type || !live(doc)) return
+    const { id, date, number: ref, partyName: narr = '', cc } = doc
+    const src = { k: 'doc', id }
+    const add = (type: string, lines: JournalLine[]) =>
+      post({ date, ref, type, narr, lines: withAmounts(lines), src, cc })
+    if (type.sale || type.buy) add(typeName(company, doc.type), amounts(company, doc, type))
+    const stock = type.party === 'c' && stockValue(company, id)
+    if (stock) add('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
+  },
 }
-
-/** The documents whose entries may say something else than before. */
-function* touched(company: Company, before: Company) {
-  yield* revalued(company, before)
-  for (const { id } of differences(before.customers, company.customers))
-    for (const doc of allBy(company.docs, 'partyId', id)) yield doc.id
-}
-
-const entriesOf = derivedById(touched, (company, id): readonly JournalEntry[] => {
-  const doc = byId(company.docs, id)
-  const type = doc && T[doc.type]
-  if (!type || !live(doc)) return []
-  const src = { k: 'doc', id: doc.id }
-  const entries: JournalEntry[] = []
-  const add = (type: string, lines: JournalLine[]) => {
-    const { date, number: ref, partyName: narr = '', cc } = doc
-    entries.push({ date, ref, type, narr, lines: withAmounts(lines), src, cc })
-  }
-  if (type.sale || type.buy) add(typeName(company, doc.type), amounts(company, doc, type))
-  const stock = type.party === 'c' && stockValue(company, id)
-  if (stock) add('Cost of sales', [credit('COGS', stock), debit('STOCK', stock)])
-  return entries
-})
-
-export const docEntries = (company: Company, { id }: Doc) => entriesOf(company, id)
 
 /** In the company's currency. What takes something back stands on the other side. */
 function amounts(company: Company, doc: Doc, { sale, buy }: DocType): JournalLine[] {
-  const { net, tax, rc, total, extra } = docTotals(company, doc)
+  const { net, tax, rc, total, other } = totalsOf(company, doc)
   const party = partyLedger(company, doc)
   const factor = (sale || buy) * rate(company, doc)
   const shipping = num(doc.shipping)
-  const other = extra.reduce((sum, { amount }) => sum + amount, 0)
   // Extra taxes round the total once more, so this is more than the rounding that a document shows.
   const rest = total - net - tax - shipping
   // Less is only what binary fractions leave.

@@ -119,21 +119,24 @@ function completeSettings({ cols, ...old }: OldSettings): Settings {
   const defaults = defaultSettings(old.name)
   const series = Object.entries(old.numbering ?? {}).filter(([, each]) => each)
   return {
-    ...defaults,
     ...old,
+    ...withFirst(defaults, old),
     ...mendedCurrency(old),
     ...(old.packVer ? {} : firstRules(old)),
     numbering: { ...defaults.numbering, ...Object.fromEntries(series) },
-    titles: { ...defaults.titles, ...old.titles },
     qr: { ...defaults.qr, custom: '', ...old.qr },
-    payroll: { ...defaults.payroll, ...old.payroll },
-    pos: { ...defaults.pos, ...old.pos },
-    labels: old.labels ?? {},
-    features: old.features ?? {},
     docOpt: withColumns(old.docOpt ?? {}, Object(cols)),
-    docLook: old.docLook ?? {},
-    repOpt: old.repOpt ?? {},
   }
+}
+
+/** Settings with first values where they have none, also within those that hold others. */
+function withFirst(first: Settings, old: OldSettings): Settings {
+  const isGroup = (value: unknown): value is Fields => typeof value === 'object' && !Array.isArray(value)
+  const complete = ([name, value]: [string, unknown]) => {
+    const own = (old as Fields)[name] ?? value
+    return [name, isGroup(value) && isGroup(own) ? { ...value, ...own } : own]
+  }
+  return Object.fromEntries(Object.entries(first).map(complete))
 }
 
 /** Older versions knew no rules of countries. A rate that isn't the country's was typed, and stays. */

@@ -1,4 +1,5 @@
 import { collection } from './kinds/collections'
+import { firstSettings } from './settings/settings'
 import type { Figure } from './values/values'
 
 /** What somebody is paid. Each month is paid as it was agreed for that month. */
@@ -189,4 +190,45 @@ collection('empTx', {
   apart: true,
   binds: true,
   dates: ['date'],
+})
+
+/** How salaries are worked out. */
+export interface PayrollSettings {
+  /** Days by which a month's salary is divided: those of the month itself, or a number. */
+  dayBasis: number | 'month'
+  otMult: number
+  otHolidayMult: number
+  /** For each day of absence. */
+  fine: number
+  absentDeduct: boolean
+  /** Days of the week, Sunday 0. */
+  weekOff: number[]
+  leavePerYear: number
+  hoursPerDay: number
+  /** What half a day is paid of a whole one. */
+  halfDayFactor: number
+}
+
+declare module './settings/settings' {
+  interface Settings {
+    payroll: PayrollSettings
+    /** Whom the bank knows the company by when it pays salaries. */
+    wpsEmployerId: string
+    wpsBankCode: string
+  }
+}
+firstSettings({
+  payroll: {
+    dayBasis: 30,
+    otMult: 1.25,
+    otHolidayMult: 1.5,
+    fine: 0,
+    absentDeduct: true,
+    weekOff: [0],
+    leavePerYear: 30,
+    hoursPerDay: 8,
+    halfDayFactor: 0.5,
+  },
+  wpsEmployerId: '',
+  wpsBankCode: '',
 })

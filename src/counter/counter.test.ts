@@ -40,7 +40,11 @@ const begin = (settings: Partial<Settings> = {}) => {
       { id: 'pen', name: 'Pen', sku: '6291000000012', price: 10, cost: 4, track: true, openQty: 2 },
       { id: 'tea', name: 'Tea', code: 'T-1', price: 20, tax: 0 },
     ],
-    settings: { loyalty: { on: true, min: 10 }, allowNeg: false, ...settings },
+    settings: {
+      loyalty: { on: true, earnPer: 10, value: 0.05, min: 10, from: points.ALWAYS },
+      allowNeg: false,
+      ...settings,
+    },
   })
   openStore(storeWith(company))
   signInAs('')
@@ -143,6 +147,7 @@ test('a cashier gives the discounts that he may', () => {
   clerk({ rights: { discount: 1 }, maxDisc: 10 })
   expect(() => sell({ tea: 1 }, { given: 20 }, { disc: 20 })).toThrow('Your discount limit is 10%')
   expect(sell({ tea: 1 }, { given: 20 }, { disc: 10 }).change).toBe(2)
+  expect(() => sell({ tea: 1, pen: -1 }, { given: 20 })).toThrow('This is no quantity')
 })
 
 test('a scanner types wherever the cursor stands', () => {
@@ -195,7 +200,7 @@ test('a gift card and points pay first, and only the rest goes into the drawer',
 })
 
 test('what a gift card and points pay is the same in fils at the counter and on an invoice', () => {
-  const loyalty = { on: true, min: 1, value: 0.0333 }
+  const loyalty = { ...company.settings.loyalty, min: 1, value: 0.0333 }
   begin({ currency: 'KWD', decimals: 3, country: 'KW', loyalty })
   const card = giftCard({ amount: 10 })
   sell({ tea: 10 }, { method: 'Card' }, { cust: 'amal' })

@@ -6,11 +6,14 @@ import type { Company } from '../core/company'
 import { collection, stays } from '../core/kinds/collections'
 import { inCoins, isOwed, plain } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { bumpNumber, nextNumber } from '../core/trade/numbering'
 import { type Payment, payCash, payChecks, payOk } from '../core/trade/payments'
 import { fdate, today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
 import { noteOnShift } from './shifts'
+
+feature('retail', { group: 'Selling', label: 'Gift cards & loyalty points' })
 
 /** Was paid for in advance, and pays documents until nothing is left of it. */
 export interface GiftCard {

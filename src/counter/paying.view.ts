@@ -9,7 +9,7 @@ import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newSale, posTotals } from './cart'
 import { gcBal, gcCheck } from './giftcards'
-import { loyalty, loyBal } from './points'
+import { loyBal } from './points'
 import { posReceipt } from './receipt.view'
 import { completeSale, type PosMethod, type Tender } from './selling'
 import { prepaid } from './spending'
@@ -61,7 +61,7 @@ const fields: Field<Tender>[] = [
     kind: 'number',
     part: 'prepaid',
     changed: fitRest,
-    when: () => loyalty(CO()).on && till().cust !== '',
+    when: () => SET().loyalty.on && till().cust !== '',
   },
   { key: 'given', label: 'Cash given by customer', kind: 'money', when: ({ method }) => method === 'Cash' },
   { key: 'approval', label: 'Card approval code (optional)', when: ({ method }) => method === 'Card' },

@@ -6,6 +6,7 @@ import { inCoins } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { allBy, put, whole } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
+import { firstSettings } from '../core/settings/settings'
 import { live } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
 import { type Payment, payChecks, payOk } from '../core/trade/payments'
@@ -25,11 +26,15 @@ export interface Loyalty {
   from: string
 }
 
+export const ALWAYS = '2000-01-01'
+
 declare module '../core/settings/settings' {
   interface Settings {
-    loyalty?: Partial<Loyalty>
+    loyalty: Loyalty
   }
 }
+firstSettings({ loyalty: { on: false, earnPer: 10, value: 0.05, min: 100, from: ALWAYS } })
+
 declare module '../core/trade/payments' {
   interface Payment {
     /** Points paid: how many, and whose. */
@@ -40,16 +45,6 @@ declare module '../core/trade/payments' {
 }
 
 const LOYALTY = 'LOYALTY'
-export const ALWAYS = '2000-01-01'
-
-export const loyalty = ({ settings }: Company): Loyalty => ({
-  on: false,
-  earnPer: 10,
-  value: 0.05,
-  min: 100,
-  from: ALWAYS,
-  ...settings.loyalty,
-})
 
 export const ADMIN_POINTS = 'Only an Admin can change this'
 
@@ -69,7 +64,7 @@ const timesIn = (amount: number, part: number) => Math.floor(amount / part + 1e-
 
 /** The points that a customer has earned, each invoice by itself; up to the end of a day, where one is given. */
 export function loyEarned(company: Company, customerId: string, asOf?: string): number {
-  const { on, earnPer, from } = loyalty(company)
+  const { on, earnPer, from } = company.settings.loyalty
   if (!on || !customerId) return 0
   let points = 0
   for (const doc of allBy(company.docs, 'partyId', customerId)) {
@@ -89,7 +84,8 @@ export const loyUsed = ({ payments }: Company, customerId: string, asOf?: string
 export const loyBal = (company: Company, customerId: string): number =>
   Math.max(0, loyEarned(company, customerId) - loyUsed(company, customerId))
 
-export const worthOf = (company: Company, points: number) => inCoins(company, points * num(loyalty(company).value))
+export const worthOf = (company: Company, points: number) =>
+  inCoins(company, points * num(company.settings.loyalty.value))
 
 /** The customers with most points. */
 export const mostPoints = derived((company: Company) =>
@@ -105,7 +101,7 @@ export const mostPoints = derived((company: Company) =>
 
 /** Refuses points that a customer can't use. */
 export function demandPoints(company: Company, customerId: string | undefined, points: number) {
-  const { on, min } = loyalty(company)
+  const { on, min } = company.settings.loyalty
   if (!on) throw new Refusal('Loyalty points are switched off')
   if (!customerId) throw new Refusal('Choose the customer to use points')
   const balance = loyBal(company, customerId)
@@ -146,7 +142,7 @@ function demandEarned(company: Company, { loyalty: isPoints, partyCid = '', amou
   if (before && num(amount) !== num(before.amount))
     throw new Refusal('The amount follows from the points. Delete this payment and use other points instead.')
   const missing = loyUsed(company, partyCid) - loyEarned(company, partyCid)
-  if (!before && loyalty(company).on && missing > 0)
+  if (!before && company.settings.loyalty.on && missing > 0)
     throw new Refusal(`The customer has ${missing} points too few: they have paid something else meanwhile`)
 }
 

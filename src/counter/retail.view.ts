@@ -1,8 +1,7 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { plain } from '../core/money/money'
-import { addAfter } from '../core/records/lists'
+import { taxName } from '../core/money/region'
 import { byId } from '../core/records/records'
-import { FEATURES } from '../core/settings/features'
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
@@ -16,7 +15,7 @@ import { accountOptions } from '../finance/payments/payment.view'
 import { qrImage } from '../printing/payqr'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { type GiftCard, type GiftSale, gcBal, gcCheck, gcSell, gcUsed, isCancelled } from './giftcards'
-import { ADMIN_POINTS, ALWAYS, type Loyalty, loyalty, mostPoints, saveLoyalty } from './points'
+import { ADMIN_POINTS, ALWAYS, type Loyalty, mostPoints, saveLoyalty } from './points'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -43,15 +42,15 @@ const saleFields: Field<GiftSale>[] = [
 ]
 const saleForm = form('gc', saleFields)
 
-const NOTE =
-  'No VAT is charged when a gift card is sold for general use; VAT is charged on the invoice when it is spent. ' +
+const about = (tax: string) =>
+  `No ${tax} is charged when a gift card is sold for general use; ${tax} is charged on the invoice when it is spent. ` +
   "Check your country's rule for single-purpose vouchers."
 
 const gcSellModal = action('gcSellModal', SELLING, () => {
   const { accounts } = CO()
   const accountId = (accounts.find(({ type }) => type === 'cash') ?? accounts[0])?.id ?? ''
   saleForm.start({ amount: '', accountId, buyer: '', expires: '', code: '' })
-  openModal('Sell a gift card', () => html`${saleForm.draw()}<p class="muted">${NOTE}</p>`, {
+  openModal('Sell a gift card', () => html`${saleForm.draw()}<p class="muted">${about(taxName(CO()))}</p>`, {
     footer: mainButton('Sell', onClick(gcSellGo)),
   })
 })
@@ -148,7 +147,7 @@ const loyFields: Field<Loyalty>[] = [
   { key: 'from', label: 'Count invoices from', kind: 'date' },
 ]
 const loyForm = standingForm('loy', loyFields, () => {
-  const stored = loyalty(CO())
+  const stored = SET().loyalty
   return { ...stored, from: stored.from === ALWAYS ? '' : stored.from }
 })
 
@@ -159,7 +158,7 @@ const loySave = action('loySave', { admin: ADMIN_POINTS }, () => {
 })
 
 function drawLoyalty() {
-  const most = loyalty(CO()).on ? mostPoints(CO()) : []
+  const most = SET().loyalty.on ? mostPoints(CO()) : []
   return html`
     <section class="card">
       <header><h3>Loyalty points</h3></header>
@@ -181,8 +180,6 @@ function drawLoyalty() {
 }
 
 export function install() {
-  const selling = FEATURES.find(({ title }) => title === 'Selling')
-  if (selling) addAfter(selling.features, 'pos', { key: 'retail', label: 'Gift cards & loyalty points' })
   STAND_INS.retail = ['pos', 'sales']
   NAV.push({
     k: 'retail',

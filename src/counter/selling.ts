@@ -3,6 +3,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { inCoins, isOwed, money, plain } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { findByCode } from '../core/stock/codes'
 import type { Doc } from '../core/trade/documents'
 import type { Payment } from '../core/trade/payments'
@@ -15,6 +16,8 @@ import { gcCheck, gcPay } from './giftcards'
 import { demandPoints, loyPay } from './points'
 import { posShift, takingsTo } from './shifts'
 import { prepaid, type Spending } from './spending'
+
+feature('pos', { group: 'Selling', label: 'POS counter billing' })
 
 export type PosMethod = 'Cash' | 'Card' | 'Split'
 
@@ -67,12 +70,10 @@ export function completeSale(company: Company, sale: PosSale, tender: Tender): {
     const paid = (amount: number, method: string, accountId: string, note: string): Payment[] =>
       amount ? [{ id: `pm${gid()}`, docId: id, date, amount, method, accountId, note }] : []
     // Nobody has to approve what is in the drawer.
-    put(
-      company,
-      'payments',
+    put(company, 'payments', [
       ...paid(cash, 'Cash', takingsTo(company, 'cashAcc'), 'POS'),
       ...paid(card, 'Card', takingsTo(company, 'cardAcc'), tender.method === 'Card' ? tender.approval.trim() : 'POS'),
-    )
+    ])
     gcPay(company, id, tender.code, gift, date)
     loyPay(company, id, sale.cust, points, date)
     put(company, 'posShifts', { ...shift, sales: [...shift.sales, { doc: id, cash, card, total: rest }] })

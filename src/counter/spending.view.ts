@@ -3,11 +3,11 @@ import { docBalance } from '../core/trade/payments'
 import { action, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
-import { CO, F, money } from '../core/ui/state'
+import { CO, F, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { getD } from '../documents/access.view'
 import { payLinks } from '../finance/payments/payment.view'
-import { loyalty, loyBal } from './points'
+import { loyBal } from './points'
 import { payWithCards, type Spending, takesCards } from './spending'
 
 const PAYING = { edit: ['pos', 'sales'] } as const
@@ -29,7 +29,7 @@ const fields: Field<SpendingDraft>[] = [
     key: 'points',
     label: () => `Loyalty points (has ${loyBal(CO(), spendingForm.draft().partyId)})`,
     kind: 'number',
-    when: ({ partyId }) => loyalty(CO()).on && partyId !== '',
+    when: ({ partyId }) => SET().loyalty.on && partyId !== '',
   },
 ]
 const spendingForm = form<SpendingDraft>('spend', fields)

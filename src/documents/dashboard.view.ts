@@ -28,18 +28,15 @@ import { preview } from './output/preview.view'
 
 const ROWS = 5
 
-/** To whom and what was sold most in the period of the screen. */
+/** To whom was sold most in the period of the screen. */
 const best = derivedFrom(
   () => [],
-  (company, { sales }: Turnover) => ({
-    customers: soldTo(company, sales).slice(0, ROWS),
-    items: soldItems(company, sales).slice(0, ROWS),
-  }),
+  (company, { sales }: Turnover) => soldTo(company, sales).slice(0, ROWS),
 )
 const sold = () => turnover(CO(), dashRange())
 
 function drawCustomers(): Html {
-  const { customers } = best(CO(), sold())
+  const customers = best(CO(), sold())
   if (!customers.length) return html`<p class="empty">No sales in this period</p>`
   const most = customers[0]?.[1] || 1
   return drawBars(
@@ -53,7 +50,7 @@ function drawCustomers(): Html {
 }
 
 function drawItems(): Html {
-  const { items } = best(CO(), sold())
+  const items = soldItems(CO(), dashRange()).slice(0, ROWS)
   if (!items.length) return html`<p class="empty">No items sold</p>`
   return html`
     <ul class="rows">${items.map(

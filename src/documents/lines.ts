@@ -2,21 +2,29 @@ import type { Company } from '../core/company'
 import { bearsNoTax } from '../core/money/packs'
 import { defaultTaxRate, rateOn } from '../core/money/region'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import type { Item } from '../core/stock/items'
 import { batchList } from '../core/stock/stock'
 import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values/values'
 import { partyOf } from './parties'
-import { proposePrice, usualDisc } from './prices'
+import { priceByTax, proposePrice, usualDisc } from './prices'
 import { EXPORT, isMarked, withMark } from './settings/marks'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** Whether the quantity of a new line is left to the user. */
-    defQtyEmpty?: boolean
+    defQtyEmpty: boolean
+    /** Whether lines have a date and a delivery number of their own, and what that number is called. */
+    lineDateRef: boolean
+    ebLineRefLabel: string
+    /** What else lines have. */
+    lineInfo2: string
+    lineInfo3: string
   }
 }
+firstSettings({ defQtyEmpty: false, lineDateRef: false, ebLineRefLabel: '', lineInfo2: '', lineInfo3: '' })
 
 export const blankLine = (company: Company, doc: DocContent): DocLine => ({
   itemId: '',
@@ -62,7 +70,7 @@ function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine,
 }
 
 /** The same for something new on a document. Delivery papers carry no tax. */
-const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
+export const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
   ...usualTax(company, doc, item),
   ...(!hasPrices(doc) && { tax: 0 }),
 })
@@ -100,10 +108,11 @@ export function batchChanged(company: Company, line: DocLine, before: string) {
 }
 
 /** Gives a line another tax category. */
-export function setTaxCat(company: Company, { date }: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
+export function setTaxCat(company: Company, doc: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
   line.taxCat = taxCat
   if (bearsNoTax(taxCat)) line.tax = 0
-  else if (!num(line.tax)) line.tax = defaultTaxRate(company, date)
+  else if (!num(line.tax)) line.tax = defaultTaxRate(company, doc.date)
+  priceByTax(company, doc, line)
 }
 
 /** Lines at the usual tax follow the day of their document. Answers how many of them changed. */
@@ -111,7 +120,10 @@ export function retaxFor(company: Company, doc: DocContent, before: string): num
   const [old, now] = [before, doc.date].map(day => defaultTaxRate(company, day))
   if (old === now || !hasPrices(doc)) return 0
   const usual = doc.lines.filter(({ tax, taxCat }) => num(tax) === old && (taxCat || 'S') === 'S')
-  for (const line of usual) line.tax = now
+  for (const line of usual) {
+    line.tax = now
+    priceByTax(company, doc, line)
+  }
   return usual.length
 }
 
@@ -128,6 +140,7 @@ export function retax(company: Company, doc: DocContent, before: DocContent) {
     if (isOther) Object.assign(line, usual)
     else line.tax = agreed ?? (bearsNoTax(line.taxCat) ? 0 : usual.tax)
     delete line.agreedTax
+    priceByTax(company, doc, line)
     if (hasPrices(doc)) continue
     if (agreed !== undefined) line.agreedTax = line.tax
     line.tax = 0

@@ -1,8 +1,11 @@
 import type { Company } from '../core/company'
 import { isForeign } from '../core/money/money'
 import { fxRateOn, fxRates, type RateOn } from '../core/money/rates'
+import { feature } from '../core/settings/features'
 import type { DocContent } from '../core/trade/documents'
 import { num } from '../core/values/values'
+
+feature('multicur', { group: 'Selling', label: 'Multi-currency documents' })
 
 /** Gives a document the rate of its day, if one is known. */
 export function fxSetDocRate(company: Company, doc: DocContent): RateOn | undefined {

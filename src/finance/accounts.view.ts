@@ -1,11 +1,13 @@
 import { accBalance, amountIn, entriesOf } from '../books/balances'
 import type { JournalEntry } from '../books/entries'
-import { payEntry } from '../books/money'
-import { docEntries } from '../books/trade'
+import { bookDay } from '../books/journal'
+import { payments } from '../books/money'
+import { documents } from '../books/trade'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { inCoins } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { byId } from '../core/records/records'
+import { costTimeline } from '../core/stock/costing'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
@@ -155,8 +157,10 @@ function drawAccount(account: CashAccount): Html {
 }
 
 export function install() {
-  ahead('docs', docEntries)
-  ahead('payments', payEntry)
+  // Else the first document would wait for the costs of all.
+  ahead('items', (company, { id }) => costTimeline(company, id))
+  ahead('docs', (company, doc) => bookDay(documents, company, doc))
+  ahead('payments', (company, payment) => bookDay(payments, company, payment))
   NAV.push({ k: 'acc', n: 'Cash & Bank', ic: '▤', c: '#4d7c0f', sub: 'Cash, bank and wallet balances and transfers' })
   VIEWS.acc = () => ({
     acts: [

@@ -1,5 +1,6 @@
 import { goToBooks } from '../books/accounting/books.view'
 import { journal } from '../books/journal'
+import { netProfit } from '../books/statements'
 import type { Company } from '../core/company'
 import { isOwed, plain, qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
@@ -38,17 +39,21 @@ import { cashFlow } from './payments/payments'
 // What the dashboard shows of money: earned, spent, owed, and in hand.
 
 const period = () => turnover(CO(), dashRange())
+const profit = () => netProfit(CO(), dashRange())
 
 /** What was earned of each 100 sold. */
 function margin(): number {
-  const { profit, net } = period()
-  return net ? Math.round((100 * profit) / net) : 0
+  const { net } = period()
+  return net ? Math.round((100 * profit()) / net) : 0
 }
 
 /** The last twelve months, this one included. */
 function drawYear(): Html {
   const months = lastMonths(12)
-  const found = months.map(from => turnover(CO(), { from, to: monthEnd(from) }))
+  const found = months.map(from => {
+    const month = { from, to: monthEnd(from) }
+    return { net: turnover(CO(), month).net, profit: netProfit(CO(), month) }
+  })
   return barChart(
     CO(),
     months.map(nameOfMonth),
@@ -156,10 +161,10 @@ export function install() {
       of: 'rep',
       cost: true,
       draw: () => ({
-        label: period().profit < 0 ? 'Net loss' : 'Net profit',
-        value: money(period().profit),
+        label: profit() < 0 ? 'Net loss' : 'Net profit',
+        value: money(profit()),
         note: `${margin()}% margin · after cost of goods`,
-        color: period().profit < 0 ? '#dc2626' : '#15803d',
+        color: profit() < 0 ? '#dc2626' : '#15803d',
         on: onReport('pl'),
       }),
     },

@@ -4,10 +4,13 @@ import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
 import { moneyRound } from '../core/money/money'
 import { whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { avgCost } from '../core/stock/costing'
 import { type StockAdjustment, stockQty } from '../core/stock/stock'
 import { fdate, today } from '../core/values/dates'
 import { gid, readNumber } from '../core/values/values'
+
+feature('stockcount', { group: 'ERP', label: 'Physical stock count' })
 
 /** What somebody found on the shelves. */
 export interface StockCount {

@@ -1,10 +1,10 @@
 import { can, refusal } from '../core/access/access'
 import { qfmt } from '../core/money/money'
-import { ahead, aheadOfAll } from '../core/records/ahead'
+import { aheadOfAll } from '../core/records/ahead'
 import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
-import { type StockAdjustment, stockDays } from '../core/stock/stock'
+import type { StockAdjustment } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
@@ -178,7 +178,6 @@ function drawSums() {
 
 export function install() {
   docChecks.push(checkReserved)
-  ahead('items', (company, { id }) => stockDays(company, id))
   aheadOfAll(soOpenLines, backorders)
   stockTabs.push(
     ...registerTabs,

@@ -1,5 +1,6 @@
 import { Refusal, refusal } from '../core/access/access'
 import { changeSettings } from '../core/settings/changesettings'
+import { firstSettings } from '../core/settings/settings'
 import { partyList, type Side } from '../core/trade/doctypes'
 import type { Party } from '../core/trade/parties'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
@@ -16,9 +17,10 @@ import { LBL_SHEETS, lblPages } from './labels'
 declare module '../core/settings/settings' {
   interface Settings {
     /** How address labels were printed last. */
-    lblCfg?: { sheet: string; border: boolean }
+    lblCfg: { sheet: string; border: boolean }
   }
 }
+firstSettings({ lblCfg: { sheet: LBL_SHEETS[0].id, border: false } })
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -97,7 +99,7 @@ const lblGo = action('lblGo', PRINT, async (side: Side) => {
 })
 
 export const labelsPDF = action('labelsPDF', PRINT, (side: Side) => {
-  const { sheet = LBL_SHEETS[0].id, border = false } = SET().lblCfg ?? {}
+  const { sheet, border } = SET().lblCfg
   choices[side].start({ sheet, border, who: circles(side)[0]?.[0] ?? 'all', start: 1 })
   const draw = () => html`
     <div class="stack">

@@ -1,10 +1,13 @@
 import type { Company } from '../core/company'
 import { derived } from '../core/records/derived'
+import { feature } from '../core/settings/features'
 import { T } from '../core/trade/doctypes'
 import { inTurnover } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
 import type { Salesperson } from '../core/trade/salespersons'
 import { gid, num } from '../core/values/values'
+
+feature('sp', { group: 'Selling', label: 'Salespersons & commission' })
 
 export const newSalesperson = (): Salesperson => ({ id: `sp${gid()}`, name: '', phone: '', email: '', commission: 2 })
 

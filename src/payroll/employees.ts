@@ -5,6 +5,7 @@ import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import type { Employee } from '../core/staff'
 import { monthEnd, monthText, today } from '../core/values/dates'
 import { gid } from '../core/values/values'
@@ -12,6 +13,8 @@ import { toChange } from './access'
 import { finalRuns } from './pay/final'
 import { SAL_KEYS, type SalaryChange, salaryAt, salChange, salMove } from './pay/salaries'
 import { salaryDiff } from './pay/salarydiff'
+
+feature('hr', { group: 'People', label: 'Employees & payroll' })
 
 /** Whether somebody has left by a day, or lost his visa. */
 export const empGone = ({ status, statusDate }: Employee, date: string) =>
@@ -91,7 +94,7 @@ export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[
   for (const draft of drafts) demandStorable(company, draft)
   return whole(company, () => {
     const employees = drafts.map(draft => changed(company, ...draft))
-    put(company, 'employees', ...employees)
+    put(company, 'employees', employees)
     for (const hear of employeesChanged) hear(company, employees)
     return employees
   })
@@ -174,8 +177,18 @@ export function deleteEmployee(company: Company, id: string) {
   const entries = allBy(company.empTx, 'empId', id)
   demandUnpaid(company, id)
   whole(company, () => {
-    remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
-    despiteLimits(() => remove(company, 'empTx', ...entries.map(entry => entry.id)))
+    remove(
+      company,
+      'timesheets',
+      allBy(company.timesheets, 'empId', id).map(sheet => sheet.id),
+    )
+    despiteLimits(() =>
+      remove(
+        company,
+        'empTx',
+        entries.map(entry => entry.id),
+      ),
+    )
     remove(company, 'employees', id)
     for (const hear of employeesChanged) hear(company, [employee])
     audit(company, 'Employee deleted', employee.name)

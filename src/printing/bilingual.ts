@@ -1,4 +1,5 @@
 import type { Company } from '../core/company'
+import { firstSettings } from '../core/settings/settings'
 import { T } from '../core/trade/doctypes'
 import { html } from '../core/values/html'
 import { type Paper, paperPasses } from './paper'
@@ -6,9 +7,10 @@ import { type Paper, paperPasses } from './paper'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Whether papers say everything in Arabic, too, and not only their title and total. */
-    bilingualFull?: boolean
+    bilingualFull: boolean
   }
 }
+firstSettings({ bilingualFull: false })
 
 /** What papers say in Arabic. The words of titles stand beside the types of documents. */
 const ARABIC: Record<string, string> = {
@@ -133,7 +135,7 @@ function inArabic(label: string): string | undefined {
   return ARABIC[plain] ?? ARABIC[plain.replace(/ \([^)]*\)$/, '')]
 }
 
-const bilOn = ({ settings }: Company) => settings.bilingualFull === true
+const bilOn = ({ settings }: Company) => settings.bilingualFull
 
 /** Writes the Arabic words beside the paper's own. Its title and total may have them already. */
 function addArabic(paper: Paper) {

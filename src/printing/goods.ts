@@ -3,14 +3,23 @@ import { curDec, fmtNumber, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
-import { L } from '../core/settings/settings'
+import { firstSettings } from '../core/settings/settings'
 import { whName } from '../core/stock/warehouses'
 import { T } from '../core/trade/doctypes'
 import { type Doc, type DocLine, filledLines, lineAmount, lineCalc } from '../core/trade/documents'
 import { fdate } from '../core/values/dates'
 import { type Html, html, pictureOf } from '../core/values/html'
-import { num } from '../core/values/values'
+import { type Figure, num } from '../core/values/values'
+import { L } from '../documents/settings/labels'
 import { blankRows, type Row, rowsOf } from './rows'
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** Empty rows below the goods, for what is written by hand. */
+    blankLines: Figure
+  }
+}
+firstSettings({ blankLines: 0 })
 
 /** The table of what is sold, bought or delivered. */
 export interface Goods {

@@ -3,16 +3,29 @@ import { isForeign } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
-import { L } from '../core/settings/settings'
+import { firstSettings } from '../core/settings/settings'
 import { whName } from '../core/stock/warehouses'
 import { isSale, T, typeName } from '../core/trade/doctypes'
-import type { Doc } from '../core/trade/documents'
-import { rate as rateOf } from '../core/trade/documents'
+import { type Doc, rate as rateOf } from '../core/trade/documents'
 import { fdate } from '../core/values/dates'
 import { pictureOf } from '../core/values/html'
 import { num } from '../core/values/values'
 import { docFieldsOf } from '../documents/settings/docfields'
+import { L } from '../documents/settings/labels'
 import { fillTokens } from '../documents/tokens'
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** What stands on top of printed pages: the company's details, its letterhead, or room for pre-printed paper. */
+    headerMode: 'default' | 'letterhead' | 'blank'
+    /** An image. */
+    letterhead: string
+    /** Height of that room in mm. */
+    blankHeight: number
+    headerText: string
+  }
+}
+firstSettings({ headerMode: 'default', letterhead: '', blankHeight: 35, headerText: '' })
 
 /** Something that a document says, with its name. */
 export interface Detail {

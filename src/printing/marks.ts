@@ -1,8 +1,22 @@
 import { inPixels } from '../core/output/pages'
+import { firstSettings } from '../core/settings/settings'
 import { stampColor } from '../core/trade/doctypes'
 import { type Html, html } from '../core/values/html'
-import { isColor, num } from '../core/values/values'
+import { type Figure, isColor, num } from '../core/values/values'
 import type { Paper } from './paper'
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** How copies are marked: what each says, in which colour, in which corner, and how many millimetres lower. */
+    copyCfg: { labels: Record<string, string>; colors: Record<string, string>; side: 'left' | 'right'; shift: Figure }
+    /** How watermarks look. Size and strength in percent. */
+    wmStyle: { color: 'gray' | 'red' | 'blue'; dir: 'slant' | 'flat'; size: Figure; opacity: Figure }
+  }
+}
+firstSettings({
+  copyCfg: { labels: {}, colors: {}, side: 'right', shift: 0 },
+  wmStyle: { color: 'gray', dir: 'slant', size: 100, opacity: 6 },
+})
 
 /** What lies over a page. It has `data-every` where all pages of a long document show it. */
 export const drawMarks = (paper: Paper): Html => html`

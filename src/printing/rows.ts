@@ -1,8 +1,10 @@
 import type { Company } from '../core/company'
 import { inCoins, money } from '../core/money/money'
-import { F } from '../core/settings/features'
+import { F, feature } from '../core/settings/features'
 import { type Doc, type DocLine, filledLines, lineAmount, lineBase } from '../core/trade/documents'
 import { type Figure, num } from '../core/values/values'
+
+feature('sections', { group: 'ERP', label: 'Headings & subtotals in documents' })
 
 /** A row of the table of goods: a line, a text across all columns, or texts by the key of their column. Else it is blank. */
 export interface Row {

@@ -1,8 +1,8 @@
 import type { Company } from '../core/company'
 import { docOpt } from '../core/settings/docoptions'
-import { L } from '../core/settings/settings'
 import type { Doc } from '../core/trade/documents'
 import { type Html, pictureOf } from '../core/values/html'
+import { L } from '../documents/settings/labels'
 import { fillTokens } from '../documents/tokens'
 import { formatNotes } from './notes'
 

@@ -3,17 +3,19 @@ import type { User } from '../core/access/users'
 import { type AuditEntry, audit, devCode } from '../core/audit'
 import type { Company } from '../core/company'
 import { choose, whole } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import { ST } from '../core/store'
 import { groupBy, inOrder } from '../core/values/values'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** ISO time up to which somebody has looked at the alerts. */
-    secAck?: string
+    secAck: string
     /** The computers at which each user has signed in, by his id. */
-    secDevices?: Readonly<Record<string, readonly string[]>>
+    secDevices: Readonly<Record<string, readonly string[]>>
   }
 }
+firstSettings({ secAck: '', secDevices: {} })
 
 const SEC_ACTIONS =
   /^(Wrong password|Logged in|Logged out|Login |Password changed|User saved|User deleted|Backup restored|Backup downloaded|API key|Personal data|Signed in on a new device|Admin recovered)/
@@ -65,14 +67,13 @@ function oddSignIn({ t, user, action, detail }: AuditEntry): SecurityAlert[] {
 
 /** What an Admin should look at, the newest first, until somebody has. */
 export function secAlerts(company: Company, days = 7): SecurityAlert[] {
-  const lines = since(company, days)
+  const seen = company.settings.secAck
+  const lines = since(company, days).filter(({ t }) => t > seen)
   const wrong = groupBy(
     lines.filter(({ action }) => action === 'Wrong password'),
     ({ detail }) => detail,
   )
-  return [...[...wrong].flatMap(guessed), ...lines.flatMap(oddSignIn)]
-    .filter(({ t }) => t > (company.settings.secAck ?? ''))
-    .sort((a, b) => inOrder(b.t, a.t))
+  return [...[...wrong].flatMap(guessed), ...lines.flatMap(oddSignIn)].sort((a, b) => inOrder(b.t, a.t))
 }
 
 export const secAck = (company: Company) =>
@@ -85,7 +86,7 @@ export const secAck = (company: Company) =>
 export function noteDevice({ id }: User) {
   const company = ST.cos[firstCompany()]
   const code = devCode()
-  const known = company?.settings.secDevices?.[id] ?? []
+  const known = company?.settings.secDevices[id] ?? []
   if (!company || known.includes(code)) return
   whole(company, () => {
     choose(company, { secDevices: { ...company.settings.secDevices, [id]: [...known, code] } })

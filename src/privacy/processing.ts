@@ -2,15 +2,17 @@ import type { Company } from '../core/company'
 import { inText } from '../core/kinds/collections'
 import { derived } from '../core/records/derived'
 import { CLOUD } from '../core/serverlink'
+import { firstSettings } from '../core/settings/settings'
 import { ST } from '../core/store'
 import { dsrDays, leadYears, retentionYears } from './settings'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** Others who work with the company's data: name, what they do, and where. */
-    subprocs?: readonly (readonly [name: string, role: string, region: string])[]
+    subprocs: readonly (readonly [name: string, role: string, region: string])[]
   }
 }
+firstSettings({ subprocs: [] })
 
 /** A use of personal data, as the law wants it written down. */
 export interface ProcessingRecord {
@@ -86,7 +88,7 @@ const carriers = derived(({ docs }: Company) => [...new Set(docs.flatMap(({ einv
 
 /** Others who work with the company's data. */
 export function subprocessors(company: Company): readonly { name: string; role: string; region: string }[] {
-  const { subprocs = [], dataRegion } = company.settings
+  const { subprocs, dataRegion } = company.settings
   const unknown = 'Region chosen when the project was made – record it in Settings → Privacy'
   return [
     ...(isLinked() ? [['Supabase Inc.', 'Database hosting for the web portal', dataRegion || unknown] as const] : []),

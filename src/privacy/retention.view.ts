@@ -54,7 +54,7 @@ const prvSave = action('prvSave', { edit: 'set' }, () => {
 })
 
 export const prvSettings = action('prvSettings', { edit: 'set' }, () => {
-  const { retainYears = '', dataRegion = '' } = SET()
+  const { retainYears, dataRegion } = SET()
   settings.start({ retainYears, leadYears: leadYears(CO()), dsrDays: dsrDays(CO()), dataRegion })
   openModal('Privacy settings', settings.draw, { footer: mainButton('Save', onClick(prvSave)) })
 })

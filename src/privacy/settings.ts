@@ -1,19 +1,21 @@
 import type { Company } from '../core/company'
 import { packFor } from '../core/money/packs'
+import { firstSettings } from '../core/settings/settings'
 import { type Figure, num } from '../core/values/values'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** Years for which business records are kept, where the company wants others than its country. */
-    retainYears?: Figure
+    retainYears: Figure
     /** Years after which nobody waits for a lead any more. */
-    leadYears?: Figure
+    leadYears: Figure
     /** Days in which a request about personal data is answered. */
-    dsrDays?: Figure
+    dsrDays: Figure
     /** Where the company server keeps its data. */
-    dataRegion?: string
+    dataRegion: string
   }
 }
+firstSettings({ retainYears: '', leadYears: 2, dsrDays: 30, dataRegion: '' })
 
 /** The longest period that the rules of the company's country name. */
 export function packYears({ settings }: Company): number {
@@ -26,6 +28,6 @@ export function packYears({ settings }: Company): number {
 export const retentionYears = (company: Company): number =>
   Math.max(0, num(company.settings.retainYears)) || packYears(company)
 
-export const leadYears = ({ settings }: Company): number => num(settings.leadYears) || 2
+export const leadYears = ({ settings }: Company): number => num(settings.leadYears)
 
-export const dsrDays = ({ settings }: Company): number => num(settings.dsrDays) || 30
+export const dsrDays = ({ settings }: Company): number => num(settings.dsrDays)

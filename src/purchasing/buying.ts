@@ -3,11 +3,17 @@ import { moneyRound, qfmt } from '../core/money/money'
 import { defaultTaxRate } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { feature } from '../core/settings/features'
 import { uomF } from '../core/stock/items'
 import type { Doc, DocLine } from '../core/trade/documents'
 import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { fdate, today } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
+
+feature('proc', {
+  group: 'Buying & spending',
+  label: 'Procurement (requisitions, supplier quotes, goods received, landed cost)',
+})
 
 /** Whoever buys. The rules ask for it themselves. */
 export const BUYING = { edit: 'purch' }
@@ -24,11 +30,13 @@ export interface WantedLine {
 
 export const blankWanted = (): WantedLine => ({ itemId: '', desc: '', qty: 1, price: '' })
 
-/** What of typed lines says what and how many. */
+/** What of typed lines says what and how many. An item without an estimate costs what it did. */
 export const cleanLines = (company: Company, lines: readonly WantedLine[]): WantedLine[] =>
   lines.flatMap(({ itemId, desc, qty, price }) => {
-    const name = desc.trim() || byId(company.items, itemId)?.name || ''
-    return name && num(qty) > 0 ? { itemId, desc: name, qty: num(qty), price: moneyRound(num(price), 4) } : []
+    const item = byId(company.items, itemId)
+    const name = desc.trim() || item?.name || ''
+    const estimate = moneyRound(num(price) || num(item?.cost), 4)
+    return name && num(qty) > 0 ? { itemId, desc: name, qty: num(qty), price: estimate } : []
   })
 
 /** The same on an order. */

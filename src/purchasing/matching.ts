@@ -4,23 +4,26 @@ import type { Company } from '../core/company'
 import { halfCoin, inCoins, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { byId, choose, whole } from '../core/records/records'
-import type { Settings } from '../core/settings/settings'
-import { goodsOf, madeFor } from '../core/stock/orders'
+import { firstSettings, type Settings } from '../core/settings/settings'
+import { unitsOf, uomF } from '../core/stock/items'
+import { madeFor } from '../core/stock/orders'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../core/trade/documents'
 import { datedIn } from '../core/trade/turnover'
 import { num } from '../core/values/values'
 import { type Doubt, docChecks, docFinishers } from '../documents/storing'
-import { type Arrived, NOTHING, onLines, toQty } from './arrived'
+import { type Arrived, NOTHING, onLines, type Part, partsOf, toQty } from './arrived'
 import { isOrder, poReceived } from './receipts'
 
 declare module '../core/settings/settings' {
   interface Settings {
     /** Whether a bill is doubted that doesn't match its order and what arrived. */
-    threeWay?: boolean
-    /** Percent that a bill's prices may lie above those of the order; 1 if nothing was chosen. */
-    matchTol?: number
+    threeWay: boolean
+    /** Percent that a bill's prices may lie above those of the order. */
+    matchTol: number
   }
 }
+firstSettings({ threeWay: false, matchTol: 1 })
+
 declare module '../core/trade/documents' {
   interface Doc {
     /** What didn't match when the bill was saved all the same. */
@@ -49,11 +52,9 @@ export interface MatchRow {
 export const MATCH_ST = { Problem: '#dc2626', Matched: '#15803d', Part: '#2563eb', Open: '#64748b' } as const
 export type MatchState = keyof typeof MATCH_ST
 
-export const tolerance = ({ settings: { matchTol } }: Company) => num(matchTol ?? 1)
-
 /** Whether a price lies so far above the one on the order that somebody should ask. */
 const isAbove = (company: Company, price: number, ordered: number) =>
-  price > ordered * (1 + tolerance(company) / 100) + halfCoin(company)
+  price > ordered * (1 + num(company.settings.matchTol) / 100) + halfCoin(company)
 
 const netOf = (company: Company, doc: Doc, line: DocLine) => lineCalc(line, doc.taxInc).net * rate(company, doc)
 
@@ -110,32 +111,39 @@ export const rowsToCheck = derivedFor((company, from: string, to: string): reado
 export function billMatchIssues(company: Company, bill: Doc): string[] {
   const order = bill.type === 'PB' ? byId(company.docs, bill.from) : undefined
   if (!isOrder(order)) return []
-  const others = billedFor(company, order, bill.id)
-  const before = onLines(order, others)
-  const after = onLines(order, [...others, ...billed(company, bill)])
+  const [others, own] = [billedFor(company, order, bill.id), billed(company, bill)]
+  const all = onLines(order, [...others, ...own])
+  const parts = partsOf(order, [...others, ...own]).slice(others.length)
   const received = poReceived(company, order)
 
-  const strange = goods(bill)
-    .filter(line => !order.lines.some(own => goodsOf(own) === goodsOf(line)))
+  const strange = own
+    .filter((_, at) => !parts[at]?.length)
     .map(({ desc }) => `${desc || 'A line'} is not on the order ${order.number}`)
-  const prices: string[] = []
-  const quantities: string[] = []
-  for (const [at, line] of order.lines.entries()) {
-    const [{ qty, value }, other] = [after[at] ?? NOTHING, before[at] ?? NOTHING]
-    const share = toQty(qty - other.qty)
-    if (!share) continue
-    const price = (value - other.value) / share
-    const agreed = num(line.qty) && netOf(company, order, line) / num(line.qty)
-    const [name, came] = [line.desc || 'Line', received[at] ?? 0]
-    if (isAbove(company, price, agreed))
-      prices.push(`${name}: price ${plain(company, price)} is above the order price ${plain(company, agreed)}`)
-    if (qty > came)
-      quantities.push(
-        `${name}: billing ${qfmt(company, qty)} but only ${qfmt(company, came)} received (goods received notes)`,
-      )
-  }
+  const prices = own.flatMap((line, number) => {
+    const places = parts[number] ?? []
+    if (!places[0]) return []
+    // A carton may be billed in pieces.
+    const perUnit = uomF(order.lines[places[0].at] ?? {}) / unitsOf(line)
+    const price = (line.value ?? 0) * perUnit
+    const agreed = agreedFor(company, order, places) * perUnit
+    if (!isAbove(company, price, agreed)) return []
+    return `${line.desc || 'Line'}: price ${plain(company, price)} is above the order price ${plain(company, agreed)}`
+  })
+  const touched = new Set(parts.flat().map(({ at }) => at))
+  const quantities = order.lines.flatMap(({ desc }, at) => {
+    const [qty, came] = [all[at]?.qty ?? 0, received[at] ?? 0]
+    if (!touched.has(at) || qty <= came) return []
+    return `${desc || 'Line'}: billing ${qfmt(company, qty)} but only ${qfmt(company, came)} received (goods received notes)`
+  })
   return [...strange, ...prices, ...quantities]
 }
+
+/** What an order says that goods cost, which may stand on several of its lines, each with its price. */
+const agreedFor = (company: Company, order: Doc, parts: readonly Part[]) =>
+  parts.reduce((sum, { at, units }) => {
+    const line = order.lines[at] as DocLine
+    return sum + (netOf(company, order, line) * units) / (unitsOf(line) || 1)
+  }, 0)
 
 /** What a bill is doubted for, where the company wants that. */
 const problems = (company: Company, doc: Doc) =>

@@ -10,7 +10,7 @@ import { type Html, html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
 import { landed } from './landing.view'
-import { CHOOSING, procSet, tolerance } from './matching'
+import { CHOOSING, procSet } from './matching'
 import { matching } from './matching.view'
 import { quotations } from './quotations.view'
 import { receipts } from './receipts.view'
@@ -33,7 +33,7 @@ const choices = storedForm<Settings>(
       width: 'full',
     },
   ],
-  () => ({ ...SET(), matchTol: tolerance(CO()) }),
+  SET,
   changes => procSet(CO(), changes),
 )
 

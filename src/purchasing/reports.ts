@@ -6,7 +6,7 @@ import type { Period } from '../core/values/periods'
 import type { ReportFilter } from '../reports/filter'
 import { amounts, codes, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
-import { matchRows, tolerance } from './matching'
+import { matchRows } from './matching'
 import { REQ_ST } from './requisitions'
 
 const during = (company: Company, { from, to }: Period) => `${fdate(company, from)} – ${fdate(company, to)}`
@@ -34,7 +34,7 @@ function matched(company: Company, filter: ReportFilter): Report {
     })),
     note:
       `${problems} line(s) with a problem. Received = goods received notes; billed = purchase bills made from the order. ` +
-      `Price tolerance ${tolerance(company)}%.`,
+      `Price tolerance ${company.settings.matchTol}%.`,
   }
 }
 

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { mixedCompany } from '../../bench/mixed'
 import { accBalance, balances, bankLines, ledgerBal } from '../books/balances'
+import { bsFigures, plFigures } from '../books/statements'
 import type { Company } from '../core/company'
 import { choose, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
@@ -57,7 +58,11 @@ function tradingYear(currency: 'AED' | 'KWD' | 'INR'): Company {
   openStore(storeWith(company))
   if (currency === 'INR') {
     choose(company, { country: 'IN', taxId: '27AAPFU0939F1ZV' })
-    put(company, 'docs', ...company.docs.map((doc, at) => (at % 3 ? doc : { ...doc, pos: '29' })))
+    put(
+      company,
+      'docs',
+      company.docs.map((doc, at) => (at % 3 ? doc : { ...doc, pos: '29' })),
+    )
   }
   for (const note of company.docs.filter(doc => hasCredit(company, doc))) {
     // Since the invoice, the currency has become dearer.
@@ -124,7 +129,7 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
       total(suppliers, 'Net'),
       cell(taxes, '5', 'Amount (excl. tax)') + cell(taxes, '7', 'Amount (excl. tax)'),
     )
-    compare('cost of goods', turnover(company, period).cogs, total(made('itemprofit', period), 'Cost'))
+    compare('cost of goods', ledger('COGS'), total(made('itemprofit', period), 'Cost'))
     compare('expenses', total(made('expcat', period), 'Total'), total(made('explist', period), 'Net'))
     compare(
       'purchases and expenses',
@@ -132,6 +137,22 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
       total(made('purchreg', period), 'Net'),
     )
     // What is neither in stock nor was sold is a purchase, too.
+    // Each question has one answer, whoever is asked.
+    const profit = made('pl', period)
+    compare(
+      'profit',
+      plFigures(company, period.from, period.to).net,
+      cell(profit, 'NET PROFIT / (LOSS)', 'Total'),
+      profit.rows.reduce((sum, { cells, bold }) => (bold ? sum : sum + (Number(cells.at(-1)) || 0)), 0),
+    )
+    compare('cost of goods', ledger('COGS'), -cell(profit, 'Cost of goods sold', 'Total'))
+    const { assets, liab, pl, tot } = bsFigures(company, period.to)
+    compare(
+      'net worth',
+      tot('capital') + tot('reserves') + pl,
+      assets - liab + tot('capital') + tot('reserves'),
+      cell(made('fin', period), 'NET WORTH (assets − liabilities)', 'Amount'),
+    )
     compare(
       'non-stock purchases',
       ledger('PURCH'),

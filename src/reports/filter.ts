@@ -1,10 +1,8 @@
 import { costCentres } from '../books/costcentres'
-import { usedLedgers } from '../books/journal'
-import { allLedgers, ledgerInfo } from '../books/ledgers'
+import { everyLedger } from '../books/years'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
-import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { type Period, periodOf } from '../core/values/periods'
 import type { Grouping } from './periods'
@@ -49,18 +47,10 @@ export const ITEM: ReportPick = { key: 'item', label: 'Item', of: 'items', only:
 export const ACCOUNT: ReportPick = { key: 'account', label: 'Bank / cash account', of: 'accounts' }
 export const EMPLOYEE: ReportPick = { key: 'emp', label: 'Employee', of: 'employees' }
 
-/** Those that can be chosen, and what was booked under others before. */
-const ledgers = derived((company: Company) => {
-  const offered = allLedgers(company)
-  const known = new Set(offered.map(({ id }) => id))
-  const others = [...usedLedgers(company).keys()].filter(id => !known.has(id))
-  return [...offered, ...others.map(id => ledgerInfo(company, id))]
-})
-
 export const LEDGER: ReportPick = {
   key: 'acc',
   label: 'Ledger account',
-  options: company => ledgers(company).map(({ id, name }) => [id, name]),
+  options: company => everyLedger(company).map(({ id, name }) => [id, name]),
   sought: 'ledger',
   first: ({ accounts: [account] }) => account && `A:${account.id}`,
 }

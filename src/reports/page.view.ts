@@ -18,7 +18,16 @@ import { repOptModal } from './options.view'
 import { repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
-import { buildReport, filterFor, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
+import {
+  buildReport,
+  describe,
+  filterFor,
+  hasReport,
+  picksOf,
+  type ReportKind,
+  reportKind,
+  reportMenu,
+} from './reports'
 import { narrowed } from './shaping'
 import { asListed, drawTable, isStatement, moreRows, repMore } from './table.view'
 
@@ -148,7 +157,7 @@ export function drawPage(): ScreenView {
   const all = report.rows.length
   return {
     title: report.title,
-    sub: `${kind.group} · ${kind.description}`,
+    sub: `${kind.group} · ${describe(CO(), kind)}`,
     color: REPORT_GROUPS.find(({ title }) => title === kind.group)?.color,
     fill: true,
     acts: [

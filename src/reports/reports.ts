@@ -1,10 +1,10 @@
-import { type Access, currentUser, Refusal, refusal, right } from '../core/access/access'
+import { type Access, allOf, currentUser, Refusal, refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { derivedFor } from '../core/records/derived'
 import { kept } from '../core/records/kept'
 import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
-import type { Settings } from '../core/settings/settings'
+import { firstSettings } from '../core/settings/settings'
 import { today } from '../core/values/dates'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
@@ -14,9 +14,10 @@ import { shaped } from './shaping'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Keys of reports that the company doesn't want to see in the menu. */
-    repHide?: string[]
+    repHide: string[]
   }
 }
+firstSettings({ repHide: [] })
 
 /** A kind of report. */
 export interface ReportKind extends Pick<Access, 'right' | 'view'> {
@@ -24,7 +25,7 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   group: Group
   title: string
   /** Tells in the menu what it answers. */
-  description: string
+  description: string | ((company: Company) => string)
   /** Nobody sees it where the company switched this off. */
   feature?: string
   /** What has to be chosen for it. */
@@ -58,12 +59,17 @@ export const report = (kind: ReportKind) => void kinds.set(kind.key, kind)
 export const picksOf = (company: Company, { picks = [] }: ReportKind) =>
   picks.filter(({ feature }) => !feature || F(company, feature))
 
+/** What the user needs to see a report, and for all that he keeps of it: its columns, its place among the favourites. */
+export function reportAccess(key: string): Access {
+  const { group, right, view } = kinds.get(key) ?? {}
+  return allOf({ view: 'rep' }, { right, view: view ?? REPORT_GROUPS.find(({ title }) => title === group)?.view })
+}
+
 /** Why the user can't have a report, or nothing when he can. */
-function refused(company: Company, { title, group, feature, right: needed, view }: ReportKind): string | undefined {
+function refused(company: Company, { key, title, feature, right: needed }: ReportKind): string | undefined {
   if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
   if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
-  const seen = view ?? REPORT_GROUPS.find(({ title }) => title === group)?.view
-  return refusal({ view: 'rep' }) ?? refusal({ right: needed, view: seen })
+  return refusal(reportAccess(key))
 }
 
 /** A report that the user may have. */
@@ -73,6 +79,10 @@ export function reportKind(company: Company, key: string): ReportKind {
   if (!kind || reason) throw new Refusal(reason)
   return kind
 }
+
+/** What a report answers, in the words of a company. */
+export const describe = (company: Company, { description }: ReportKind) =>
+  typeof description === 'function' ? description(company) : description
 
 /** What a report is called, whoever asks. */
 export const reportName = (key: string) => kinds.get(key)?.title ?? ''
@@ -88,7 +98,7 @@ export const reportMenu = (company: Company) =>
   REPORT_GROUPS.map(group => ({
     ...group,
     reports: [...kinds.values()]
-      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide?.includes(key))
+      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide.includes(key))
       .filter(kind => !refused(company, kind))
       .sort((a, b) => placeIn(group.keys, a) - placeIn(group.keys, b)),
   })).filter(({ reports }) => reports.length)
@@ -96,12 +106,9 @@ export const reportMenu = (company: Company) =>
 /** What isn't named in the order comes last. */
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1
 
-/**
- * The last report is kept, because it is drawn at every key. It may name things as the settings do, also where no figure
- * follows from them. The filter comes as a text, which is the same for the same choices.
- */
+/** The last report is kept, because it is drawn at every key. The filter comes as a text: the same for the same choices. */
 const made = derivedFor(
-  (company, kind: ReportKind, filter: string, _settings: Settings, _day: string): TitledReport => ({
+  (company, kind: ReportKind, filter: string, _day: string): TitledReport => ({
     title: kind.title,
     ...kind.build(company, JSON.parse(filter)),
   }),
@@ -118,7 +125,7 @@ export function filterFor(company: Company, kind: ReportKind, chosen: Partial<Re
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filterFor(company, kind, chosen)
-  return made(company, kind, JSON.stringify(filter), company.settings, today())
+  return made(company, kind, JSON.stringify(filter), today())
 }
 
 const shown = kept<TitledReport>()

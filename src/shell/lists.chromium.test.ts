@@ -130,7 +130,7 @@ test('a new document is chosen by its letter and the arrows', async () => {
 test('every key in the search box is answered at once, with 50,000 customers as well', async () => {
   const company = tradingCompany(5000)
   const many = Array.from({ length: 50_000 }, (_, i) => ({ id: `x${i}`, name: `Customer ${i}`, openBal: i }))
-  put(company, 'customers', ...many)
+  put(company, 'customers', many)
   openStore(storeWith(company))
   show('cust')
   const field = document.querySelector('#customers-seek') as HTMLInputElement

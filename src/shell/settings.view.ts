@@ -62,13 +62,10 @@ export function settingsForm(key: string, fields: readonly Field<Settings>[], sa
   return (part?: string) => lockable(draw(part))
 }
 
-/** Settings that hold others. */
-type Group = 'qr' | 'payroll' | 'pos' | 'copyCfg' | 'wmStyle' | 'chargeTax'
-
-/** The same for settings that stand together in one of them. */
-export function settingsGroup<Key extends Group>(key: Key, fields: readonly Field<Settings[Key]>[]) {
-  const save = (changes: Partial<Settings[Key]>) => changeSettings(CO(), { [key]: { ...SET()[key], ...changes } })
-  const draw = storedForm<Settings[Key]>(key, fields, () => SET()[key], save)
+/** The same for settings that stand together in one, such as `qr`. */
+export function settingsGroup<Key extends keyof Settings>(key: Key, fields: readonly Field<Settings[Key] & object>[]) {
+  const group = () => SET()[key] as Settings[Key] & object
+  const draw = storedForm(key, fields, group, changes => changeSettings(CO(), { [key]: { ...group(), ...changes } }))
   return (part?: string) => lockable(draw(part))
 }
 

@@ -1,13 +1,22 @@
 import { changeSettings } from '../core/settings/changesettings'
+import { firstSettings } from '../core/settings/settings'
 import { type Field, storedForm } from '../core/ui/forms/form'
 import type { Order } from '../core/ui/list/state'
 import { CO, S, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { lockable, SET_CARDS } from './settings.view'
 
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** The column by which lists begin to be sorted, and whether upwards (1). */
+    ebSort: Record<string, { sort: string; dir: 1 | -1 }>
+  }
+}
+firstSettings({ ebSort: {} })
+
 /** The order in which a list begins: as the company chose it, or else its own. */
 export function ebDef(list: string, usual: Order): Order {
-  const chosen = SET().ebSort?.[list]
+  const chosen = SET().ebSort[list]
   return chosen?.sort ? { by: chosen.sort, down: chosen.dir < 0 } : usual
 }
 
@@ -56,7 +65,7 @@ const LISTS = [
 
 const orderOf = (list: (typeof LISTS)[number]) => ({
   ...('usual' in list ? list.usual : { sort: '', dir: 1 as const }),
-  ...SET().ebSort?.[list.key],
+  ...SET().ebSort[list.key],
 })
 
 type Choices = Record<string, string>

@@ -3,6 +3,7 @@ import { type CountryPack, PACK_VERSION, packFor, standardRate, TAX_CATS } from 
 import { changeSettings } from '../core/settings/changesettings'
 import { action, onClick } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
+import { drawFacts } from '../core/ui/facts'
 import { CO, fdate, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
@@ -70,7 +71,7 @@ function drawRules(): Html {
         ${taxRateManual && html`<button class="btn" ${onClick(autoRate)}>Use automatic rate by date</button>`}
         <button class="btn" ${onClick(applyPack)}>${isOld ? 'Apply updated rules' : 'Apply country defaults again'}</button>
       </div>
-      <dl class="details">${factsOf(pack).map(([name, fact]) => fact && html`<dt>${name}</dt><dd dir="auto">${fact}</dd>`)}</dl>
+      ${drawFacts(factsOf(pack))}
       <p class="muted">These are software settings, not tax advice. Check rates and deadlines with your tax adviser.</p>
     </section>`
 }

@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { inCoins } from '../core/money/money'
+import { firstSettings } from '../core/settings/settings'
 import { type DocContent, type DocumentTotals, type ExtraCharge, extraTaxes, usualTax } from '../core/trade/documents'
 import { type Figure, num } from '../core/values/values'
 
@@ -9,19 +10,31 @@ export type TaxBase = 'sub' | 'total'
 declare module '../core/settings/settings' {
   interface Settings {
     /** Whether documents can carry a second tax, such as a municipality fee. */
-    tax2Use?: boolean
-    tax2n?: string
-    tax2r?: Figure
-    tax2base?: TaxBase
+    tax2Use: boolean
+    tax2n: string
+    tax2r: Figure
+    tax2base: TaxBase
     /** Whether new documents carry it. */
-    tax2Def?: boolean
-    tax3Use?: boolean
-    tax3n?: string
-    tax3r?: Figure
-    tax3base?: TaxBase
-    tax3Def?: boolean
+    tax2Def: boolean
+    tax3Use: boolean
+    tax3n: string
+    tax3r: Figure
+    tax3base: TaxBase
+    tax3Def: boolean
   }
 }
+firstSettings({
+  tax2Use: false,
+  tax2n: '',
+  tax2r: '',
+  tax2base: 'total',
+  tax2Def: false,
+  tax3Use: false,
+  tax3n: '',
+  tax3r: '',
+  tax3base: 'total',
+  tax3Def: false,
+})
 
 declare module '../core/trade/documents' {
   interface DocContent {
@@ -45,7 +58,7 @@ function charge(company: Company, doc: DocContent, totals: DocumentTotals, n: 2 
   const { settings } = company
   const rate = num(doc[`tax${n}r`])
   if (!doc[`tax${n}on`] || rate <= 0) return
-  const base = doc[`tax${n}base`] || settings[`tax${n}base`] || 'total'
+  const base = doc[`tax${n}base`] || settings[`tax${n}base`]
   // One extra tax isn't charged on another.
   const amount = ((totals.net + (base === 'total' ? usualTax(totals) : 0)) * rate) / 100
   const name = doc[`tax${n}n`] || settings[`tax${n}n`] || `Tax ${n}`

@@ -1,3 +1,4 @@
+import { taxName } from '../core/money/region'
 import type { Settings } from '../core/settings/settings'
 import { hasPrices } from '../core/trade/doctypes'
 import { type Doc, docTotals } from '../core/trade/documents'
@@ -22,7 +23,7 @@ function agree(doc: Doc, n: N) {
   const settings = SET()
   doc[`tax${n}r`] ??= settings[`tax${n}r`]
   doc[`tax${n}n`] ??= nameOf(n)
-  doc[`tax${n}base`] ??= settings[`tax${n}base`] ?? 'total'
+  doc[`tax${n}base`] ??= settings[`tax${n}base`]
 }
 
 const fieldsOf = (n: N): Field<Doc>[] => [
@@ -44,7 +45,10 @@ function drawAmount(doc: Doc, n: N): Html {
 function drawCard(doc: Doc, n: N, color: string): Html | false {
   if (!hasPrices(doc) || !SET()[`tax${n}Use`]) return false
   const base = doc[`tax${n}base`] ?? SET()[`tax${n}base`]
-  const note = n === 2 ? `Extra tax on ${base === 'sub' ? 'the amount before tax' : 'the total with VAT'}` : 'Third tax'
+  const note =
+    n === 2
+      ? `Extra tax on ${base === 'sub' ? 'the amount before tax' : `the total with ${taxName(CO())}`}`
+      : 'Third tax'
   return html`
     <section class="card w6">
       <header>
@@ -56,16 +60,13 @@ function drawCard(doc: Doc, n: N, color: string): Html | false {
 }
 
 const settingsOf = (n: N): Field<Settings>[] => {
-  const isUsed = (settings: Settings) => settings[`tax${n}Use`] === true
+  const isUsed = (settings: Settings) => settings[`tax${n}Use`]
   return [
     {
       key: `tax${n}Use`,
       label: n === 2 ? 'Use a second tax (box in every priced document)' : 'Use a third tax',
       kind: 'checkbox',
       width: 'full',
-      changed: settings => {
-        settings[`tax${n}base`] ??= 'total'
-      },
     },
     { key: `tax${n}n`, label: 'Name', hint: `Tax ${n}`, when: isUsed },
     { key: `tax${n}r`, label: 'Rate %', kind: 'number', when: isUsed },
@@ -73,7 +74,7 @@ const settingsOf = (n: N): Field<Settings>[] => {
       key: `tax${n}base`,
       label: 'Calculated on',
       options: () => [
-        ['total', 'Total with VAT'],
+        ['total', `Total with ${taxName(CO())}`],
         ['sub', 'Amount before tax'],
       ],
       when: isUsed,
@@ -87,7 +88,7 @@ export function install() {
     docFields.push(...fieldsOf(n))
     draftDefaults.push(doc => {
       if (!SET()[`tax${n}Use`]) return
-      doc[`tax${n}on`] = SET()[`tax${n}Def`] === true
+      doc[`tax${n}on`] = SET()[`tax${n}Def`]
       agree(doc, n)
     })
     editorCards.push(doc => drawCard(doc, n, color))

@@ -2,9 +2,11 @@ import type { JournalEntry, JournalLine } from '../books/entries'
 import { journalRewrites } from '../books/journal'
 import { SYS } from '../books/ledgers'
 import type { Company } from '../core/company'
+import { waitingOf } from '../core/kinds/newrecords'
 import { curDec, moneyRound } from '../core/money/money'
-import { derived, derivedFrom } from '../core/records/derived'
+import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { firstSettings } from '../core/settings/settings'
 import type { Doc, DocContent } from '../core/trade/documents'
 import type { Expense } from '../core/trade/expenses'
 import { num } from '../core/values/values'
@@ -18,9 +20,10 @@ import { taxRows } from '../printing/sums'
 declare module '../core/settings/settings' {
   interface Settings {
     /** The company's state in India, where its tax number doesn't tell it. */
-    gstState?: string
+    gstState: string
   }
 }
+firstSettings({ gstState: '' })
 
 declare module '../core/trade/parties' {
   interface Party {
@@ -122,8 +125,9 @@ export const expenseParts = (company: Company, { pos }: Expense): readonly GstPa
 function keepState(company: Company, expense: Expense, previous?: Expense) {
   delete expense.pos
   if (!isIndian(company)) return
-  const supplier = byId(company.suppliers, expense.supplierId)
-  const kept = previous?.supplierId === expense.supplierId && previous?.pos
+  const { supplierId } = expense
+  const supplier = byId(company.suppliers, supplierId) ?? byId(waitingOf(company, 'suppliers'), supplierId)
+  const kept = previous?.supplierId === supplierId && previous?.pos
   const state = kept || stateIn(supplier?.taxId) || supplier?.gstState
   if (state) expense.pos = state
 }
@@ -153,26 +157,13 @@ function splitLine(line: JournalLine, parts: readonly GstPart[]): JournalLine[] 
   }))
 }
 
-const docOf = ({ docs }: Company, { src }: JournalEntry): Doc | undefined =>
-  src?.k === 'doc' ? byId(docs, src.id) : undefined
-
-const expenseOf = ({ expenses }: Company, { src }: JournalEntry): Expense | undefined =>
-  src?.k === 'exp' ? byId(expenses, src.id) : undefined
-
-/** Entries stay the same objects as long as nothing changes that they follow from. */
-const splitEntry = derivedFrom(
-  (company, entry: JournalEntry) => {
-    const doc = docOf(company, entry)
-    return [doc ?? expenseOf(company, entry), doc && partyOf(company, doc)]
-  },
-  (company, entry): JournalEntry => {
-    const [doc, expense] = [docOf(company, entry), expenseOf(company, entry)]
-    const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
-    return parts
-      ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) }
-      : entry
-  },
-)
+function splitEntry(company: Company, entry: JournalEntry): JournalEntry {
+  const { k, id } = entry.src ?? {}
+  const doc = k === 'doc' ? byId(company.docs, id) : undefined
+  const expense = k === 'exp' ? byId(company.expenses, id) : undefined
+  const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
+  return parts ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) } : entry
+}
 
 /** The ledgers that vouchers name. */
 const named = derived(({ vouchers }) => new Set(vouchers.flatMap(({ lines }) => lines.map(({ acc }) => acc))))

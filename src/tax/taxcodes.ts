@@ -6,6 +6,7 @@ import { defaultTaxRate } from '../core/money/region'
 import { derivedFor } from '../core/records/derived'
 import { whole } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
+import { firstSettings } from '../core/settings/settings'
 import { hasPrices, isSale } from '../core/trade/doctypes'
 import { type Doc, type DocLine, docTotals } from '../core/trade/documents'
 import { fdate, today } from '../core/values/dates'
@@ -33,9 +34,10 @@ export interface OwnTaxCode extends TaxCode {
 
 declare module '../core/settings/settings' {
   interface Settings {
-    taxCodes?: OwnTaxCode[]
+    taxCodes: OwnTaxCode[]
   }
 }
+firstSettings({ taxCodes: [] })
 
 const MOVED = 'Most items moved to 5% / 18% / 40% from 22 Sep 2025'
 
@@ -70,7 +72,7 @@ function defaultTaxCodes(company: Company, day: string): readonly TaxCode[] {
 
 const codesOf = derivedFor((company: Company, day: string): readonly TaxCode[] => [
   ...defaultTaxCodes(company, day),
-  ...(company.settings.taxCodes ?? []),
+  ...company.settings.taxCodes,
 ])
 
 /** Those of the country, then the company's own. Of several that fit, the first one counts. */
@@ -110,9 +112,11 @@ const pricedLines = (doc: Doc) =>
 /** Refuses tax where there can be none. What the program made is as it was agreed. */
 export function checkTaxes(_: Company, doc: Doc, _previous?: Doc, gave?: Doc): undefined {
   if (!gave) return
-  for (const { line, name } of pricedLines(doc))
+  for (const { line, name } of pricedLines(doc)) {
+    if (num(line.tax) < 0) throw new Refusal(`${name}: the tax cannot be below 0%`)
     if (line.taxCat && bearsNoTax(line.taxCat) && num(line.tax))
       throw new Refusal(`${name}: ${TAX_CATS[line.taxCat].name} cannot have ${num(line.tax)}% tax`)
+  }
 }
 
 /** What looks odd about the taxes of a document. It may be right. */
@@ -149,7 +153,7 @@ export function addTaxCode(company: Company, draft: OwnTaxCode) {
   if (bearsNoTax(cat) && rate) throw new Refusal(`${TAX_CATS[cat].name} must be 0%`)
   if (taxCodes(company).some(other => other.code === code)) throw new Refusal('That code already exists')
   if (from && to && to < from) throw new Refusal('“Until” is before “from”')
-  const own = company.settings.taxCodes ?? []
+  const own = company.settings.taxCodes
   store(company, [...own, { code, name, cat, rate, from, to }], 'Tax code added', `${code} ${rate}%`)
 }
 
@@ -157,14 +161,14 @@ export function deleteTaxCode(company: Company, code: string) {
   demand({ edit: 'set' })
   const isUsed = company.docs.some(doc => doc.lines.some(line => lineCode(company, line, doc.date)?.code === code))
   if (isUsed) throw new Refusal('Used on documents – set an “until” date instead of deleting')
-  const left = company.settings.taxCodes?.filter(other => other.code !== code) ?? []
+  const left = company.settings.taxCodes.filter(other => other.code !== code)
   store(company, left, 'Tax code deleted', code)
 }
 
 /** Sets the last day on which a code is valid. */
 export function endTaxCode(company: Company, code: string, to: string) {
   demand({ edit: 'set' })
-  const own = company.settings.taxCodes ?? []
+  const own = company.settings.taxCodes
   const stored = own.find(other => other.code === code)
   if (!stored) return
   if (stored.from && to && to < stored.from) throw new Refusal('“Until” is before “from”')

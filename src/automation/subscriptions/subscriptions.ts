@@ -3,9 +3,12 @@ import { collection } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { moneyRound } from '../../core/money/money'
 import { byId, grouped, put, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import { addDays, addMonths } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import { SUB_PER, type SubscriptionCoupon, type SubscriptionPlan } from './plans'
+
+feature('subs', { group: 'Selling', label: 'Subscriptions (plans, automatic invoices, MRR)' })
 
 /** What a customer is invoiced for, period after period, until he or we end it. */
 export interface Subscription {

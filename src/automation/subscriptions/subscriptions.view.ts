@@ -1,6 +1,7 @@
-import { can, Refusal } from '../../core/access/access'
+import { byItself, can, Refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
 import { live } from '../../core/trade/documents'
 import { balanceOf } from '../../core/trade/figures'
@@ -54,7 +55,7 @@ const fresh = form<NewSub>('subNew', [
   },
   { key: 'qty', label: 'Quantity (users / seats)', kind: 'number' },
   { key: 'start', label: 'Start', kind: 'date' },
-  { key: 'price', label: 'Special price (optional)', kind: 'money' },
+  { key: 'price', label: 'Special price (optional)', kind: 'money', open: { right: 'price' } },
   { key: 'trial', label: 'Free trial days (empty = plan)', kind: 'number' },
   { key: 'coupon', label: 'Coupon (optional)', when: () => CO().subCoupons.some(({ off }) => !off) },
 ])
@@ -186,7 +187,7 @@ function drawMetrics(head: Html): Html {
             note: `${money(-found.churnMrr)} MRR`,
           },
         ])}
-        <p class="muted">MRR = monthly value of paying subscriptions without VAT (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>
+        <p class="muted">MRR = monthly value of paying subscriptions without ${taxName(CO())} (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>
       </div>
     </section>`
 }
@@ -200,7 +201,7 @@ const SUB_TABS = [
 
 /** The open company's customers are invoiced without anybody thinking of it. */
 function billOpen() {
-  if (F('subs') && can('sales', 'edit')) billNow(CO(), 'made automatically')
+  if (F('subs') && can('sales', 'edit')) byItself(() => billNow(CO(), 'made automatically'))
 }
 
 /** Four hours, in seconds. */

@@ -4,8 +4,9 @@ import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { p2 } from '../../core/values/dates'
 import { groupBy } from '../../core/values/values'
-import { balances } from '../balances'
-import { type AccountGroup, allLedgers, GROUPS, type LedgerInfo } from '../ledgers'
+import { type AccountGroup, GROUPS, type LedgerInfo } from '../ledgers'
+import { yearBalances } from '../statements'
+import { everyLedger } from '../years'
 
 /** What ledgers are by nature, under the digits that their codes begin with. */
 const NATURES = {
@@ -50,8 +51,8 @@ const two = (at: number) => p2(at + 1)
 /** Every ledger under its group and nature, with its balance at the end of a day: debit above zero. */
 export const chart = derivedFor((company: Company, day: string): readonly ChartNature[] => {
   const decimals = curDec(company)
-  const all = balances(company, undefined, day)
-  const grouped = groupBy(allLedgers(company), ({ group }) => group)
+  const all = yearBalances(company, day)
+  const grouped = groupBy(everyLedger(company), ({ group }) => group)
   const sum = (rows: readonly { balance: number }[]) =>
     moneyRound(
       rows.reduce((total, { balance }) => total + balance, 0),

@@ -2,12 +2,15 @@ import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
 import type { ReadSheet } from '../../core/output/sheets'
 import { derivedFor } from '../../core/records/derived'
+import { feature } from '../../core/settings/features'
 import { daysBetween, xDate } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { numberIn } from '../../imports/importing'
 import { type BankLine, bankLines, srcRec } from '../balances'
 import { OPENING } from '../entries'
 import { clearedOn, setCleared } from './clearing'
+
+feature('recon', { group: 'Accounts', label: 'Bank reconciliation' })
 
 /** Behind every day in the books. */
 const EVER = '9999-12-31'

@@ -5,10 +5,11 @@ import { bookDates } from '../../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../../core/kinds/references'
 import { curDec } from '../../core/money/money'
 import { aheadOfAll } from '../../core/records/ahead'
-import { sameChoices } from '../../core/records/derived'
 import { differences } from '../../core/records/lists'
+import { withSettings } from '../../core/records/noticed'
 import { allBy, byId, changeGuards } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
+import type { Settings } from '../../core/settings/settings'
 import { type Item, oldCostsOf } from '../../core/stock/items'
 import { inStore } from '../../core/store'
 import { fdate, monthEnd } from '../../core/values/dates'
@@ -26,18 +27,23 @@ interface ClosedBooks {
   entries: readonly JournalEntry[]
   /** The figures of the tax return. */
   tax: readonly number[]
+  /** Whether they may say something else with other settings. */
+  differs(one: Settings, other: Settings): boolean
 }
 
 function closedBooks(company: Company): ClosedBooks {
   const to = company.settings.closedTo
-  const entries = journal(company)
-  return {
-    entries: entries.slice(
-      0,
-      firstWhere(entries, ({ date }) => date > to),
-    ),
-    tax: Object.values(vatFigures(company, { from: OPENING, to })),
-  }
+  const [said, differs] = withSettings(() => {
+    const entries = journal(company)
+    return {
+      entries: entries.slice(
+        0,
+        firstWhere(entries, ({ date }) => date > to),
+      ),
+      tax: Object.values(vatFigures(company, { from: OPENING, to })),
+    }
+  })
+  return { ...said, differs }
 }
 
 /** As they were after the last change that could have touched them. */
@@ -58,14 +64,22 @@ function reachesBack(company: Company, before: Company): boolean {
     return [...bookDates(name, record), ...payments.map(({ date }) => date)]
   }
   return (
-    !sameChoices(company.settings, before.settings) ||
     kindsWith(({ unbooked }) => !unbooked).some(name =>
       differences(recordsOf(before, name), recordsOf(company, name)).some(record => {
         const days = daysOf(name, record)
         return !days.length || days.some(day => day <= closedTo)
       }),
-    )
+    ) || hasOtherSettings(company, before)
   )
+}
+
+/** Whether a setting is another that closed months follow from. Only their books tell which these are. */
+function hasOtherSettings(company: Company, { settings }: Company): boolean {
+  if (company.settings === settings) return false
+  const books = known.get(company) ?? closedBooks(company)
+  if (books.differs(company.settings, settings)) return true
+  known.set(company, books)
+  return false
 }
 
 /** What differs between two versions of the closed months: the largest amount of any ledger in any month. */

@@ -1,12 +1,12 @@
 import { beforeAll, expect, test } from 'vitest'
 import { apprItems, approve } from '../../approvals/requests'
+import type { ApprovalRule } from '../../approvals/rules'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { choose, put, remove } from '../../core/records/records'
 import { quietly } from '../../core/saving/cycle'
 import { changeSettings } from '../../core/settings/changesettings'
-import type { ApprovalRule } from '../../core/settings/settings'
 import type { Employee } from '../../core/staff'
 import { stockSummary, stockWorth } from '../../core/stock/costing'
 import type { Item } from '../../core/stock/items'
@@ -18,7 +18,7 @@ import { install as stateTaxes } from '../../tax/gst'
 import { ledgerBal } from '../balances'
 import { closeChecks } from './checks'
 import { install as keepClosed } from './closed'
-import { askToReopen, closeDrift, closeItems, closeMonth, install, setCloseItems, warningsIn } from './closing'
+import { askToReopen, closeDrift, closeMonth, install, setCloseItems, warningsIn } from './closing'
 
 beforeAll(() => {
   install()
@@ -48,7 +48,7 @@ function shop(...docs: Doc[]): Company {
   return company
 }
 
-const ready = (company: Company) => ({ reviewed: true, ticked: closeItems(company), note: '' })
+const ready = (company: Company) => ({ reviewed: true, ticked: company.settings.closeItems, note: '' })
 const close = (company: Company, month: string) => closeMonth(company, month, ready(company))
 
 test('a month closes once it is over and everything is checked, and those before close with it', () => {
@@ -115,6 +115,17 @@ test('a closed month refuses what has no date but changes it; the lock date leav
     expect({ ...company }, name).toEqual(before)
     choose(company, { closedTo: '', lockDate: monthEnd(FIRST) })
     change(company)
+  }
+})
+
+test('right after the start, too, closed months refuse a setting that they follow from, and no other', () => {
+  for (const changes of [{ stockOn: 'delivery' }, { footer: 'Come again', dueDays: 3 }] as const) {
+    const company = newCompany({ items: [pen], docs: [sale(FIRST)], settings: { closedTo: monthEnd(FIRST) } })
+    openStore(storeWith(company))
+    const change = expect(() => changeSettings(company, changes))
+    if ('stockOn' in changes) change.toThrow('This would change closed months')
+    else change.not.toThrow()
+    expect(() => changeSettings(company, { taxRound: 'none' })).toThrow('This would change closed months')
   }
 })
 
@@ -200,7 +211,7 @@ test('the checks look at all months that close together, and at none that is clo
     accountId: 'acBank',
   })
   const company = shop(sale(FIRST), sale(SECOND), sale(THIRD))
-  put(company, 'payments', paid(FIRST), paid(SECOND))
+  put(company, 'payments', [paid(FIRST), paid(SECOND)])
   put(company, 'employees', { id: 'em', name: 'Em', status: 'active', joinDate: '' } as Employee)
   put(company, 'payruns', { id: 'run', month: FIRST, status: 'paid', rows: [] } as never)
   const warned = () => warningsIn(closeChecks(company, THIRD)).map(({ t, n }) => `${t}: ${n}`)

@@ -1,5 +1,6 @@
 import { sendForApproval } from '../../approvals/holding'
-import { APPR_KINDS, apprRuleFor } from '../../approvals/kinds'
+import { APPR_KINDS } from '../../approvals/kinds'
+import { apprRuleFor } from '../../approvals/rules'
 import { type Access, currentUser, demand, isAdmin, Refusal, right } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
@@ -7,7 +8,7 @@ import { collection } from '../../core/kinds/collections'
 import { derived } from '../../core/records/derived'
 import { choose, put, whole } from '../../core/records/records'
 import { settingSteps } from '../../core/settings/changesettings'
-import type { Settings } from '../../core/settings/settings'
+import { firstSettings, type Settings } from '../../core/settings/settings'
 import { addDays, fdate, monthEnd, monthStart, monthText, today } from '../../core/values/dates'
 import { gid, r2 } from '../../core/values/values'
 import { balances } from '../balances'
@@ -53,10 +54,17 @@ declare module '../../core/company' {
 }
 declare module '../../core/settings/settings' {
   interface Settings {
-    /** What has to be ticked before a month is closed; the usual points until the company writes its own. */
-    closeItems?: string[]
+    /** What has to be ticked before a month is closed. */
+    closeItems: string[]
   }
 }
+firstSettings({
+  closeItems: [
+    'Bank and card statements checked',
+    'Cash counted and matches the books',
+    'Bills and expenses for the month entered',
+  ],
+})
 
 collection('closeLog', {
   one: 'Period close',
@@ -67,13 +75,6 @@ collection('closeLog', {
   lasting: true,
   dates: [],
 })
-
-const DEF_CLOSE_ITEMS: readonly string[] = [
-  'Bank and card statements checked',
-  'Cash counted and matches the books',
-  'Bills and expenses for the month entered',
-]
-export const closeItems = ({ settings }: Company) => settings.closeItems ?? DEF_CLOSE_ITEMS
 
 export const warningsIn = (checks: readonly CloseCheck[]) => checks.filter(({ lvl }) => lvl === 'warn')
 
@@ -103,7 +104,7 @@ export function closeMonth(company: Company, month: string, { reviewed, ticked, 
   if (failure) throw new Refusal(`Cannot close: ${said(failure)}`)
   const warns = warningsIn(checks).map(said)
   if (warns.length && !reviewed) throw new Refusal(`Tick “I reviewed the warnings” first (${warns.length})`)
-  const items = closeItems(company)
+  const items = company.settings.closeItems
   const open = items.find(item => !ticked.includes(item))
   if (open) throw new Refusal(`Tick every item of your checklist: ${open}`)
   whole(company, () => {

@@ -3,7 +3,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { askText, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
-import { CO, counted, fdate, ftime, money, S } from '../../core/ui/state'
+import { CO, counted, fdate, ftime, money, S, SET } from '../../core/ui/state'
 import { addDays, addMonths, monthEnd, monthStart, monthText, today, ymd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange } from '../../core/values/periods'
@@ -18,7 +18,6 @@ import {
   type CloseAnswers,
   type CloseLogEntry,
   closeDrift,
-  closeItems,
   closeMonth,
   mayAskToReopen,
   setCloseItems,
@@ -49,8 +48,8 @@ const answers = form<CloseAnswers>('closing', [
     key: 'ticked',
     label: 'Your checklist',
     kind: 'ticks',
-    options: () => named(closeItems(CO())),
-    when: () => closeItems(CO()).length > 0,
+    options: () => named(SET().closeItems),
+    when: () => SET().closeItems.length > 0,
   },
   {
     key: 'reviewed',
@@ -138,14 +137,14 @@ declare module '../../core/ui/state' {
 const items = storedForm<{ items: string[] }>(
   'closeItems',
   [{ key: 'items', label: 'Your checklist items (one per line)', kind: 'list', width: 'full' }],
-  () => ({ items: S.closeItems ?? [...closeItems(CO())] }),
+  () => ({ items: S.closeItems ?? [...SET().closeItems] }),
   ({ items }) => {
     S.closeItems = items
   },
 )
 
 const saveItems = action('closeItemsSave', { admin: ADMIN_ITEMS }, () => {
-  setCloseItems(CO(), S.closeItems ?? closeItems(CO()))
+  setCloseItems(CO(), S.closeItems ?? SET().closeItems)
   delete S.closeItems
   toast('Checklist saved', 'ok')
 })

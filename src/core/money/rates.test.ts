@@ -40,5 +40,5 @@ test.each([
 ])('%j is no rate', (given, reason) => {
   const company = begin()
   expect(() => fxAdd(company, { cur: 'USD', date: '2026-01-01', rate: 3.67, ...given })).toThrow(reason)
-  expect(company.settings.fxRates).toBeUndefined()
+  expect(company.settings.fxRates).toEqual([])
 })

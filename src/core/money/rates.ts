@@ -3,6 +3,7 @@ import { audit } from '../audit'
 import type { Company } from '../company'
 import { kept } from '../records/kept'
 import { changeSettings } from '../settings/changesettings'
+import { firstSettings } from '../settings/settings'
 import { addDays, today } from '../values/dates'
 import { type Figure, firstWhere, gid, groupBy, inOrder, num } from '../values/values'
 import { isForeign } from './money'
@@ -27,13 +28,14 @@ export interface ExchangeRate {
 
 declare module '../settings/settings' {
   interface Settings {
-    fxRates?: readonly ExchangeRate[]
+    fxRates: readonly ExchangeRate[]
   }
 }
+firstSettings({ fxRates: [] })
 
 /** Every rate that was entered, corrected ones too. */
 export const fxRates = ({ settings }: Company): readonly ExchangeRate[] =>
-  (settings.fxRates ?? []).filter(({ base }) => !base || base === settings.currency)
+  settings.fxRates.filter(({ base }) => !base || base === settings.currency)
 
 const sorted = kept<Map<string, ExchangeRate[]>>()
 
@@ -49,7 +51,7 @@ export type RateOn = Pick<ExchangeRate, 'rate' | 'date' | 'src'> & { id?: string
 
 /**
  * What a currency was worth on a day, today when none is given; nothing where no rate was known by then. Records keep
- * the rate that they were made with, so a new one changes no figure that is kept: nothing `derived` may ask for it.
+ * the rate that they were made with, so a new one changes none of their figures.
  */
 export function fxRateOn(company: Company, cur: string | undefined, on = ''): RateOn | undefined {
   const date = on || today()
@@ -74,7 +76,7 @@ export function readRate(company: Company, { date, src, note, ...given }: NewRat
 }
 
 export const storeRates = (company: Company, entries: readonly ExchangeRate[]) =>
-  changeSettings(company, { fxRates: [...(company.settings.fxRates ?? []), ...entries] })
+  changeSettings(company, { fxRates: [...company.settings.fxRates, ...entries] })
 
 /** Enters what a currency is worth from a day on, or corrects it. */
 export function fxAdd(company: Company, given: NewRate): ExchangeRate {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../company'
-import { derived, derivedFrom } from './derived'
+import { derived, derivedById, derivedFor, derivedFrom } from './derived'
+import { differences } from './lists'
 import { byId, choose, put, whole } from './records'
 
 const pen = { id: 'pen', name: 'Pen', price: 2 }
@@ -45,4 +46,61 @@ test('what follows from records is made again with them, also for another value 
     })
   expect(lose).toThrow('gone')
   expect(labels(company)).toBe('Pencil KWD,Cap KWD')
+})
+
+/** Reads one of two settings, as a third one says. */
+const thanks = ({ settings }: Company) => (settings.bilingual ? settings.titles.TI : settings.footer)
+
+const ways: Record<string, (make: typeof thanks) => typeof thanks> = {
+  derived,
+  derivedFor: make => derivedFor(make),
+  derivedFrom(make) {
+    const known = derivedFrom(({ items }, id: string) => [byId(items, id)], make)
+    return company => known(company, 'pen')
+  },
+  derivedById(make) {
+    const known = derivedById(
+      (company, before) => differences(before.items, company.items).map(({ id }) => id),
+      company => make(company) ?? '',
+    )
+    return company => known(company, 'pen')
+  },
+  'derived from another': make => derived(derived(make)),
+}
+
+test.each(Object.entries(ways))('%s: a value follows those settings that it read, and no others', (_, keep) => {
+  const company = newCompany({ items: [pen], settings: { bilingual: false, footer: 'Thanks', titles: { TI: 'BILL' } } })
+  const make = vi.fn(thanks)
+  const value = keep(make)
+  // Known already when it is asked for in another's place.
+  const outer = derived(company => [value(company), value(company)].join())
+  const told = () => [value(company), outer(company), make.mock.calls.length]
+  expect(told()).toEqual(['Thanks', 'Thanks,Thanks', 1])
+  choose(company, { titles: { TI: 'INVOICE' }, numbering: {}, dueDays: 3 })
+  expect(told()).toEqual(['Thanks', 'Thanks,Thanks', 1])
+  choose(company, { footer: 'Come again' })
+  expect(told()).toEqual(['Come again', 'Come again,Come again', 2])
+  choose(company, { bilingual: true })
+  expect(told()).toEqual(['INVOICE', 'INVOICE,INVOICE', 3])
+  const fail = () => {
+    choose(company, { titles: {} })
+    value(company)
+    throw new Error('Half of it')
+  }
+  expect(() => whole(company, fail)).toThrow('Half of it')
+  expect(told().slice(0, 2)).toEqual(['INVOICE', 'INVOICE,INVOICE'])
+})
+
+test('settings are noticed when all of them are copied, and when one comes that nobody knew', () => {
+  const company = newCompany({ settings: { footer: 'Thanks' } })
+  const copy = derived(({ settings }) => ({ ...settings }))
+  const seats = derived(({ settings }) => ('seats' in settings ? settings.seats : 'none'))
+  const before = company.settings
+  expect([copy(company).footer, seats(company)]).toEqual(['Thanks', 'none'])
+  choose(company, { footer: 'Come again' })
+  expect([copy(company), structuredClone(company.settings)]).toEqual([company.settings, company.settings])
+  choose(company, { seats: 4 } as object)
+  expect([copy(company), seats(company)]).toEqual([{ ...before, footer: 'Come again', seats: 4 }, 4])
+  expect(before.footer).toBe('Thanks')
+  expect(() => Object.assign(company.settings, { footer: '' })).toThrow(TypeError)
 })

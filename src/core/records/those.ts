@@ -1,6 +1,7 @@
 import type { Collections, Company } from '../company'
-import { derived, snapshot } from './derived'
+import { derived } from './derived'
 import { differences, FEW, follows, refiled } from './lists'
+import { snapshot } from './noticed'
 import { byId } from './records'
 
 /**

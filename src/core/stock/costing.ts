@@ -48,7 +48,7 @@ export interface CostLayer {
   c: number
 }
 
-interface CostEvent extends StockCause {
+export interface CostEvent extends StockCause {
   date: string
   /** On each day, what came in counts first; sales and returns take the cost as it is then. */
   o: 0 | 1
@@ -215,14 +215,17 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
   const take = ({ doc: { id, date }, qty }: StockLine) => {
     const event = taken.get(id)
     if (event) event.q += qty
-    else taken.set(id, { date, o: 1, q: qty, docId: id })
+    else taken.set(id, { date, o: 1, q: qty, docId: id, cost: 0, value: 0 })
   }
   for (const stockLine of stockLines(company, id)) {
     const { doc, line, qty: q } = stockLine
-    if (isBilled(doc, q)) events.push({ date: doc.date, o: 0, q, c: lineNet(company, doc, line) / q, docId: doc.id })
-    else take(stockLine)
+    if (!isBilled(doc, q)) take(stockLine)
+    else {
+      const c = lineNet(company, doc, line) / q
+      events.push({ date: doc.date, o: 0, q, c, docId: doc.id, cost: 0, value: 0 })
+    }
   }
-  kitLines(company, id).forEach(take)
+  for (const line of kitLines(company, id)) take(line)
   events.push(...taken.values())
 
   for (const entry of allBy(company.stockAdj, 'itemId', id)) {

@@ -92,18 +92,14 @@ export interface BatchBalance {
 export const TINY = 1e-9
 
 /** Whether a document brings goods in (1), takes them out (-1) or moves none. */
-export function stockSign({ settings }: Company, doc: Doc): -1 | 0 | 1 {
+export const stockSign = ({ settings }: Company, doc: Doc) => signWhere(settings.stockOn === 'delivery', doc)
+
+function signWhere(onDelivery: boolean, doc: Doc): -1 | 0 | 1 {
   const type = live(doc) && !doc.dropShip && T[doc.type]
   if (!type) return 0
   // What is sold at the counter is handed over at once.
-  return settings.stockOn === 'delivery' && !atCounter(doc) ? type.stockDel : type.stockInv
+  return onDelivery && !atCounter(doc) ? type.stockDel : type.stockInv
 }
-
-/** The lines of documents, by item. */
-const linesWith = parted(
-  (doc: Doc) => doc.lines.map((line, at) => ({ doc, line, at })),
-  ({ line }) => line.itemId,
-)
 
 /** A line that moves stock, with its place on the document and its signed quantity in base units. */
 export interface StockLine {
@@ -113,15 +109,26 @@ export interface StockLine {
   qty: number
 }
 
+/** The lines that move stock, by item. To go through documents is faster than through the lines of each item. */
+const movingLines = (onDelivery: boolean) =>
+  parted(
+    (doc: Doc) => {
+      const sign = signWhere(onDelivery, doc)
+      const found: StockLine[] = []
+      for (const [at, line] of sign ? doc.lines.entries() : []) {
+        const qty = sign * unitsOf(line)
+        if (qty) found.push({ doc, line, at, qty })
+      }
+      return found
+    },
+    ({ line }) => line.itemId,
+  )
+
+const [onInvoice, onDelivery] = [movingLines(false), movingLines(true)]
+
 /** The lines of an item that move stock. */
-export function stockLines(company: Company, itemId: string): StockLine[] {
-  const found: StockLine[] = []
-  for (const { doc, line, at } of linesWith(company.docs, itemId)) {
-    const qty = stockSign(company, doc) * unitsOf(line)
-    if (qty) found.push({ doc, line, at, qty })
-  }
-  return found
-}
+export const stockLines = ({ docs, settings }: Company, itemId: string) =>
+  (settings.stockOn === 'delivery' ? onDelivery : onInvoice)(docs, itemId)
 
 /** The same for the kits that an item is part of. */
 export const kitLines = (company: Company, itemId: string) =>
@@ -195,6 +202,8 @@ function docMoves(company: Company, itemId: string): StockMove[] {
   })
 }
 
+const placeOf = (doc: Doc, line: DocLine) => line.wh || doc.wh || FIRST_WAREHOUSE
+
 const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: number): StockMove => ({
   date: doc.date,
   ref: doc.number,
@@ -203,7 +212,7 @@ const docMove = (company: Company, doc: Doc, line: DocLine, at: number, qty: num
   qty,
   docId: doc.id,
   line: at,
-  wh: line.wh || doc.wh || FIRST_WAREHOUSE,
+  wh: placeOf(doc, line),
   batch: line.batch || '',
   exp: line.exp || '',
 })
@@ -235,42 +244,55 @@ export const adjustmentMove = (entry: StockAdjustment): StockMove => {
 /** The records that the stock of an item and its cost follow from. */
 export const stockSources = (company: Company, itemId: string) => [
   byId(company.items, itemId),
-  linesWith(company.docs, itemId),
+  stockLines(company, itemId),
   ...allBy(company.stockAdj, 'itemId', itemId),
   ...landedBills(company, itemId).flatMap(({ cost, bill }) => [cost, bill]),
-  ...kitParents(company, itemId).flatMap(kit => [kit, linesWith(company.docs, kit.id)]),
+  ...kitParents(company, itemId).flatMap(kit => [kit, stockLines(company, kit.id)]),
 ]
 
-/** What is there of an item, by warehouse: now, and after the day of its last move. */
-const held = derivedFrom(stockSources, (company, itemId) => {
-  const moves = stockMoves(company, itemId)
-  return { last: moves.at(-1)?.date ?? '', quantities: byWarehouse(moves) }
-})
+type Quantity = Pick<StockMove, 'date' | 'qty' | 'wh'>
 
-function byWarehouse(moves: readonly StockMove[]): ReadonlyMap<string, number> {
-  const quantities = new Map<string, number>()
-  for (const { wh, qty } of moves) quantities.set(wh, (quantities.get(wh) ?? 0) + qty)
-  return quantities
+/** How much of an item moved, when and where. Of thousands of lines, a balance asks for nothing else. */
+function* quantities(company: Company, itemId: string): Iterable<Quantity> {
+  const item = byId(company.items, itemId)
+  if (!item) return
+  yield* openingMoves(item)
+  for (const { doc, line, qty } of [...stockLines(company, itemId), ...kitLines(company, itemId)])
+    yield { date: doc.date, qty, wh: placeOf(doc, line) }
+  for (const entry of allBy(company.stockAdj, 'itemId', itemId)) yield adjustmentMove(entry)
 }
 
-/** What is there of an item in each warehouse: at the end of a day, or altogether. */
-export function stockByWarehouse(company: Company, itemId: string, upto?: string): ReadonlyMap<string, number> {
-  const { last, quantities } = held(company, itemId)
-  if (!upto || last <= upto) return quantities
-  return byWarehouse(stockMoves(company, itemId).filter(({ date }) => date <= upto))
+function byWarehouse(moves: Iterable<Quantity>): ReadonlyMap<string, number> {
+  const places = new Map<string, number>()
+  for (const { wh, qty } of moves) places.set(wh, (places.get(wh) ?? 0) + qty)
+  return places
 }
 
-/** What came of an item and went, day by day. */
-export const stockDays = derivedFrom(stockSources, (company, itemId) => {
+function byDay(moves: Iterable<Quantity>) {
   const days = new Map<string, { date: string; came: number; went: number }>()
-  for (const { date, qty } of stockMoves(company, itemId)) {
+  for (const { date, qty } of moves) {
     const day = days.get(date) ?? { date, came: 0, went: 0 }
     if (qty > 0) day.came += qty
     else day.went -= qty
     days.set(date, day)
   }
-  return [...days.values()]
+  return [...days.values()].sort((a, b) => inOrder(a.date, b.date))
+}
+
+const held = derivedFrom(stockSources, (company, itemId) => {
+  const moves = [...quantities(company, itemId)]
+  return { places: byWarehouse(moves), days: byDay(moves) }
 })
+
+/** What came of an item and went, day by day. */
+export const stockDays = (company: Company, itemId: string) => held(company, itemId).days
+
+/** What is there of an item in each warehouse: at the end of a day, or altogether. */
+export function stockByWarehouse(company: Company, itemId: string, upto?: string): ReadonlyMap<string, number> {
+  const { places, days } = held(company, itemId)
+  if (!upto || (days.at(-1)?.date ?? '') <= upto) return places
+  return byWarehouse([...quantities(company, itemId)].filter(({ date }) => date <= upto))
+}
 
 /** What there was of an item before a period, what came and went in it, and what was left. */
 export function stockFlow(company: Company, itemId: string, { from, to }: Period) {

@@ -3,9 +3,12 @@ import { isOwed, money } from '../money/money'
 import { derivedFrom } from '../records/derived'
 import { byId } from '../records/records'
 import { recordsThat } from '../records/those'
+import { feature } from '../settings/features'
 import { today } from '../values/dates'
 import { type Side, T } from './doctypes'
 import { hasBounced, type Payment, payBase, payDate, payDir, payOk } from './payments'
+
+feature('pdc', { group: 'Accounts', label: 'Post-dated cheques' })
 
 /** What takes the money of a bounced cheque back is none. */
 export const isCheque = ({ chqNo, method, bounceOf }: Payment) => !bounceOf && (Boolean(chqNo) || method === 'Cheque')

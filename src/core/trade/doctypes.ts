@@ -83,7 +83,7 @@ export const isNote = ({ type }: Typed) => T[type]?.sale === -1 || T[type]?.buy 
 export const partiesOf = (type: string) => partyList(isSale({ type }) ? 'c' : 's')
 
 /** What the company calls a kind of document. It is the user's text: escape it. */
-export const typeName = ({ settings }: Company, key: string): string => settings.typeNames?.[key] || (T[key]?.n ?? key)
+export const typeName = ({ settings }: Company, key: string): string => settings.typeNames[key] || (T[key]?.n ?? key)
 
 /** Words that can be stamped on a printed document. */
 export const STAMPS = [

@@ -1,18 +1,17 @@
 import type { Company } from '../company'
 import { derivedFrom } from '../records/derived'
 import { grouped } from '../records/records'
-import { lineStockCost } from '../stock/costing'
 import { landedValue, stockValue } from '../stock/docvalue'
-import { stockSign } from '../stock/stock'
 import { monthsBetween } from '../values/dates'
 import type { Period } from '../values/periods'
 import { num } from '../values/values'
 import { type DocType, T } from './doctypes'
-import { type Doc, type DocLine, inTurnover, rate } from './documents'
+import { type Doc, inTurnover, rate } from './documents'
 import { type Expense, expNet } from './expenses'
 import { baseTotalOf, totalsOf } from './figures'
 
-// What the company earned and spent, in its own currency and as its books say it. Only for stored records.
+// What the company sold and spent by its documents and expenses, in its own currency. Only for stored records. What it
+// earned, `plFigures` tells (books/statements.ts).
 
 const typeOf = (doc: Doc): Partial<DocType> => (inTurnover(doc) && T[doc.type]) || {}
 
@@ -35,23 +34,6 @@ export const purchNet = countedIn('buy', netOf)
 export function taxIn(company: Company, doc: Doc): number {
   const { sale, buy } = typeOf(doc)
   return ((sale || buy) ?? 0) * totalsOf(company, doc).tax * rate(company, doc)
-}
-
-/** What the supplier sends straight to the customer is a cost on his bill. A debit note only corrects a price. */
-const sellsGoods = (doc: Doc) => Boolean(typeOf(doc).sale && typeOf(doc).stockInv && !doc.dropShip)
-
-/** What the goods on one line of a document cost. */
-export const lineCogs = (company: Company, doc: Doc, line: DocLine): number =>
-  sellsGoods(doc) ? (typeOf(doc).sale ?? 0) * lineStockCost(company, line, doc) : 0
-
-/**
- * What the goods cost that a document sold; below zero they came back. Where stock moves on deliveries, an invoice takes
- * what its goods cost now.
- */
-function cogsOf(company: Company, doc: Doc): number {
-  if (!sellsGoods(doc)) return 0
-  if (stockSign(company, doc)) return -stockValue(company, doc.id)
-  return doc.lines.reduce((sum, line) => sum + lineCogs(company, doc, line), 0)
 }
 
 /** What a purchase cost that didn't go into stock. */
@@ -79,7 +61,6 @@ export interface Turnover {
   /** With tax. */
   value: number
   net: number
-  cogs: number
   expenses: readonly Expense[]
   /** Expenses without tax. */
   spent: number
@@ -88,7 +69,6 @@ export interface Turnover {
   landed: number
   /** Purchase bills with tax. */
   bills: number
-  profit: number
 }
 
 const periods = derivedFrom(
@@ -99,24 +79,21 @@ const periods = derivedFrom(
     const expenses = datedIn(company.expenses, from, to)
     const sum = (amount: (company: Company, doc: Doc) => number) =>
       docs.reduce((total, doc) => total + amount(company, doc), 0)
-    const [net, cogs, nonStock] = [sum(salesNet), sum(cogsOf), sum(nonStockPurch)]
     const spent = expenses.reduce((total, expense) => total + expNet(company, expense), 0)
     const landed = datedIn(company.landCosts, from, to).reduce((total, cost) => total + landedValue(company, cost), 0)
     return {
       sales: docs.filter(doc => typeOf(doc).sale),
       purchases: docs.filter(doc => typeOf(doc).buy),
       value: sum(salesValue),
-      net,
-      cogs,
+      net: sum(salesNet),
       expenses,
       spent,
-      nonStock,
+      nonStock: sum(nonStockPurch),
       landed,
       bills: sum((company, doc) => (typeOf(doc).buy === 1 ? baseTotalOf(company, doc) : 0)),
-      profit: net - cogs - spent - nonStock + landed,
     }
   },
 )
 
-/** What was sold and spent in a period, both days included. */
+/** What was sold, bought and spent in a period, both days included. */
 export const turnover = (company: Company, { from, to }: Period) => periods(company, `${from} ${to}`)

@@ -15,6 +15,8 @@ export const S: ScreenState = { view: '' }
 
 /** What stays on the screen when another company opens, because it belongs to none. */
 export const KEPT: (keyof ScreenState)[] = ['view']
+/** What stays there for whoever signs in next. */
+export const SHARED: (keyof ScreenState)[] = []
 
 /** Drops what the screen knows of a company or of a user, so that nobody finds it in another's place. */
 export function forgetScreen(kept = KEPT) {

@@ -58,9 +58,13 @@ export const stepMonth = (month: string, step: number) => addMonths(`${month}-01
 /** The months that the days from one to another belong to, but no more than `most`. */
 export function monthsBetween(from: string, to: string, most = Number.POSITIVE_INFINITY): string[] {
   const months: string[] = []
-  for (let month = from.slice(0, 7); month && month <= to.slice(0, 7); month = stepMonth(month, 1)) {
-    if (months.length === most) break
+  const last = to.slice(0, 7)
+  for (let month = from.slice(0, 7); month && month <= last && months.length < most; ) {
     months.push(month)
+    const next = stepMonth(month, 1)
+    // Nothing comes after what is no month.
+    if (next <= month) break
+    month = next
   }
   return months
 }

@@ -9,7 +9,7 @@ import { preview, previewButtons } from '../output/preview.view'
 import { restoreVersion, versionId } from './versions'
 
 const versionView = action('versionView', viewing, async (id: string, at: number) => {
-  if (await getFor('print', id)) preview(versionId(id, at))
+  if (await getFor('print', id)) await preview(versionId(id, at))
 })
 
 const versionRestore = action(

@@ -1,7 +1,16 @@
 import { currentUser } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { choose } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import { docFinishers } from '../storing'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** The company's own states of documents. */
+    privStatuses: string[]
+  }
+}
+firstSettings({ privStatuses: ['PENDING', 'ON HOLD', 'DONE'] })
 
 declare module '../../core/trade/documents' {
   interface Doc {

@@ -64,7 +64,7 @@ const statuses = settingsForm(
   ({ privStatuses = [] }) => changeSettings(CO(), { privStatuses: asStatuses(privStatuses) }),
 )
 
-type Security = NonNullable<ReturnType<typeof SET>['pdfSec']>
+type Security = ReturnType<typeof SET>['pdfSec']
 
 const security = storedForm<Security>(
   'pdfsec',
@@ -73,7 +73,7 @@ const security = storedForm<Security>(
     { key: 'noCopy', label: 'Do not allow copying text', kind: 'checkbox', width: 'full' },
     { key: 'noEdit', label: 'Do not allow changes', kind: 'checkbox', width: 'full' },
   ],
-  () => SET().pdfSec ?? {},
+  () => SET().pdfSec,
   changes => changeSettings(CO(), { pdfSec: { ...SET().pdfSec, ...changes } }),
 )
 

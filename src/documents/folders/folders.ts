@@ -5,14 +5,16 @@ import { marks } from '../../core/kinds/collections'
 import { derived } from '../../core/records/derived'
 import { put, whole } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import type { DocContent } from '../../core/trade/documents'
 
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Paths of the folders for documents, each behind its parent and what that holds already: "Sales / 2026". */
-    docFolders?: readonly string[]
+    docFolders: readonly string[]
   }
 }
+firstSettings({ docFolders: [] })
 
 declare module '../../core/trade/documents' {
   interface DocContent {
@@ -92,10 +94,18 @@ function refile(company: Company, from: string, to: string) {
     const snap = refiled(row.snap)
     return snap ? { ...row, snap } : []
   }
-  put(company, 'docs', ...company.docs.flatMap(doc => refiled(doc) ?? []))
-  put(company, 'bin', ...company.bin.flatMap(doc => refiled(doc) ?? []))
-  put(company, 'templates', ...company.templates.flatMap(withSnap))
-  put(company, 'recurring', ...company.recurring.flatMap(withSnap))
+  put(
+    company,
+    'docs',
+    company.docs.flatMap(doc => refiled(doc) ?? []),
+  )
+  put(
+    company,
+    'bin',
+    company.bin.flatMap(doc => refiled(doc) ?? []),
+  )
+  put(company, 'templates', company.templates.flatMap(withSnap))
+  put(company, 'recurring', company.recurring.flatMap(withSnap))
 }
 
 /** Gives a folder another name. What lies in it stays there. Answers its path. */

@@ -1,8 +1,8 @@
 import { refusal } from '../../core/access/access'
 import { qfmt } from '../../core/money/money'
 import { xlsxBlob } from '../../core/output/sheets'
-import { ahead } from '../../core/records/ahead'
-import { allBy, countBy } from '../../core/records/records'
+import { ahead, aheadOfAll } from '../../core/records/ahead'
+import { countBy } from '../../core/records/records'
 import { recordsThat } from '../../core/records/those'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
@@ -206,11 +206,11 @@ const docsView = (side: Side) => ({
 
 export function install() {
   ahead('docs', totalsOf)
-  // Whoever saves a document is told if its number is taken, or if there is one like it.
-  ahead('docs', ({ docs }, { number, partyName }) => [
-    allBy(docs, 'number', number),
-    allBy(docs, 'partyName', partyName),
-  ])
+  // Whoever saves a document is told if its number is taken, or if there is one like it: the first look-up takes long.
+  aheadOfAll(
+    ({ docs }) => countBy(docs, 'number', ''),
+    ({ docs }) => countBy(docs, 'partyName', ''),
+  )
   NAV.push(
     {
       k: 'sales',

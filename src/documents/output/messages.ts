@@ -1,9 +1,23 @@
 import type { Company } from '../../core/company'
 import { money } from '../../core/money/money'
+import { firstSettings } from '../../core/settings/settings'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals } from '../../core/trade/documents'
 import { fdate } from '../../core/values/dates'
 import { fillTokens } from '../tokens'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** What goes with a document. */
+    mailSubject: string
+    mailBody: string
+  }
+}
+firstSettings({
+  mailSubject: '{type} {number} from {company}',
+  mailBody:
+    'Dear {customer},\n\nPlease find attached {type} {number} dated {date} for {total}.\n\nThank you,\n{company}',
+})
 
 /** An e-mail for the user's own mail program. */
 export interface Message {

@@ -3,17 +3,20 @@ import { despiteLocks } from '../../core/access/lock'
 import type { Company } from '../../core/company'
 import { put, whole } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import type { Doc } from '../../core/trade/documents'
 
 declare module '../../core/settings/settings' {
   interface Settings {
+    docFields: string[]
     /** The types of documents that show a field of `docFields`; without any, all do. */
-    docFieldTypes?: Record<string, string[]>
+    docFieldTypes: Record<string, string[]>
   }
 }
+firstSettings({ docFields: [], docFieldTypes: {} })
 
 /** The company's own fields that documents of a type have. */
-export const docFieldsOf = ({ settings: { docFields, docFieldTypes = {} } }: Company, type: string): string[] =>
+export const docFieldsOf = ({ settings: { docFields, docFieldTypes } }: Company, type: string): string[] =>
   docFields.filter(name => !docFieldTypes[name]?.length || docFieldTypes[name].includes(type))
 
 const without = <Value>(values: Readonly<Record<string, Value>>, name: string) =>
@@ -28,7 +31,7 @@ export function addDocField(company: Company) {
 
 /** What documents hold in the field stays with them, and comes back with its name. */
 export function deleteDocField(company: Company, name: string) {
-  const { docFields, docFieldTypes = {} } = company.settings
+  const { docFields, docFieldTypes } = company.settings
   changeSettings(company, {
     docFields: docFields.filter(other => other !== name),
     docFieldTypes: without(docFieldTypes, name),
@@ -38,7 +41,7 @@ export function deleteDocField(company: Company, name: string) {
 /** Documents know their fields by name, and take the new one with them. */
 export function renameDocField(company: Company, before: string, given: string) {
   const name = given.trim()
-  const { docFields, docFieldTypes = {} } = company.settings
+  const { docFields, docFieldTypes } = company.settings
   if (name === before) return
   if (!name) throw new Refusal('Type a name, or remove the field')
   if (docFields.includes(name)) throw new Refusal(`There is already a field “${name}”`)
@@ -53,13 +56,13 @@ export function renameDocField(company: Company, before: string, given: string) 
       docFields: docFields.map(other => (other === before ? name : other)),
       docFieldTypes: moved(docFieldTypes),
     })
-    despiteLocks(() => put(company, 'docs', ...renamed(company.docs)))
-    put(company, 'bin', ...renamed(company.bin))
+    despiteLocks(() => put(company, 'docs', renamed(company.docs)))
+    put(company, 'bin', renamed(company.bin))
   })
 }
 
 /** Chooses the types of documents that show a field. */
 export function showDocField(company: Company, name: string, types: string[]) {
-  const others = without(company.settings.docFieldTypes ?? {}, name)
+  const others = without(company.settings.docFieldTypes, name)
   changeSettings(company, { docFieldTypes: types.length ? { ...others, [name]: types } : others })
 }

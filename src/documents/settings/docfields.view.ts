@@ -48,14 +48,14 @@ const drawTypes = () => html`
   </div>`
 
 const dfTypes = action('dfTypes', EDIT, (name: string) => {
-  ticked = [...(SET().docFieldTypes?.[name] ?? [])]
+  ticked = [...(SET().docFieldTypes[name] ?? [])]
   openModal(`“${name}” – show on`, drawTypes, { footer: mainButton('Save', onClick(dfTypesSave, name)) })
 })
 
 const drawField = (name: string, at: number) => html`
   <div class="row fields">
     <input id="docField-${at}" aria-label="Field name" dir="auto" value="${name}" ${onChange(sDF, name, VALUE)}>
-    <button class="btn" title="Which documents show this field" ${onClick(dfTypes, name)}>${SET().docFieldTypes?.[name]?.join(', ') || 'All documents'}</button>
+    <button class="btn" title="Which documents show this field" ${onClick(dfTypes, name)}>${SET().docFieldTypes[name]?.join(', ') || 'All documents'}</button>
     ${drawButton('Remove', 'x', onClick(sDFdel, name))}
   </div>`
 

@@ -1,11 +1,11 @@
 import { changeSettings } from '../../core/settings/changesettings'
-import { DEF_LABELS, L } from '../../core/settings/settings'
 import { T, typeName } from '../../core/trade/doctypes'
 import { storedForm } from '../../core/ui/forms/form'
 import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { settingsRows } from '../../shell/settings/rows.view'
 import { lockable, SET_CARDS } from '../../shell/settings.view'
+import { DEF_LABELS, L } from './labels'
 
 type Words = Record<string, string>
 

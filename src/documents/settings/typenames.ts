@@ -1,17 +1,19 @@
 import type { Company } from '../../core/company'
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import { T, typeName } from '../../core/trade/doctypes'
 
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Types of documents that nobody begins any more. */
-    typeOff?: Readonly<Record<string, 1>>
+    typeOff: Readonly<Record<string, 1>>
   }
 }
+firstSettings({ typeOff: {} })
 
 /** Calls a type of documents something else; without a name, what it is called usually. */
 export function renameType(company: Company, type: string, given: string) {
-  const { titles, typeNames = {} } = company.settings
+  const { titles, typeNames } = company.settings
   const [before, usual] = [typeName(company, type), T[type]?.n ?? type]
   const name = given.trim().slice(0, 40).trim() || usual
   const { [type]: _, ...others } = typeNames
@@ -24,11 +26,11 @@ export function renameType(company: Company, type: string, given: string) {
 }
 
 export function offerType(company: Company, type: string, on: boolean) {
-  const { [type]: _, ...others } = company.settings.typeOff ?? {}
+  const { [type]: _, ...others } = company.settings.typeOff
   changeSettings(company, { typeOff: on ? others : { ...others, [type]: 1 } })
 }
 
-export const isOffered = ({ settings: { typeOff } }: Company, type: string) => !typeOff?.[type]
+export const isOffered = ({ settings: { typeOff } }: Company, type: string) => !typeOff[type]
 
 /** The types of which somebody may begin a document: all of them rather than none. */
 export function offeredTypes(company: Company, types: readonly string[]): readonly string[] {

@@ -1,4 +1,5 @@
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import { T } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, ROW, VALUE } from '../../core/ui/actions'
 import { CO, SET } from '../../core/ui/state'
@@ -11,9 +12,10 @@ import { isOffered, offerType, renameType } from './typenames'
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Percent that new offers and invoices ask for in advance. */
-    depositRate?: Figure
+    depositRate: Figure
   }
 }
+firstSettings({ depositRate: 0 })
 
 const EDIT = { edit: 'set' }
 const setName = action('typeName', EDIT, (type: string, name: string) => renameType(CO(), type, name))
@@ -22,7 +24,7 @@ const setOffered = action('typeOff', EDIT, (type: string, on: boolean) => offerT
 const drawType = (type: string, usual = T[type]?.n) => html`
   <tr id="type-${type}" data-rid="${type}">
     <td><span class="kind" style="--c: ${T[type]?.c}">${usual}</span></td>
-    <td><input id="type-${type}-name" dir="auto" aria-label="Name" maxlength="40" placeholder="${usual}" value="${SET().typeNames?.[type]}" ${onChange(setName, ROW, VALUE)}></td>
+    <td><input id="type-${type}-name" dir="auto" aria-label="Name" maxlength="40" placeholder="${usual}" value="${SET().typeNames[type]}" ${onChange(setName, ROW, VALUE)}></td>
     <td><input type="checkbox" aria-label="In New menu" ${isOffered(CO(), type) && 'checked'} ${onChange(setOffered, ROW, CHECKED)}></td>
   </tr>`
 

@@ -6,7 +6,7 @@ import { addAfter } from '../../core/records/lists'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { CO, F, fdate, money, SET } from '../../core/ui/state'
+import { CO, F, fdate, money } from '../../core/ui/state'
 import { addDays, monthEnd, monthStart, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { bandActs } from '../../shell/window.view'
@@ -14,8 +14,8 @@ import { fxOpenItems, type OpenForeignItem, revalChecks, revalue } from './reval
 
 const closing = form<{ date: string }>('fxr', [{ key: 'date', label: 'Closing date', kind: 'date' }])
 
-/** Kept while somebody looks at it: nothing of it changes but with the records and the rates. */
-const itemsOf = derivedFor((company, day: string, _rates: unknown) => fxOpenItems(company, day))
+/** Kept while somebody looks at it. */
+const itemsOf = derivedFor((company, day: string) => fxOpenItems(company, day))
 
 const fxRevalPost = action('fxRevalPost', { edit: 'books' }, (given = '') => {
   const day = given || closing.read().date || today()
@@ -38,7 +38,7 @@ const drawItem = ({ document, bal, booked, rate, diff }: OpenForeignItem): Html 
   </tr>`
 
 function fxRevalModal2(): Html {
-  const items = itemsOf(CO(), closing.draft().date || today(), SET().fxRates)
+  const items = itemsOf(CO(), closing.draft().date || today())
   if (!items.length) return html`<p class="empty">No open foreign-currency documents on this date.</p>`
   return html`
     <div class="tbl">

@@ -1,5 +1,5 @@
-import { inCoins, qfmt } from '../../core/money/money'
-import { xlsxBlob } from '../../core/output/sheets'
+import { qfmt } from '../../core/money/money'
+import { amountCell, priceCell, xlsxBlob } from '../../core/output/sheets'
 import { differences } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
 import {
@@ -116,7 +116,7 @@ const expenses = list<Expense>({
 
 const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async () => {
   const company = CO()
-  const round = (amount: number) => inCoins(company, amount)
+  const round = (amount: number) => amountCell(company, amount)
   const rowsOf = (expense: Expense) =>
     expense.lines.map((line, at) => {
       const { date, number, payee, category, ref, desc } = expense
@@ -127,7 +127,12 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
       ]
       return [
         ...[date, number, payee, category, ref, desc, line.desc],
-        ...[expQty(line), num(line.price), num(line.tax), round(expAmount(line) * (1 + num(line.tax) / 100))],
+        ...[
+          expQty(line),
+          priceCell(company, line.price),
+          num(line.tax),
+          round(expAmount(line) * (1 + num(line.tax) / 100)),
+        ],
         ...(at ? [] : sums),
       ]
     })

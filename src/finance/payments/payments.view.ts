@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
-import { inCoins, isForeign, qfmt } from '../../core/money/money'
+import { inCoins, isForeign, isOwed, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { addAfter, differences } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
@@ -19,6 +19,7 @@ import {
   touchedDocs,
 } from '../../core/trade/figures'
 import { wasOnAccount } from '../../core/trade/onaccount'
+import { owedBack } from '../../core/trade/parties'
 import {
   hasBounced,
   isFromOpening,
@@ -52,8 +53,8 @@ import { editRec, entryEditor } from '../entries.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
-import { cashFlow, changePayment, deletePayment, isTakenBack, METHODS } from './payments'
-import { makeReceipt } from './receipts'
+import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
+import { makeReceipt, withReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundOf } from './refunds'
 import { reminder } from './reminder.view'
@@ -129,7 +130,12 @@ const open = list<Doc>({
       ${collect > 0 && html`· <b>${money(collect)}</b> to collect`}
       ${owed > 0 && html`· <b>${money(owed)}</b> to pay`}`
   },
-  empty: 'Everything is paid. Well done!',
+  empty() {
+    const back = owedBack(CO())
+    return isOwed(CO(), back)
+      ? `Nothing is left to collect or to pay, but customers are owed ${money(back)}: refund it, or take it off their next invoices.`
+      : 'Everything is paid. Well done!'
+  },
 })
 
 const receiptFrom = action('receiptFrom', { edit: 'pay' }, (id: string) => {
@@ -347,6 +353,7 @@ export function install() {
       on: onClick(applyCN, ROW),
       when: doc => isBill(doc) && canCredit(doc),
     },
+    { key: 'refund', label: 'Refund', icon: 'rotate-ccw', on: onClick(refundDoc, ROW), when: canRefund },
   )
   const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
   const crediting = { stored: true, on: (id: string) => onClick(applyCN, id) } as const
@@ -376,5 +383,7 @@ export function install() {
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: changePayment,
+    correct: correctedPayment,
+    follow: withReceipt,
   })
 }

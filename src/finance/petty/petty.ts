@@ -6,8 +6,11 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import type { CashAccount } from '../../core/money/accounts'
 import { curDec, inCoins, money, moneyRound, plain } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { derived, derivedFor } from '../../core/records/derived'
 import { byId, choose, put, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
+import { firstSettings } from '../../core/settings/settings'
 import { type Expense, expBalance, expTotals, payForExp } from '../../core/trade/expenses'
 import { partyNamed } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
@@ -38,9 +41,11 @@ declare module '../../core/trade/expenses' {
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Count of the next petty cash voucher. */
-    pcNext?: number
+    pcNext: number
   }
 }
+firstSettings({ pcNext: 1 })
+feature('petty', { group: 'Buying & spending', label: 'Petty cash (funds, vouchers, top-up)' })
 
 export const funds = derived(({ accounts }: Company): readonly CashAccount[] => accounts.filter(({ petty }) => petty))
 
@@ -128,7 +133,7 @@ function expenseOf(company: Company, voucher: PettyVoucher): Expense {
   const [payee, desc] = [voucher.payee.trim(), voucher.desc.trim()]
   return {
     id: `ex${gid()}`,
-    number: `PCV-${String(company.settings.pcNext || 1).padStart(4, '0')}`,
+    number: `PCV-${String(company.settings.pcNext).padStart(4, '0')}`,
     petty: 1,
     date,
     due: date,
@@ -159,7 +164,7 @@ export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): strin
   if (!date) throw new Refusal('Enter the date')
   // Nobody says “Save anyway” to hear afterwards that it can't be.
   demandOpen(company, date)
-  if (num(tax) < 0 || num(tax) > 100) throw new Refusal('VAT % is not right')
+  if (num(tax) < 0 || num(tax) > 100) throw new Refusal(`${taxName(company)} % is not right`)
   const there = inCoins(company, accBalance(company, fund, date))
   if (voucherTotal(company, voucher) > there)
     return `This is more than the cash in ${account.name} (${money(company, there)}). Save anyway?`
@@ -174,7 +179,7 @@ export function storePettyVoucher(company: Company, voucher: PettyVoucher): { nu
   const amount = voucherTotal(company, voucher)
   const note = `Petty cash ${number}`
   return whole(company, () => {
-    choose(company, { pcNext: (company.settings.pcNext || 1) + 1 })
+    choose(company, { pcNext: company.settings.pcNext + 1 })
     audit(company, 'Petty cash voucher', `${number} · ${plain(company, amount)}`)
     const payment = { id: `pm${gid()}`, expId: id, date, amount, method: 'Cash', accountId, note }
     const held = addExpense(company, expense, [payment])

@@ -1,9 +1,12 @@
 import type { Company } from '../../core/company'
 import { money } from '../../core/money/money'
+import { feature } from '../../core/settings/features'
 import { findByCode } from '../../core/stock/codes'
 import type { Item } from '../../core/stock/items'
 import { type Html, html } from '../../core/values/html'
 import { barcodeSVG, scannable } from '../../printing/code128'
+
+feature('barcode', { group: 'More tools', label: 'Barcode labels for items' })
 
 /** What stands on the label of an item: its barcode, or else its code. */
 export const labelCode = ({ barcode, sku, code, id }: Item) => barcode || sku || code || id

@@ -5,10 +5,13 @@ import { storeRecord } from '../../core/kinds/storing'
 import { defaultTaxRate } from '../../core/money/region'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import type { Item, ItemPart, ItemUnit } from '../../core/stock/items'
 import { stockMoves } from '../../core/stock/stock'
 import { today } from '../../core/values/dates'
 import { gid, inPercent, num, readNumber } from '../../core/values/values'
+
+feature('bom', { group: 'Stock', label: 'Assemblies (bill of materials)' })
 
 /** The categories that items have, in the order in which items first name them. */
 export const itemCategories = derived((company: Company): readonly string[] => [

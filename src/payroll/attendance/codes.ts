@@ -3,6 +3,7 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
 import { choose, whole } from '../../core/records/records'
+import { firstSettings } from '../../core/settings/settings'
 import type { Figure } from '../../core/values/values'
 
 /** A mark for a day. Companies have their own; each counts as one of eight kinds, and salaries go by these. */
@@ -19,9 +20,10 @@ export interface AttendanceCode {
 
 declare module '../../core/settings/settings' {
   interface Settings {
-    attCodes?: readonly AttendanceCode[]
+    attCodes: readonly AttendanceCode[]
   }
 }
+firstSettings({ attCodes: [] })
 
 /** The kinds, and what a new code of each looks like. */
 export const ATT_KINDS = {
@@ -59,7 +61,7 @@ const ATT_BASE: readonly AttendanceCode[] = [
 
 /** All codes of a company, those that are switched off too: the built-in ones first. */
 export const attCodes = derived(({ settings }: Company): readonly AttendanceCode[] => {
-  const saved = settings.attCodes ?? []
+  const saved = settings.attCodes
   const isBase = ({ code }: AttendanceCode) => ATT_BASE.some(base => base.code === code)
   return [
     ...ATT_BASE.map(base => {

@@ -1,10 +1,13 @@
 import type { Company } from '../../core/company'
 import { allBy, byId, put, whole } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import type { Employee, Timesheet, TimesheetDay } from '../../core/staff'
 import { dayOfWeek, monthEnd } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { attCode, attKind } from './codes'
 import { demandEditable } from './months'
+
+feature('ts', { group: 'People', label: 'Timesheets & attendance' })
 
 export const monthDays = (month: string) => Number(monthEnd(month).slice(8))
 
@@ -43,7 +46,7 @@ export function writeDays(company: Company, changes: readonly DayChange[]) {
         else delete days[date.slice(8)]
       return { ...sheet, days }
     })
-    put(company, 'timesheets', ...sheets)
+    put(company, 'timesheets', sheets)
     for (const hear of daysChanged) hear(company, changes)
   })
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { byId, choose } from '../../core/records/records'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { Employee } from '../../core/staff'
+import type { Employee, PayrollSettings } from '../../core/staff'
 import { num } from '../../core/values/values'
 import { storeEmployee } from '../employees'
 import { approveRun, ensureRun, recalculate, reopenRun, runOf } from '../pay/runs'

@@ -2,8 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { choose, put, whole } from '../../core/records/records'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { PayRunRow } from '../../core/staff'
+import type { PayRunRow, PayrollSettings } from '../../core/staff'
 import { num } from '../../core/values/values'
 import { allHeads, newHead, type PayHead, payHeads, withHead } from './components'
 import { msfItems, msfText, ownSigns, type Sign, type Signs } from './formula'
@@ -73,7 +72,11 @@ export function deleteColumn(company: Company, key: string) {
   whole(company, () => {
     choose(company, { payroll: { ...payroll, heads: allHeads(company).filter(({ k }) => k !== key), msSign } })
     const drafts = company.payruns.filter(({ status }) => status === 'draft')
-    put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: run.rows.map(row => withoutHead(row, key)) })))
+    put(
+      company,
+      'payruns',
+      drafts.map(run => ({ ...run, rows: run.rows.map(row => withoutHead(row, key)) })),
+    )
     renewDrafts(company)
     audit(company, 'Salary column deleted', head.n)
   })

@@ -9,7 +9,7 @@ import { type PayHead, payHeads } from './components'
 export type Sign = '+' | '-' | '0'
 export type Signs = Readonly<Record<string, Sign>>
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** Where the company wants another sign than the usual one: by column, components as "h:" and their key. */
     msSign?: Signs

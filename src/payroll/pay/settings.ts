@@ -2,12 +2,13 @@ import { demand } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { choose, whole } from '../../core/records/records'
-import type { PayrollSettings, Settings } from '../../core/settings/settings'
+import type { Settings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { WEEKDAYS } from '../../core/values/dates'
 import type { Figure } from '../../core/values/values'
 import type { PayHead } from './components'
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** The company's salary components, once it has changed them. */
     heads?: readonly PayHead[]

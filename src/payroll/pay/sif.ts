@@ -2,10 +2,13 @@ import type { Company } from '../../core/company'
 import { ibanOk } from '../../core/money/iban'
 import { coinDec, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { feature } from '../../core/settings/features'
 import type { PayRun } from '../../core/staff'
 import { monthEnd, p2, ymd } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { monthDays } from '../attendance/days'
+
+feature('wps', { group: 'People', label: 'UAE WPS salary file' })
 
 /** Something that a bank would refuse, and the field where it is mended: of an employee, or of the company. */
 export interface WpsIssue {

@@ -1,4 +1,4 @@
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import type { Field } from '../../core/ui/forms/form'
 
 // Rules of pay that the payroll settings ask for, and the window of the salary sheet, too.

@@ -202,7 +202,7 @@ test('figures that are no numbers are refused with the name of their field', asy
   expect([byId(CO().employees, 'ali')?.h_food, SET().payroll.fineLadder, SET().attCodes]).toEqual([
     undefined,
     undefined,
-    undefined,
+    [],
   ])
 })
 

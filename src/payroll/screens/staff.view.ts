@@ -5,11 +5,12 @@ import { toAdd } from '../../core/ui/list/list'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
-import { monthEnd } from '../../core/values/dates'
+import { monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
 import { reportAct } from '../../shell/reportlinks.view'
 import { activeEmps, canPay } from '../employees'
+import { hrAlerts } from '../papers'
 import { empBalance } from '../pay/calc'
 import { fixedPay } from '../pay/components'
 import { sheetMonth } from '../sheet/chosen.view'
@@ -118,6 +119,8 @@ export function install() {
       c: '#c026d3',
       f: 'hr',
       sub: 'Employees, attendance & timesheets, leave, documents, recruitment, reviews, training',
+      counted: 'papers that expire',
+      count: () => hrAlerts(CO(), today()).length,
     },
     {
       k: 'payroll',

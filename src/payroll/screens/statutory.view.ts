@@ -1,6 +1,6 @@
 import { refusal } from '../../core/access/access'
 import { COUNTRIES } from '../../core/money/countries'
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, dialogButtons, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form, storedForm } from '../../core/ui/forms/form'

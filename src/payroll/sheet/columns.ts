@@ -17,7 +17,7 @@ import { statusTxt } from '../status'
 // The salary sheet as firms keep it on paper: who is in it, and its columns in their order. The screen, the workbook,
 // its upload and the PDF all have them from here.
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** The percentage above the last column, which is filled in by hand; and whether somebody chose it. */
     payPct?: number

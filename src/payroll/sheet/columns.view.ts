@@ -1,4 +1,4 @@
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form, tableOf } from '../../core/ui/forms/form'

@@ -8,7 +8,7 @@ import { monthText } from '../../core/values/dates'
 export const MSG_LANGS = { en: 'English', ur: 'Urdu', ar: 'Arabic' } as const
 export type MsgLang = keyof typeof MSG_LANGS
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** The company's own texts, and the languages that a message has. */
     msg?: Readonly<Partial<Record<MsgLang, string>>>

@@ -1,7 +1,7 @@
 import { audit } from '../../core/audit'
 import { byId } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
-import type { PayrollSettings } from '../../core/settings/settings'
+import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { CO, money, S, SET } from '../../core/ui/state'

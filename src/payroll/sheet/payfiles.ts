@@ -9,7 +9,7 @@ import { empGone } from '../employees'
 import { chOf } from '../pay/channels'
 import { codeKey, monthOfFile, type SheetRow } from './columns'
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** Whom the exchange house can ask. */
     lulu?: Readonly<Partial<Record<'person' | 'mobile' | 'tel' | 'email1' | 'email2', string>>>

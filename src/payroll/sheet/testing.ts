@@ -1,7 +1,6 @@
 import { newCompany } from '../../core/company'
 import { choose, put } from '../../core/records/records'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { Employee, TimesheetDay } from '../../core/staff'
+import type { Employee, PayrollSettings, TimesheetDay } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { writeDays } from '../attendance/days'
 import { newEmployee } from '../employees'
@@ -19,7 +18,7 @@ export function firm(people: Record<string, Partial<Employee>>, payroll: Partial
     joinDate: '2024-01-01',
     ...more,
   }))
-  put(company, 'employees', ...employees)
+  put(company, 'employees', employees)
   return company
 }
 

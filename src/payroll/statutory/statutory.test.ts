@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
-import type { PayrollSettings } from '../../core/settings/settings'
-import type { Employee, PayRun } from '../../core/staff'
+import type { Employee, PayRun, PayrollSettings } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { newEmployee } from '../employees'
 import { statutory, statutorySums } from './statutory'

@@ -42,7 +42,7 @@ export interface StatutoryChoices {
   niOff?: boolean
 }
 
-declare module '../../core/settings/settings' {
+declare module '../../core/staff' {
   interface PayrollSettings {
     /** Nobody's salary has contributions or tax. */
     statOff?: boolean

@@ -105,6 +105,7 @@ export const xlExport = action('xlExport', { right: 'export', view: 'ts' }, asyn
         [],
         ['Codes:', ...codes.map(({ code, name }) => `${code} = ${name}`)],
       ],
+      { head: 1, bold: [0] },
     ],
   ])
   audit(company, 'Timesheet exported', month)

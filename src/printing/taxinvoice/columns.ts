@@ -1,7 +1,9 @@
+import { isDate } from '../../core/kinds/fields'
 import { curDec, fmtNumber, moneyRound } from '../../core/money/money'
 import { docOpt } from '../../core/settings/docoptions'
+import { firstSettings } from '../../core/settings/settings'
 import { type DocLine, filledLines, lineCalc } from '../../core/trade/documents'
-import { shortDay } from '../../core/values/dates'
+import { fdate, shortDay } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import type { Column } from '../goods'
 import type { Paper } from '../paper'
@@ -10,10 +12,11 @@ import { FULL } from '../settings/layouts'
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Widths of the columns in millimetres, and their order. */
-    ebColW?: Record<string, Figure>
-    ebColOrder?: string[]
+    ebColW: Record<string, Figure>
+    ebColOrder: string[]
   }
 }
+firstSettings({ ebColW: {}, ebColOrder: [] })
 
 /** The columns that a company can put in another order, with their names. */
 export const EB_COLS = {
@@ -33,7 +36,7 @@ export const EB_COLS = {
 }
 
 /** All of them, as the company ordered them. */
-export function ebColOrder(chosen: readonly string[] = []): string[] {
+export function ebColOrder(chosen: readonly string[]): string[] {
   const known = Object.keys(EB_COLS)
   return [...new Set([...chosen.filter(key => known.includes(key)), ...known])]
 }
@@ -44,9 +47,9 @@ export function gridOf(paper: Paper): Column[] {
   const { settings } = company
   const columns = columnsOf(paper).flatMap(column => column || [])
   if (layout !== FULL) return columns
-  const order = settings.ebColOrder?.length ? ebColOrder(settings.ebColOrder) : []
+  const order = settings.ebColOrder.length ? ebColOrder(settings.ebColOrder) : []
   const place = ({ key }: Column) => order.indexOf(key)
-  const widthOf = ({ key }: Column) => num(settings.ebColW?.[key])
+  const widthOf = ({ key }: Column) => num(settings.ebColW[key])
   return columns
     .sort((one, other) => place(one) - place(other))
     .map(column => (widthOf(column) > 0 ? { ...column, width: widthOf(column) } : column))
@@ -79,11 +82,13 @@ function columnsOf({ company, doc, layout, columns }: Paper): (Column | false | 
   const coins = (value: number) => moneyRound(value, decimals)
   const net = (line: DocLine) => coins(lineCalc(line, taxInc).net)
   const tax = (line: DocLine) => (line.taxCat === 'AE' ? 0 : coins(lineCalc(line, taxInc).tax))
+  // The column of the full invoice is narrow.
+  const writeDay = (day: string) => (layout === FULL || !isDate(day) ? shortDay(day) : fdate(company, day))
   const isTaxed = docOpt(company, type, 'colTax')
 
   return [
     has('ldate')
-      ? { key: 'no', label: layout === FULL ? '#' : 'Date', whole: true, cell: ({ ldate = '' }) => shortDay(ldate) }
+      ? { key: 'no', label: layout === FULL ? '#' : 'Date', whole: true, cell: ({ ldate = '' }) => writeDay(ldate) }
       : given('no', 'no', '#'),
     given('code'),
     given('item', 'desc', 'Description'),

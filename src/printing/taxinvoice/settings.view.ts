@@ -64,7 +64,7 @@ const ebColMove = action('ebColMove', EDIT, (key: string, step: number) => {
 const ebColW = action('ebColW', EDIT, (key: string, text: string) => {
   const width = readNumber(text)
   if (Number.isNaN(width)) throw new Refusal(`“${text}” is no number`)
-  const { [key]: _, ...others } = SET().ebColW ?? {}
+  const { [key]: _, ...others } = SET().ebColW
   changeSettings(CO(), { ebColW: width > 0 ? { ...others, [key]: width } : others })
 })
 
@@ -72,7 +72,7 @@ function drawColumns() {
   const order = ebColOrder(SET().ebColOrder)
   const drawRow = (key: string, at: number) => {
     const name = EB_COLS[key as keyof typeof EB_COLS]
-    const width = num(SET().ebColW?.[key])
+    const width = num(SET().ebColW[key])
     return html`
       <tr id="invoicecol-${key}" data-rid="${key}">
         <td>${name}</td>

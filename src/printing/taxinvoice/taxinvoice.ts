@@ -1,53 +1,80 @@
 import type { Company } from '../../core/company'
 import { curDec, fmtNumber, moneyRound, qfmt } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { ebWords } from '../../core/money/words'
 import { docLook, docOpt } from '../../core/settings/docoptions'
+import { firstSettings } from '../../core/settings/settings'
 import { isSale, typeName } from '../../core/trade/doctypes'
 import { docTotals } from '../../core/trade/documents'
 import { pictureOf } from '../../core/values/html'
 import { type Figure, isColor, num } from '../../core/values/values'
 import { partyOf } from '../../documents/parties'
+import { L } from '../../documents/settings/labels'
 import type { Address, Detail, Fact, Numbered, Sender } from '../head'
+import { formatNotes } from '../notes'
 import type { Paper, Section } from '../paper'
 import { blankRows, type Row } from '../rows'
 import { FULL } from '../settings/layouts'
 import type { Total } from '../sums'
-import type { Sign } from '../tail'
+import type { Note, Sign } from '../tail'
 import { gridOf } from './columns'
 import { drawDetails, drawHead } from './draw'
 
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Colours of tax invoices: the main one, titles, heads, every second row, and lines. */
-    ebColor?: string
-    ebInk?: string
-    ebHead?: string
-    ebAlt?: string
-    ebLine?: string
+    ebColor: string
+    ebInk: string
+    ebHead: string
+    ebAlt: string
+    ebLine: string
     /** More about the company, and what it is called. */
-    name2?: string
-    fax?: string
-    regNo?: string
-    ebRegLabel?: string
-    logo2?: string
+    name2: string
+    fax: string
+    regNo: string
+    ebRegLabel: string
+    logo2: string
     /** What tax invoices call a reference, the payment terms and their own number. */
-    ebRefLabel?: string
-    ebTermLabel?: string
-    ebNumLabel?: string
-    numBarcode?: boolean
+    ebRefLabel: string
+    ebTermLabel: string
+    ebNumLabel: string
+    numBarcode: boolean
     /** Whether the due date, the bank and what was paid are shown. */
-    ebShowDue?: boolean
-    ebShowBank?: boolean
-    ebShowPaid?: boolean
+    ebShowDue: boolean
+    ebShowBank: boolean
+    ebShowPaid: boolean
     /** What the sum of all quantities is called. Without it there is none. */
-    ebQtyTotal?: string
+    ebQtyTotal: string
     /** Height of the notes in pixels. */
-    ebNotesH?: Figure
+    ebNotesH: Figure
     /** Who signs on the left and on the right. */
-    ebSignL?: string
-    ebSignR?: string
+    ebSignL: string
+    ebSignR: string
   }
 }
+firstSettings({
+  ebColor: '',
+  ebInk: '',
+  ebHead: '',
+  ebAlt: '',
+  ebLine: '',
+  name2: '',
+  fax: '',
+  regNo: '',
+  ebRegLabel: '',
+  logo2: '',
+  ebRefLabel: '',
+  ebTermLabel: '',
+  ebNumLabel: '',
+  numBarcode: false,
+  ebShowDue: true,
+  ebShowBank: true,
+  ebShowPaid: false,
+  ebQtyTotal: '',
+  ebNotesH: '',
+  ebSignL: '',
+  ebSignR: '',
+})
 
 declare module '../../core/trade/documents' {
   interface DocContent {
@@ -82,7 +109,8 @@ export function toTaxInvoice(paper: Paper) {
     words,
     // Each line tells its own.
     taxes: [],
-    bank: settings.ebShowBank === false ? '' : paper.bank,
+    notes: notesOf(paper),
+    bank: settings.ebShowBank ? paper.bank : '',
     signs: signsOf(paper),
     footer: footerOf(paper),
   } satisfies Partial<Paper>)
@@ -104,7 +132,7 @@ function numberOf({ company, doc, logo, letterhead, free }: Paper): Numbered {
   const { ebNumLabel, labels, numBarcode } = company.settings
   const kind = typeName(company, doc.type).split(' ').at(-1)
   const label = ebNumLabel || labels.number || `${kind} No`
-  return { label, value: doc.number, logo: isOwn ? logo : '', barcode: numBarcode === true }
+  return { label, value: doc.number, logo: isOwn ? logo : '', barcode: numBarcode }
 }
 
 const filled = (details: { label: string; value: string | undefined }[]) =>
@@ -114,7 +142,7 @@ const trnLabel = ({ company }: Paper) => company.settings.trnLabel || 'TRN No'
 
 function senderOf(paper: Paper): Sender {
   const { company, doc, sender } = paper
-  const { name2 = '', address, phone, fax, website, email, taxId, regNo, ebRegLabel, customFields } = company.settings
+  const { name2, address, phone, fax, website, email, taxId, regNo, ebRegLabel, customFields } = company.settings
   const shows = (key: string) => docOpt(company, doc.type, key)
   const contact = [
     { label: 'Tel', value: phone },
@@ -150,7 +178,7 @@ function factsOf({ company, doc, layout, details }: Paper): Fact[] {
     ...(layout === FULL && { payTerm: ebTermLabel || 'Payment Term', sp: 'Sales Rep.' }),
   }
   return details
-    .filter(({ key }) => key !== 'number' && (key !== 'due' || (doc.due !== doc.date && ebShowDue !== false)))
+    .filter(({ key }) => key !== 'number' && (key !== 'due' || (doc.due !== doc.date && ebShowDue)))
     .map(fact => ({ ...fact, label: names[fact.key] ?? fact.label }))
 }
 
@@ -206,8 +234,8 @@ const names = (taxLabel: string): Partial<Record<string, string>>[] => [
 
 /** The currency stands beside the names, so that the figures stand alone. */
 function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'totals' | 'words'> {
-  const { taxLabel, ebShowPaid } = company.settings
-  const own = names(taxLabel || 'Tax')[layout === FULL ? 0 : 1]
+  const { ebShowPaid } = company.settings
+  const own = names(taxName(company))[layout === FULL ? 0 : 1]
   const write = (total: Total): Total => {
     const { key, amount, cur = '' } = total
     if (amount === undefined) return total
@@ -231,7 +259,7 @@ function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'to
 
 /** Two people sign, and the company's stamp stands between them. */
 function signsOf({ company, layout, signs }: Paper): Sign[] {
-  const { name, ebSignL = '', ebSignR = '' } = company.settings
+  const { name, ebSignL, ebSignR } = company.settings
   const picture = signs.find(({ key }) => key === 'sign')?.picture ?? ''
   const chop = signs.filter(({ key }) => key === 'chop')
   if (layout !== FULL)
@@ -248,6 +276,13 @@ function signsOf({ company, layout, signs }: Paper): Sign[] {
     ...chop,
     { key: 'sign', label: right || 'Received By', picture: '' },
   ]
+}
+
+/** There is always room for notes, unless the company's checklist has none. Those of the full invoice are all formatted. */
+function notesOf({ company, doc, layout, notes }: Paper): Note[] {
+  if (!notes.length && docOpt(company, doc.type, 'notes')) return [{ label: L(company, 'notes') ?? '', text: '' }]
+  if (layout !== FULL) return notes
+  return notes.map(({ label, text }) => ({ label, text: typeof text === 'string' ? formatNotes(text) : text }))
 }
 
 function footerOf({ company, doc, footer }: Paper): string {

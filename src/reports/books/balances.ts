@@ -1,5 +1,5 @@
-import { balances, ledgerMoves } from '../../books/balances'
 import { GROUPS, GRP, ledgerInfo } from '../../books/ledgers'
+import { ledgerMoves, yearBalances } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { halfCoin } from '../../core/money/money'
 import { fdate } from '../../core/values/dates'
@@ -12,7 +12,7 @@ import { OF_LEDGERS, report } from '../reports'
 const sides = (balance: number) => (balance > 0 ? [balance, undefined] : [undefined, -balance])
 
 function trialBalance(company: Company, { to }: ReportFilter): Report {
-  const all = balances(company, undefined, to)
+  const all = yearBalances(company, to)
   // What would be shown as 0 counts in totals all the same: they would differ without it.
   const ledgers = [...all]
     .filter(([, balance]) => Math.abs(balance) >= halfCoin(company))

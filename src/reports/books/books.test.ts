@@ -1,13 +1,16 @@
 import { beforeAll, expect, test } from 'vitest'
 import { mixedCompany } from '../../../bench/mixed'
+import { chart } from '../../books/accounting/chart'
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
-import { GRP, ledgerInfo } from '../../books/ledgers'
+import { GRP, ledgerInfo, RETAINED } from '../../books/ledgers'
 import type { Company } from '../../core/company'
+import { halfCoin } from '../../core/money/money'
 import { choose, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { payCash, payOk } from '../../core/trade/payments'
 import { addMonths } from '../../core/values/dates'
+import { fyRange, type Period } from '../../core/values/periods'
 import type { ReportFilter } from '../filter'
 import type { Report } from '../report'
 import { buildReport } from '../reports'
@@ -25,13 +28,25 @@ beforeAll(() => {
 /** Spreads the year of a mixed company over three, with cost centres. */
 function years(company: Company): Company {
   const later = (date: string, i: number) => addMonths(date, 12 * (i % 3))
-  put(company, 'docs', ...company.docs.map((doc, i) => ({ ...doc, date: later(doc.date, i), cc: i % 4 ? '' : 'Old' })))
-  put(company, 'payments', ...company.payments.map((paid, i) => ({ ...paid, date: later(paid.date, i) })))
+  put(
+    company,
+    'docs',
+    company.docs.map((doc, i) => ({ ...doc, date: later(doc.date, i), cc: i % 4 ? '' : 'Old' })),
+  )
+  put(
+    company,
+    'payments',
+    company.payments.map((paid, i) => ({ ...paid, date: later(paid.date, i) })),
+  )
   return company
 }
 
 function servicesOnly(company: Company): Company {
-  put(company, 'items', ...company.items.map(item => ({ ...item, track: false, kit: undefined })))
+  put(
+    company,
+    'items',
+    company.items.map(item => ({ ...item, track: false, kit: undefined })),
+  )
   return company
 }
 
@@ -49,9 +64,9 @@ const beside = ({ rows }: Report, words: RegExp) =>
 
 const sum = (amounts: Iterable<number>) => [...amounts].reduce((total, amount) => total + amount, 0)
 
-/** Everything that the reports of a year say more than once. */
-function agree(company: Company, year: number, before: { profit: number; cash: number }) {
-  const period = { from: `${year}-01-01`, to: `${year}-12-31` }
+/** Everything that is said more than once of a financial year. */
+function agree(company: Company, period: Period, before: { profit: number; cash: number }) {
+  const year = period.to
   const see = (key: string, filter: Partial<ReportFilter> = {}) => buildReport(company, key, { ...period, ...filter })
   const same = (one = Number.NaN, other = Number.NaN, what = '') => expect(one, `${what} ${year}`).toBeCloseTo(other, 5)
 
@@ -59,17 +74,26 @@ function agree(company: Company, year: number, before: { profit: number; cash: n
   expect(trial.size).toBeGreaterThan(9)
   const closing = byLedger(see('gl'), cells => cells[5] ?? 0)
   const sheet = byLedger(see('bs'), ([, amount = 0]) => amount)
-  const soFar = see('bs').rows.find(({ cells: [name] }) => /Profit & loss/.test(String(name)))?.link
-  const earned = byLedger(
-    see('pl_acc', soFar && 'rep' in soFar ? { from: soFar.from } : {}),
-    ([, amount = 0]) => amount,
+  const earned = byLedger(see('pl_acc'), ([, amount = 0]) => amount)
+  const charted = new Map(
+    chart(company, period.to).flatMap(({ groups }) =>
+      groups.flatMap(({ ledgers }) => ledgers.map(({ id, balance }) => [id, balance])),
+    ),
   )
+  // Over the turn of the year, too.
+  const longer = { from: addMonths(period.from, -7) }
+  const later = byLedger(see('gl', longer), cells => cells[5] ?? 0)
   for (const [acc, balance] of trial) {
     const nature = GRP.get(ledgerInfo(company, acc).group)?.nat ?? ''
-    const shown = ('AL'.includes(nature) ? sheet : earned).get(acc) ?? Number.NaN
+    const shown = acc === RETAINED ? before.profit : (('AL'.includes(nature) ? sheet : earned).get(acc) ?? Number.NaN)
     same('AE'.includes(nature) ? shown : -shown, balance, acc)
     same(closing.get(acc), balance, acc)
-    same(Number(see('ledger_acc', { acc }).foot?.at(-1)), balance, acc)
+    same(later.get(acc), balance, acc)
+    for (const filter of [{ acc }, { acc, ...longer }])
+      same(Number(see('ledger_acc', filter).foot?.at(-1)), balance, acc)
+    expect(Math.abs((charted.get(acc) ?? Number.NaN) - balance), acc).toBeLessThanOrEqual(halfCoin(company) + 1e-6)
+    // Before the year, nothing was earned or spent in it.
+    if ('IE'.includes(nature)) same(Number(see('ledger_acc', { acc }).rows[0]?.cells.at(-1)), 0, acc)
   }
 
   const balanceSheet = see('bs')
@@ -79,6 +103,8 @@ function agree(company: Company, year: number, before: { profit: number; cash: n
   expect(balanceSheet.note).toContain('✓')
   const profit = before.profit + (beside(see('pl_acc'), /^NET/)[0] ?? 0)
   same(beside(balanceSheet, /Profit & loss/)[0], profit, 'Profit so far')
+  const soFar = balanceSheet.rows.find(({ cells: [name] }) => /Profit & loss/.test(String(name)))?.link
+  if (soFar && 'rep' in soFar) same(beside(see('pl_acc', { from: soFar.from }), /^NET/)[0], profit, 'Profit so far')
   same(Number(see('ccpl').foot?.[3]), profit - before.profit, 'Profit of cost centres')
   same(Number(see('bywh').foot?.at(-1)), trial.get('STOCK') ?? 0, 'Stock')
   same(Number(see('journal').foot?.[4]), Number(see('gl').foot?.[3]), 'Debits')
@@ -95,13 +121,18 @@ function agree(company: Company, year: number, before: { profit: number; cash: n
 test.each<[string, () => Company]>([
   ['that deals in goods', () => mixedCompany('AED')],
   ['with services in dinars', () => servicesOnly(mixedCompany('KWD'))],
-  ['that trades abroad', () => mixedCompany('INR')],
+  ['that trades abroad, with years that begin in April', () => mixedCompany('INR')],
 ])('the books of a company %s say the same in all reports', (_, make) => {
   const company = years(make())
   openStore(storeWith(company))
+  if (company.settings.currency === 'INR') choose(company, { fyStart: 4 })
+  // An expense of a category that is gone.
+  choose(company, { expCats: company.settings.expCats.filter(category => category !== 'Rent') })
   const check = () => {
     const opening = beside(buildReport(company, 'cf', { from: '2025-01-01', to: '2025-01-01' }), /^Opening/)[0] ?? 0
-    return [2025, 2026, 2027].reduce((before, year) => agree(company, year, before), { profit: 0, cash: opening }).cash
+    const first = fyRange(company, '2025-01-01')
+    const years = [0, 1, 2, 3].map(later => fyRange(company, first.from, later)).filter(({ from }) => from < '2028')
+    return years.reduce((before, year) => agree(company, year, before), { profit: 0, cash: opening }).cash
   }
   const cash = check()
   // Also on a day on which goods moved.
@@ -137,4 +168,8 @@ test('a budget stands beside what the same months brought', () => {
   // A budget is changed cell by cell: nothing else is worked out again, but the report tells it at once.
   choose(company, { budgets: { 2025: { SALES: months(200) } } })
   expect(buildReport(company, 'budget', quarter).rows.map(({ cells }) => cells[1])).toEqual([600])
+  // Budgets stand by calendar year, whichever month the books begin with.
+  choose(company, { budgets: { 2025: { SALES: months(200) }, 2026: { SALES: months(7), 'X:Rent': months(1) } } })
+  const { title, rows: both } = buildReport(company, 'budget', { from: '2025-04-01', to: '2026-03-31' })
+  expect([title, ...both.map(({ cells }) => cells[1])]).toEqual(['Budget vs Actual 2025–2026', 1821, 3])
 })

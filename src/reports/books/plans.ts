@@ -10,7 +10,7 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
   const lines = budgetLines(company, from, to).filter(({ budget, actual }) => budget || actual)
   const shown = lines.slice(0, 10)
   return {
-    title: `Budget vs Actual ${from.slice(0, 4)}`,
+    title: `Budget vs Actual ${[...new Set([from, to].map(day => day.slice(0, 4)))].join('–')}`,
     cols: [...texts('Account'), ...amounts('Budget', 'Actual', 'Difference'), ...numbers('Diff %')],
     rows: lines.map(({ id, name, budget, actual }) => {
       const difference = actual - budget

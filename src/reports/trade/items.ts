@@ -1,14 +1,17 @@
+import { balances } from '../../books/balances'
+import { goodsCosts } from '../../books/goods'
 import type { Company } from '../../core/company'
+import { isOwed } from '../../core/money/money'
 import { allBy, byId } from '../../core/records/records'
 import { T } from '../../core/trade/doctypes'
 import { inTurnover, rate } from '../../core/trade/documents'
 import { lineNet } from '../../core/trade/figures'
-import { lineCogs, turnover } from '../../core/trade/turnover'
+import { turnover } from '../../core/trade/turnover'
 import { inOrder, num } from '../../core/values/values'
-import { type Sold, soldItems } from '../../documents/bestsellers'
+import { soldItems } from '../../documents/bestsellers'
 import { CUSTOMER, type ReportFilter } from '../filter'
 import { inRange } from '../periods'
-import { amounts, codes, dates, hint, numbers, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, hint, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
 const toItem = (id: string | undefined): ReportRow['link'] => (id ? { of: 'items', id } : undefined)
@@ -19,8 +22,7 @@ const valuesIn = (rows: readonly ReportRow[], column: number) =>
   rows.slice(0, 10).map(({ cells }) => Number(cells[column]))
 
 function byItem(company: Company, filter: ReportFilter): Report {
-  const { sales, net } = turnover(company, filter)
-  const sold = soldItems(company, sales)
+  const sold = soldItems(company, filter)
   const rows = sold.map(
     ({ itemId, name, unit, qty, docs, value }): ReportRow => ({
       cells: [name, unit, qty, docs, qty ? value / qty : 0, value],
@@ -29,7 +31,7 @@ function byItem(company: Company, filter: ReportFilter): Report {
   )
   const chart = { labels: labelsOf(rows), series: [{ n: 'Sales', c: '#15803d', v: valuesIn(rows, 5) }] }
   // With it, the items make up the sales that all other reports tell.
-  const shipping = net - sold.reduce((sum, { value }) => sum + value, 0)
+  const shipping = turnover(company, filter).net - sold.reduce((sum, { value }) => sum + value, 0)
   if (Math.abs(shipping) > 1e-6) rows.push({ cells: ['Shipping', '', undefined, undefined, undefined, shipping] })
   return {
     title: 'Sales by Item',
@@ -40,40 +42,41 @@ function byItem(company: Company, filter: ReportFilter): Report {
   }
 }
 
-/** What the sold goods cost, by item. */
-function costsOf(company: Company, filter: ReportFilter): Map<string | undefined, number> {
-  const found = new Map<string | undefined, number>()
-  for (const doc of turnover(company, filter).sales)
-    for (const line of doc.lines) found.set(line.itemId, (found.get(line.itemId) ?? 0) + lineCogs(company, doc, line))
-  return found
-}
-
+/** What items earned. All costs together are those in the books, also where somebody else than an item caused them. */
 function profitByItem(company: Company, filter: ReportFilter): Report {
-  const cogs = costsOf(company, filter)
-  const profitOf = ({ itemId, value }: Sold) => value - (cogs.get(itemId) ?? 0)
-  const rows = soldItems(company, turnover(company, filter).sales)
-    .filter(({ itemId }) => itemId)
-    .sort((a, b) => profitOf(b) - profitOf(a))
-    .map((sold): ReportRow => {
-      const { itemId, name, qty, value } = sold
-      const profit = profitOf(sold)
+  const costs = goodsCosts(company, filter)
+  const sold = new Map(soldItems(company, filter).map(item => [item.itemId, item]))
+  const earned = [...new Set([...sold.keys(), ...costs.keys()])].flatMap(id => {
+    const item = byId(company.items, id)
+    const { name = item?.name, qty = 0, value = 0 } = sold.get(id) ?? {}
+    const cost = costs.get(id ?? '') ?? 0
+    return item && (sold.has(id) || isOwed(company, Math.abs(cost)))
+      ? { id, name, qty, value, cost, profit: value - cost }
+      : []
+  })
+  const rows = earned
+    .sort((a, b) => b.profit - a.profit)
+    .map(({ id, name, qty, value, cost, profit }): ReportRow => {
       const margin = value && `${((profit / value) * 100).toFixed(1)}%`
-      return { cells: [name, qty, value, cogs.get(itemId), profit, margin || ''], link: toItem(itemId) }
+      return { cells: [name, qty, value, cost, profit, margin || ''], link: toItem(id) }
     })
+  const others =
+    (balances(company, filter.from, filter.to).get('COGS') ?? 0) - earned.reduce((sum, { cost }) => sum + cost, 0)
+  const chart = {
+    labels: labelsOf(rows),
+    series: [
+      { n: 'Sales', c: '#0e7490', v: valuesIn(rows, 2) },
+      { n: 'Profit', c: '#15803d', v: valuesIn(rows, 4) },
+    ],
+  }
+  if (isOwed(company, Math.abs(others)))
+    rows.push({ cells: ['Booked without an item', undefined, undefined, others, -others, ''], link: toLedger('COGS') })
   return {
     title: 'Item Profitability',
     cols: [...texts('Item'), ...numbers('Qty sold'), ...amounts('Sales', 'Cost', 'Profit'), ...texts('Margin')],
     rows,
     foot: totals(rows, [2, 3, 4]),
-    chart: rows.length
-      ? {
-          labels: labelsOf(rows),
-          series: [
-            { n: 'Sales', c: '#0e7490', v: valuesIn(rows, 2) },
-            { n: 'Profit', c: '#15803d', v: valuesIn(rows, 4) },
-          ],
-        }
-      : undefined,
+    chart: earned.length ? chart : undefined,
   }
 }
 

@@ -1,4 +1,5 @@
 import { changeSettings } from '../../core/settings/changesettings'
+import { firstSettings } from '../../core/settings/settings'
 import { doClick, mayClick, onClick } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
@@ -8,6 +9,14 @@ import { ebOn } from '../layout.view'
 import { lockable, SET_CARDS } from '../settings.view'
 import { SHORTCUTS } from './keys.view'
 import { go, mayOpen } from './menu.view'
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** The letters that do something together with Ctrl; an empty text means none. */
+    ebKeys: Record<string, string>
+  }
+}
+firstSettings({ ebKeys: {} })
 
 /** Something that a letter does together with Ctrl, in the Tools Box. */
 export interface LetterKey {
@@ -37,7 +46,7 @@ export const LETTERS: LetterKey[] = [
   toScreen('ebdocs', 'Documents'),
 ]
 
-export const ebKey = ({ code, letter = '' }: LetterKey): string => SET().ebKeys?.[code] ?? letter
+export const ebKey = ({ code, letter = '' }: LetterKey): string => SET().ebKeys[code] ?? letter
 
 const ALPHABET = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 const keyFor = (letter: string) =>

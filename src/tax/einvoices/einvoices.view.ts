@@ -4,6 +4,7 @@ import type { Company } from '../../core/company'
 import { derived, derivedFor } from '../../core/records/derived'
 import { choose } from '../../core/records/records'
 import { recordsThat } from '../../core/records/those'
+import { firstSettings } from '../../core/settings/settings'
 import { typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'
@@ -39,11 +40,12 @@ declare module '../../cloud/connections.view' {
 declare module '../../core/settings/settings' {
   interface Settings {
     /** Whether somebody who saves an invoice is told what its e-invoice lacks. */
-    einvCheck?: boolean
+    einvCheck: boolean
     /** The first day whose documents are listed as e-invoices. */
-    einvFrom?: string
+    einvFrom: string
   }
 }
+firstSettings({ einvCheck: false, einvFrom: '' })
 
 const EDIT = { edit: 'sales' }
 
@@ -110,7 +112,7 @@ const since = derivedFor(({ docs }: Company, from: string) =>
     .slice(-MOST)
     .reverse(),
 )
-const lately = () => since(CO(), SET().einvFrom ?? '')
+const lately = () => since(CO(), SET().einvFrom)
 
 const stateOf = ({ einv }: Doc) => einv?.status ?? ''
 
@@ -257,7 +259,7 @@ const provider = standingForm<Provider>('asp', fields, () => ({
   ...ASP_DEFAULTS,
   ...CONN().asp,
   key: '',
-  from: SET().einvFrom ?? '',
+  from: SET().einvFrom,
 }))
 
 const aspSave = action('aspSave', EDIT, async () => {

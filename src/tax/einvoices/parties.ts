@@ -1,7 +1,31 @@
 import type { Company } from '../../core/company'
+import { feature } from '../../core/settings/features'
+import { firstSettings } from '../../core/settings/settings'
 import type { Doc } from '../../core/trade/documents'
 import { partyOf } from '../../documents/parties'
 import { EXPORT, isMarked } from '../../documents/settings/marks'
+
+feature('peppol', { group: 'Selling', label: 'Peppol PINT-AE e-invoice (UAE)' })
+
+declare module '../../core/settings/settings' {
+  interface Settings {
+    /** Where the network finds the company, and what it says of it. */
+    endpoint: string
+    street: string
+    city: string
+    emirate: string
+    tradeLicence: string
+    licenceAuthority: string
+  }
+}
+firstSettings({
+  endpoint: '',
+  street: '',
+  city: '',
+  emirate: 'Dubai',
+  tradeLicence: '',
+  licenceAuthority: '',
+})
 
 /** Seller or buyer, as an e-invoice names them. */
 export interface EinvoiceParty {

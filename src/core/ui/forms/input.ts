@@ -10,6 +10,7 @@ import { CO, S, wordsOf } from '../state'
 import { enter } from './cells'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay } from './day'
+import { fieldWith } from './far'
 
 /** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
 type TextList = 'list'
@@ -123,7 +124,7 @@ export function demandFilled<Row extends object>(
     const fault = faultIn(input, draft, sought)
     const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
     if (!reason) continue
-    const field = document.getElementById(id)
+    const field = fieldWith(id)
     field?.closest('details')?.toggleAttribute('open', true)
     enter(field)
     // What fits is shown again, and Enter takes the first.

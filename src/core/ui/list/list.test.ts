@@ -147,7 +147,11 @@ test('what is found follows the data and the screen', () => {
   choose(CO(), { numFmt: 'en-US' })
   render()
   expect(ids()).toBe('p0')
-  put(CO(), 'suppliers', ...CO().customers.map(({ id }) => ({ id: `s${id}`, name: id })))
+  put(
+    CO(),
+    'suppliers',
+    CO().customers.map(({ id }) => ({ id: `s${id}`, name: id })),
+  )
   seek('')
   kind = 'suppliers'
   render()
@@ -232,7 +236,11 @@ test('what was found is printed with its filter and sums; before thousands of pa
     'Amal|0071|01 Mar 2026|1.200,51',
     'Total|||1.230,51',
   ])
-  put(CO(), 'customers', ...Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })))
+  put(
+    CO(),
+    'customers',
+    Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })),
+  )
   await press('Print')
   expect(openDialogs()).toHaveLength(1)
   closeModal()

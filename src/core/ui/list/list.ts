@@ -70,7 +70,7 @@ export type ListOptions<Row extends Any> = Sight & {
   /** Makes it longer: in the title band of its screen, and in the middle while there is nothing yet. */
   add?: () => Adding
   /** What to do while there is nothing yet. */
-  empty: string
+  empty: string | (() => string)
   /** What of it may be printed and exported, where that isn't all. */
   taken?: (found: readonly Row[]) => readonly Row[]
   /** `false` where the screen has its own ways to print and to export. */
@@ -183,7 +183,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const { label, on } = isSought ? { label: 'Show all', on: onClick(listClear, key) } : (made.add?.() ?? {})
     return html`
       <div class="empty">
-        <p>${isSought ? 'Nothing here matches.' : made.empty}</p>
+        <p>${isSought ? 'Nothing here matches.' : wordsOf(made.empty)}</p>
         ${on && html`<button class="btn" ${on}>${label}</button>`}
       </div>`
   }

@@ -30,7 +30,7 @@ const columns: Column<Doc>[] = [
   { key: 'items', label: 'Items', value: ({ lines: [line] }) => line?.desc },
   { key: 'open', label: 'Open', kind: 'money', value: doc => openAmount(CO(), doc), total: true },
   { key: 'status', label: 'Status', value: doc => statusOf(CO(), doc) },
-  { key: 'city', label: 'City', value: ({ partyId }) => byId(CO().customers, partyId)?.city ?? CO().settings.city },
+  { key: 'city', label: 'City', value: ({ partyId }) => byId(CO().customers, partyId)?.city ?? CO().settings.address },
 ]
 
 test('after any changes a list shows what it would show if it was opened now', () => {
@@ -38,12 +38,17 @@ test('after any changes a list shows what it would show if it was opened now', (
   const company = CO()
   const changes = [
     () => put(company, 'docs', invoice(`d${draw(0, 130)}`)),
-    () => put(company, 'docs', ...company.docs.slice(0, draw(1, 60)).map(({ id }) => invoice(id))),
-    () => remove(company, 'docs', `d${draw(0, 130)}`, `d${draw(0, 130)}`),
+    () =>
+      put(
+        company,
+        'docs',
+        company.docs.slice(0, draw(1, 60)).map(({ id }) => invoice(id)),
+      ),
+    () => remove(company, 'docs', [`d${draw(0, 130)}`, `d${draw(0, 130)}`]),
     () => put(company, 'payments', payment(`p${draw(0, 200)}`)),
     () => remove(company, 'payments', pick(company.payments)?.id ?? ''),
     () => put(company, 'customers', { id: '', name: 'Amal', city: pick(['Sur', 'Sohar']) }),
-    () => choose(company, { city: pick(['Nizwa', 'Ibri']) }),
+    () => choose(company, { address: pick(['Nizwa', 'Ibri']) }),
     () => replaceLists(company, { payments: company.payments.slice(1) }),
   ]
   const state = stateOf('any')

@@ -4,12 +4,18 @@ import { keeper, same } from '../../records/derived'
 import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
 import { differences, FEW, refiled } from '../../records/lists'
-import { ST } from '../../store'
 import { today } from '../../values/dates'
 import { CO } from '../state'
 import { addedIn, type Column, soughtIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
 import type { ListState } from './state'
+
+// A list of thousands answers every key at once, because nothing is worked out twice. Each record has an entry, which
+// keeps the texts in which it is sought and the figures that are added up. All entries are put in order, those that don't
+// fit a filter are left out, then those that don't hold what was typed; each of these steps keeps its answer. After a
+// change, `keeper` (records/derived.ts) tells which records may say something else: it noted all that was read for them,
+// settings too. They get new entries, and each step takes only these out of its answer and puts them where they belong
+// now. Where nobody can name the records, all entries are made anew.
 
 /** A row with what was worked out for it: what can be sought in it, or in one column of it, and what is added up. */
 interface Entry<Row> {
@@ -59,12 +65,9 @@ function sieve<Row>() {
   }
 }
 
-/** What all values of a list follow from, besides records: who looks, when, and what is chosen and set up. */
+/** What all values of a list follow from besides the data: who looks, at what, and when. */
 const keyOf = (seen: readonly Column<never>[]): unknown[] => [
   ...[CO(), currentUser(), today(), seen.map(({ key }) => key).join()],
-  // These go on with every document.
-  ...Object.values({ ...ST.meta, audit: 0, devId: 0 }),
-  ...Object.values({ ...CO().settings, numbering: 0, pcNext: 0 }),
 ]
 
 /**
