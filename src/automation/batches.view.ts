@@ -10,7 +10,7 @@ import { dayField } from '../core/ui/forms/day'
 import { textsIn } from '../core/ui/forms/options'
 import { listFilter } from '../core/ui/list/state'
 import { tPill } from '../core/ui/pills'
-import { CO, F, S } from '../core/ui/state'
+import { CO, counted, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { firstBy } from '../core/values/values'
@@ -91,7 +91,7 @@ const doBatch = action('doBatch', EDIT, () => {
   S.batch = undefined
   listFilter('docs', 'type', content.type)
   go('sales')
-  toast(`${made.length} documents created`, 'ok')
+  toast(`${counted(made.length, 'document')} created`, 'ok')
 })
 
 function drawCustomer({ id, name, group }: Party): Html {

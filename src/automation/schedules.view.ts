@@ -211,6 +211,7 @@ export const schedules = list<RecurringRule>({
   buttons: ['now', 'view', 'edit', 'del'],
   open: 'edit',
   foot: 'Created by themselves when the date arrives (checked every time you open the app)',
+  add: () => ({ label: '+ Repeating expense', on: onClick(recurExpModal) }),
   empty: 'No schedules yet',
 })
 

@@ -95,11 +95,13 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
     beginYears(date)
     const others = [...new Set(lines.map(({ a }) => a))].filter(id => id !== ledger).slice(0, 2)
     const names = others.map(id => ledgerInfo(company, id).name).join(', ')
+    // Payments tell whose they are already.
+    const particulars = narr.includes(names) ? narr : [narr, names].filter(Boolean).join(' → ')
     for (const { a, dr, cr } of lines) {
       if (a !== ledger) continue
       balance += dr - cr
       if (date < from) opening = balance
-      else rows.push({ date, ref, type, particulars: narr + (names && ` → ${names}`), dr, cr, balance, src })
+      else rows.push({ date, ref, type, particulars, dr, cr, balance, src })
     }
   }
   beginYears(to)

@@ -12,7 +12,7 @@ import { choose } from '../core/ui/forms/choose'
 import { choicesOf } from '../core/ui/forms/options'
 import { icon } from '../core/ui/icons'
 import { render } from '../core/ui/page'
-import { CO, F, ftime, money, S, SET } from '../core/ui/state'
+import { CO, counted, F, ftime, money, S, SET } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
@@ -138,7 +138,7 @@ const posHeldList = action('posHeldList', SEEN, () =>
         ${held.map(
           ({ t, cart }, at) => html`
             <li>
-              <span>${t} · ${cart.length} items</span>
+              <span>${t} · ${counted(cart.length, 'item')}</span>
               <button class="btn" ${onClick(posResume, at)}>Resume</button>
             </li>`,
         )}

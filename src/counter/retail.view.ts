@@ -6,7 +6,7 @@ import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/action
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
 import { standingForm } from '../core/ui/forms/standing'
-import { list } from '../core/ui/list/list'
+import { list, toAdd } from '../core/ui/list/list'
 import { htmlToPDF } from '../core/ui/output/pdf'
 import { preview } from '../core/ui/output/preview'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
@@ -135,6 +135,7 @@ const cards = list<GiftCard>({
   summary: (_, all) => html`
     Outstanding on all cards: <b>${money(all.reduce((sum, card) => sum + gcBal(CO(), card), 0))}</b>
     (= “Gift cards outstanding” in the books)`,
+  add: () => ({ label: '+ Sell a gift card', on: onClick(gcSellModal) }),
   empty: 'No gift cards sold yet',
 })
 
@@ -189,7 +190,7 @@ export function install() {
     sub: 'Sell gift cards, check balances, loyalty points settings',
   })
   VIEWS.retail = () => ({
-    acts: [{ label: '+ Sell a gift card', look: 'pri', on: onClick(gcSellModal) }],
+    acts: [toAdd(cards)],
     html: html`${cards.draw()}${drawLoyalty()}`,
   })
 }

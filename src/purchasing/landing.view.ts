@@ -111,7 +111,7 @@ export const landed = list<LandedCost>({
     { key: 'items', label: 'Items', value: itemsOf, room: 2 },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(landModal)}>+ Landed cost</button>`],
+  add: () => ({ label: '+ Landed cost', on: onClick(landModal) }),
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(open, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) },

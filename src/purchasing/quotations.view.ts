@@ -231,7 +231,7 @@ export const quotations = list<QuoteRequest>({
         html`<span class="pill" style="--c: ${status === 'open' ? '#b45309' : '#15803d'}">${text}</span>`,
     },
   ],
-  tools: [() => html`<button class="btn" ${onClick(rfqModal)}>+ Request for quotation</button>`],
+  add: () => ({ label: '+ Request for quotation', on: onClick(rfqModal) }),
   actions: [
     {
       key: 'open',

@@ -154,7 +154,7 @@ export const receipts = list<GoodsReceipt>({
     { key: 'dn', label: 'Delivery note', kind: 'code', value: ({ dn }) => dn },
     { key: 'by', label: 'By', value: ({ by }) => by, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(grnModal)}>+ Goods received note</button>`],
+  add: () => ({ label: '+ Goods received note', on: onClick(grnModal) }),
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(open, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) },

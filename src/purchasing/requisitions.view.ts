@@ -147,7 +147,7 @@ export const requisitions = list<Req>({
     { key: 'why', label: 'Reason', value: ({ why }) => why, behind: 'status' },
     { key: 'order', label: 'Order', kind: 'code', value: req => orderOf(req)?.number, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(reqDialog.open)}>+ Requisition</button>`],
+  add: () => ({ label: '+ Requisition', on: onClick(reqDialog.open) }),
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(reqOpen, ROW) },
     {

@@ -51,7 +51,7 @@ async function repPaper() {
   const paper = html`
     ${drawHead(open)}
     ${sub && html`<p class="lines" dir="auto">${sub}</p>`}
-    ${chart && chart.labels.length > 0 && barChart(CO(), chart.labels, chart.series, { h: 180, w: landscape ? 1040 : 710, label: report.title })}
+    ${chart && chart.labels.length > 1 && barChart(CO(), chart.labels, chart.series, { h: 180, w: landscape ? 1040 : 710, label: report.title })}
     <table class="report" style="--c: ${SET().color}">
       <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)}>${label}</th>`)}</tr></thead>
       <tbody>${rows.length ? laid.drawn : html`<tr><td colspan="${cols.length}">No data in this period</td></tr>`}</tbody>

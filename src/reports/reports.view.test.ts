@@ -92,14 +92,15 @@ test('a report that is switched off makes room for the first one', () => {
 test('other screens lead to what is owed today, and on 1 January one period is marked', () => {
   vi.setSystemTime(new Date(2027, 0, 1, 12))
   onTestFinished(() => void vi.useRealTimers())
-  const marked = () => [...document.querySelectorAll('.chip[aria-pressed="true"]')].map(chip => chip.textContent)
+  const marked = () => [...document.querySelectorAll('#rep-range option[selected]')].map(option => option.textContent)
   S.rep = { from: '2026-11-01', to: '2026-11-30' }
   openRep('aging')
   expect(openReport().report.title).toContain('01 Jan 2027')
   openRep('pl')
   render()
   expect(marked()).toEqual(['This year'])
-  click('.chip[data-onclick*="today"]')
+  repRange('today')
+  render()
   expect(marked()).toEqual(['Today'])
 })
 

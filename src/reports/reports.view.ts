@@ -37,11 +37,8 @@ const repFind = action('repFind', { view: 'rep' }, (text: string) => {
   S.repFind = text
 })
 
-function drawEntry(kind: ReportKind): Html {
-  const about = describe(CO(), kind)
-  return html`
-    <li><button class="entry" title="${about}" ${onClick(repTab, kind.key)}><span dir="auto"><b>${kind.title}</b> <span class="muted">${about}</span></span></button></li>`
-}
+const drawEntry = (kind: ReportKind): Html => html`
+  <li><button class="entry" ${onClick(repTab, kind.key)}><b>${kind.title}</b> <small class="muted">${describe(CO(), kind)}</small></button></li>`
 
 interface Chip {
   key: string

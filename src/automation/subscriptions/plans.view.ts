@@ -49,6 +49,8 @@ export const planDialog = recordDialog('subPlans', {
   store: storePlan,
 })
 
+export const addPlan = () => ({ label: '+ Plan', on: onClick(planDialog.open) })
+
 export const plans = list<SubscriptionPlan>({
   key: 'plans',
   title: 'Plans',
@@ -72,7 +74,7 @@ export const plans = list<SubscriptionPlan>({
       value: ({ id }) => subscribers(CO(), id).length,
     },
   ],
-  tools: [() => html`<button class="btn" ${onClick(planDialog.open)}>+ Plan</button>`],
+  add: addPlan,
   buttons: ['edit', 'del'],
   empty: 'No plans yet',
 })
@@ -150,7 +152,7 @@ export const coupons = list<SubscriptionCoupon>({
     },
   ],
   badges: [({ off }) => off && html`<span class="muted">(switched off)</span>`],
-  tools: [() => html`<button class="btn" ${onClick(couponDialog.open)}>+ Coupon</button>`],
+  add: () => ({ label: '+ Coupon', on: onClick(couponDialog.open) }),
   buttons: ['edit', 'del'],
   foot: 'A percentage coupon is a line discount on each invoice; a fixed coupon is a separate minus line. Tax is worked out after the discount. Proration on upgrades uses the list price.',
   empty: 'No coupons yet',

@@ -30,7 +30,7 @@ function subscriptions(company: Company, { from, to }: ReportFilter): Report {
     note:
       `MRR ${amount(found.mrr)} · ARR ${amount(found.arr)} · ${found.active} paying, ${found.trials} in trial · ` +
       `new ${found.newN} (+${amount(found.newMrr)}) · churned ${found.churnN} (${found.churnPct.toFixed(1)}%, ` +
-      `−${amount(found.churnMrr)}). Without ${taxName(company)}.`,
+      `${amount(-found.churnMrr)}). Without ${taxName(company)}.`,
   }
 }
 

@@ -122,7 +122,6 @@ function drawChart(tabs: Html): Html {
       ${tabs}
       <div class="listline">
         <input class="search" type="search" id="coa-seek" value="${sought}" placeholder="${hint}" aria-label="${hint}" ${onInput(coaSeek, VALUE)}>
-        <button class="btn" ${onClick(ledgerDialog.open)}>+ New ledger</button>
         <button class="btn quiet" ${onClick(coaShut, [])}>Expand all</button>
         <button class="btn quiet" ${onClick(
           coaShut,
@@ -161,5 +160,6 @@ function drawChart(tabs: Html): Html {
 }
 
 export function install() {
-  BOOK_TABS.push({ key: 'coa', title: 'Chart of accounts', draw: drawChart, fill: true })
+  const add = () => ({ label: '+ New ledger', on: onClick(ledgerDialog.open) })
+  BOOK_TABS.push({ key: 'coa', title: 'Chart of accounts', draw: drawChart, fill: true, add })
 }

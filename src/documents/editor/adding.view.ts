@@ -10,7 +10,7 @@ import { enter } from '../../core/ui/forms/cells'
 import { matches } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { perform, render } from '../../core/ui/page'
-import { CO, S } from '../../core/ui/state'
+import { CO, counted, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { getD } from '../access.view'
@@ -154,7 +154,7 @@ const pasted = form<{ rows: string }>('paste', [
 
 function addPasted(text: string) {
   const { count, unread } = pasteRows(CO(), getD(), text)
-  const added = `${count} lines added`
+  const added = `${counted(count, 'line')} added`
   if (unread.length) toast(`${added} – columns that aren’t read: ${unread.join(', ')}`)
   else toast(added, 'ok')
 }

@@ -169,7 +169,8 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 12,
+    hint: 'Batch',
+    letters: 15,
     tucked: 'desc',
     suggested: line => offeredBatches(line.itemId, whOf(line)),
     changed: (line, before) => batchChanged(CO(), line, String(before ?? '')),

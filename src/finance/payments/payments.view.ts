@@ -36,10 +36,10 @@ import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { stPill } from '../../core/ui/pills'
-import { CO, F, fdate, money } from '../../core/ui/state'
+import { CO, counted, F, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { docNext } from '../../documents/editor/draft.view'
@@ -240,6 +240,7 @@ const all = list<Payment>({
     },
   ],
   open: 'edit',
+  add: () => ({ label: '+ Receive from customer', on: onClick(receiveModal) }),
   empty: 'No payments yet',
 })
 
@@ -267,12 +268,12 @@ function drawSums() {
     {
       label: 'Still to collect',
       value: money(invoices(company).sum),
-      note: `${qfmt(company, invoices(company).count)} open invoices`,
+      note: counted(invoices(company).count, 'open invoice'),
     },
     {
       label: 'Bills to pay',
       value: money(bills(company).sum),
-      note: `${qfmt(company, bills(company).count)} open bills`,
+      note: counted(bills(company).count, 'open bill'),
       color: '#7c3aed',
     },
   ])
@@ -324,7 +325,7 @@ export function install() {
   VIEWS.pay = () => ({
     fill: true,
     acts: [
-      { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
+      toAdd(all),
       { label: 'Pay supplier', on: onClick(paySuppModal) },
       F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
     ],

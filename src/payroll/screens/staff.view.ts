@@ -1,6 +1,7 @@
 import { type Access, refusal } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
+import { toAdd } from '../../core/ui/list/list'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
@@ -13,7 +14,7 @@ import { hrAlerts } from '../papers'
 import { empBalance } from '../pay/calc'
 import { fixedPay } from '../pay/components'
 import { sheetMonth } from '../sheet/chosen.view'
-import { employeeDialog } from './employee.view'
+import { employees } from './employees.view'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -135,7 +136,7 @@ export function install() {
     return {
       ...area,
       acts: [
-        !refusal({ edit: 'hr' }) && { label: '+ Employee', look: 'pri', on: onClick(employeeDialog.open) },
+        !refusal({ edit: 'hr' }) && toAdd(employees),
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],

@@ -44,6 +44,7 @@ export function install() {
     act: () =>
       S.repOpen === true && {
         label: favourites().includes(S.repTab ?? '') ? '★ Favourite' : '☆ Add to favourites',
+        rare: true,
         on: onClick(repFav, S.repTab ?? ''),
       },
   })

@@ -41,6 +41,7 @@ const fill = (id: string, value: string) => {
   const field = document.getElementById(id) as HTMLInputElement
   field.value = value
   trigger('input', field)
+  trigger('change', field)
 }
 const signIn = (perms: User['perms'] = { rep: 'view', sales: 'view' }) => {
   chooseMeta({ login: true, users: [{ ...newUser('Custom role'), id: 'huda', name: 'Huda', perms }] })
@@ -84,7 +85,7 @@ test('a statement that was only previewed keeps its choices', async () => {
   expect(S.view).toBe('ebstmtv')
   await press('Edit')
   expect(texts('dialog h2')).toEqual(['Monthly Statement for Supplier'])
-  expect((document.getElementById('stmt-from') as HTMLInputElement).value).toBe('2025-02')
+  expect((document.getElementById('stmt-from') as HTMLInputElement).value).toBe('Feb 2025')
   expect(CO().savedReps).toEqual([])
 })
 

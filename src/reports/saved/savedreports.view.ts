@@ -125,7 +125,7 @@ export function install() {
   menuRows.push(drawSaved)
   bandActs.push({
     view: 'rep',
-    act: () => S.repOpen === true && { label: '☆ Save this report', on: onClick(repSaveAs) },
+    act: () => S.repOpen === true && { label: '☆ Save this report', rare: true, on: onClick(repSaveAs) },
   })
   VIEW_PARENT.ebrep = 'rep'
   VIEWS.ebrep = () => ({

@@ -86,6 +86,6 @@ export function drawToolsBox() {
           <button class="group" aria-expanded="${String(isOpen)}" ${onClick(tbFold, title)}>${title}${icon('chevron-down')}</button>
           ${isOpen && drawTiles(entries)}`
       })}
-      ${!groups.length && html`<p class="muted small">No tool is called so.</p>`}
+      ${!groups.length && html`<p class="muted small">No tool found</p>`}
     </nav>`
 }

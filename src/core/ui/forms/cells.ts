@@ -49,7 +49,7 @@ export function keyInCell(field: HTMLElement, key: string): boolean {
     return true
   }
   if (!/^Arrow(Left|Right)$/.test(key) || !isAtEdge(field, key)) return false
-  const fields = [...row.querySelectorAll('input:not([type="date"]), select, button')]
+  const fields = [...row.querySelectorAll('input:not([type="date"], [type="month"]), select, button')]
   const next = fields[fields.indexOf(field) + (isForward(key) ? 1 : -1)]
   enter(next)
   return next !== undefined

@@ -142,7 +142,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const least = (most = 9) =>
       inRow().reduce((sum, { letters, room = 1 }) => sum + (letters ?? most * room) * letter + 20, 0)
     // Beside the table there are the edges of the page and of its card.
-    const room = (document.querySelector('#main')?.clientWidth || Number.POSITIVE_INFINITY) - 36
+    const room = (document.querySelector<HTMLElement>('#main')?.offsetWidth || Number.POSITIVE_INFINITY) - 36
     for (const { key, tucked } of seen)
       if (tucked && places.has(tucked) && least() + acts > room)
         for (const { key: other, below } of seen) if (other === key || below === key) places.set(other, tucked)
@@ -172,12 +172,16 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const cells = columns.map(field => ({
       look: lookOf(field),
       draw: drawerOf(field),
-      under: under(field).map(drawerOf),
+      // A date alone doesn't say what it is.
+      under: under(field).map(field => ({
+        name: isInput(field) && field.kind === 'date' && html`<span>${wordsOf(field.label)}</span>`,
+        draw: drawerOf(field),
+      })),
     }))
     const drawFar = (line: Line) => html`<tr id="${rowOf(line)}" data-rid="${idOf(line)}" class="far"></tr>`
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under" dir="auto">${draw(line)}</div>`)}</td>`)}
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(({ name, draw }) => html`<div class="under" dir="auto">${name}${draw(line)}</div>`)}</td>`)}
         <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => (when?.(line) === false ? html`<i></i>` : drawn))}</td>
       </tr>`
     const isFar = farLines(next.key, lines().length)

@@ -49,6 +49,7 @@ const parties = list<Party>({
   ],
   open: 'b',
   color: ({ group }) => group && '#fde047',
+  add: () => ({ label: '+ Add', on: onClick(opened, 'new') }),
   empty: 'Nobody yet',
 })
 
@@ -112,6 +113,14 @@ function pick(filter: string, value: string) {
   field.value = value
   field.dispatchEvent(new Event('change', { bubbles: true }))
 }
+
+test('an empty list has no heads, and the button that begins its first record', async () => {
+  kind = 'suppliers'
+  render()
+  expect([all('thead').length, page('.empty')?.textContent]).toEqual([0, expect.stringContaining('Nobody yet')])
+  await press('+ Add')
+  expect(page('.toast')?.textContent).toContain('Opened new')
+})
 
 test('rows are found by what the user sees of them, and added up', async () => {
   expect([ids(), page('tfoot')?.textContent]).toEqual(['p0,p1,p2', expect.stringContaining('1.230,51')])

@@ -1,6 +1,6 @@
 import { html } from '../../values/html'
 import { wordsOf } from '../state'
-import { type Column, isName, textFor, wordsIn } from './columns'
+import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
 import { useFont, widthOf } from './letters'
 import { stateOf } from './state'
 import type { Table } from './table'
@@ -50,7 +50,8 @@ export const badgedOf = <Row>(placed: readonly Column<Row>[]) =>
 
 /**
  * Numbers, dates and codes get the room that they need. So does each name, as long as there is enough; else the long
- * ones share what the short ones leave. `badges` tells what those of each row need, `buttons` is in pixels.
+ * ones share what the short ones leave. What is to spare parts the columns, so that a figure stands near its name.
+ * `badges` tells what those of each row need, `buttons` is in pixels.
  */
 export function columnWidths<Row>(
   table: Table<Row>,
@@ -73,23 +74,18 @@ export function columnWidths<Row>(
     const share = room(column) / add(names.slice(at).map(room))
     return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, (${left}) * ${share.toFixed(3)}))`
   })
-  const spare = `--spare: max(0px, var(--room) - (${size(names)}))`
+  // Between a text and a figure, the figure has it on its own side.
+  const wide = placed.filter((column, at) => isFigure(column) || !isFigure(placed[at + 1] ?? {}))
+  const spare = `--spare: max(0px, var(--room) - (${size(names)})) / ${wide.length}`
   const widthOfColumn = (column: Column<Row>) => {
     const at = names.indexOf(column)
-    if (at < 0) return `calc(${size([column])})`
-    // The last one gets whatever is left.
-    return (
-      at < names.length - 1 &&
-      `calc(var(--n${at}) + var(--spare) * ${(room(column) / add(names.map(room))).toFixed(3)})`
-    )
+    return `${at < 0 ? size([column]) : `var(--n${at})`}${wide.includes(column) ? ' + var(--spare)' : ''}`
   }
-  const drawColumn = (column: Column<Row>) => {
-    const width = widthOfColumn(column)
-    return html`<col ${width && html`style="width: ${width}"`}>`
-  }
-  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px)`
+  // The last one gets whatever is left.
+  const sized = [...placed.map(widthOfColumn), ...(buttons ? [''] : [])].slice(0, -1)
+  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px + var(--end))`
   return {
-    cols: html`<colgroup>${placed.map(drawColumn)}${buttons > 0 && html`<col style="width: ${buttons}px">`}</colgroup>`,
-    style: [least, `--room: (100cqi - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
+    cols: html`<colgroup>${sized.map(width => html`<col style="width: calc(${width})">`)}<col></colgroup>`,
+    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
   }
 }
