@@ -6,6 +6,7 @@ import { qfmt } from '../../money/money'
 import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
+import { type IconName, icon } from '../icons'
 import { CO, wordsOf } from '../state'
 import { addedIn, type Column, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
@@ -158,10 +159,13 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const search = html`
       <input class="search" type="search" id="${key}-seek" value="${stateOf(key).sought}" placeholder="${hint}"
         aria-label="${hint}" ${onInput(listSeek, key, VALUE)}>`
+    const look = html`class="btn ${isNarrow() && 'icon'}"`
+    const called = (name: string, picture: IconName) =>
+      isNarrow() ? html`${icon(picture)}<span class="said">${name}</span>` : name
     const files = html`
       <span class="push row">
-        <button class="btn" ${onClick(listExcel, key)}>Excel</button>
-        <button class="btn" ${byKeys('Ctrl+P')} ${onClick(listPrint, key)}>Print</button>
+        <button ${look} title="Excel" ${onClick(listExcel, key)}>${called('Excel', 'download')}</button>
+        <button ${look} ${byKeys('Ctrl+P', 'Print')} ${onClick(listPrint, key)}>${called('Print', 'printer')}</button>
       </span>`
     const shown = open.filter(({ apart }) => !apart)
     const others = shown.filter(({ chips }) => !chips)

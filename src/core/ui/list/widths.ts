@@ -1,7 +1,8 @@
 import { html } from '../../values/html'
+import { attempt } from '../attempt'
 import { wordsOf } from '../state'
 import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
-import { useFont, widthOf } from './letters'
+import { boldWidthOf, useFont, widthOf } from './letters'
 import { stateOf } from './state'
 import type { Table } from './table'
 
@@ -12,9 +13,13 @@ const MOST = 26
 /** Some letters of each name have to stay. With less than this, the table scrolls sideways. */
 const LEAST = 9
 
-/** A pill has smaller letters and a frame, a code is bold, and a name has a mark before it. */
-const dressed = <Row>(column: Column<Row>, width: number) =>
-  column.draw ? Math.max(1.07 * width, (isName(column) ? 1 : 0.97) * width + 2.4) : width
+/** A pill has smaller letters and a frame, a kind has a mark before it, and others may be bold. */
+function dressed<Row>(column: Column<Row>, row: Row, text: string): number {
+  const look = attempt(() => column.draw?.(text, row))?.text ?? ''
+  if (look.includes('class="pill')) return 0.85 * boldWidthOf(text) + 2.2
+  if (look.includes('class="kind')) return widthOf(text) + 2.2
+  return look.includes('<b') ? boldWidthOf(text) : widthOf(text)
+}
 
 /** What each column needs in `ch` to show its texts whole. Nothing gets narrower while somebody types. */
 function widen<Row>(
@@ -25,21 +30,22 @@ function widen<Row>(
   const { widths } = stateOf(key)
   useFont()
   for (const column of placed) {
-    const most = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
+    const limit = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
     const isBadged = column === badgedOf(placed)
-    const needs = rows.map((row, at) => {
+    const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
+    // A head has smaller ones.
+    const label = 0.95 * boldWidthOf(wordsOf(column.label))
+    let widest = Math.max(widths[column.key] ?? 0, total, label)
+    for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)
-      // What stands behind it has smaller letters.
-      const width = dressed(column, widthOf(text)) + 0.95 * widthOf(more && ` ${more}`)
-      return Math.min(width, most) + (isBadged ? (badges[at] ?? 0) : 0)
-    })
-    // Bold digits are wider.
-    const total = column.total ? 1.1 * widthOf(textFor(column, sum(column))) : 0
-    const label = widthOf(wordsOf(column.label))
-    widths[column.key] = needs.reduce(
-      (one, other) => Math.max(one, other),
-      Math.max(widths[column.key] ?? 0, total, label),
-    )
+      // What stands behind it has smaller letters. Beside each other, some take a little more than alone.
+      const rest = 0.95 * widthOf(more && ` ${more}`) + (isFigure(column) ? 0 : 0.2)
+      const badge = isBadged ? (badges[at] ?? 0) : 0
+      // Only what may be the widest is looked at closely.
+      if (boldWidthOf(text) + 2.2 + rest + badge > widest)
+        widest = Math.max(widest, Math.min(dressed(column, row, text) + rest, limit) + badge)
+    }
+    widths[column.key] = widest
   }
   return widths
 }
@@ -62,9 +68,10 @@ export function columnWidths<Row>(
   const widths = widen(table, placed, badges)
   const need = ({ key }: Column<Row>) => widths[key] ?? 0
   const isAtEdge = (column: Column<Row>) => column === placed[0] || (!buttons && column === placed.at(-1))
-  const padding = (column: Column<Row>) => (isAtEdge(column) ? 21 : 17)
-  const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) =>
-    `${add(columns.map(column => Math.min(need(column), most))).toFixed(1)}ch + ${add(columns.map(padding))}px`
+  const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) => {
+    const letters = add(columns.map(column => Math.min(need(column), most))).toFixed(2)
+    return `${letters}ch + ${columns.length} * var(--cell) + ${columns.filter(isAtEdge).length} * var(--brim)`
+  }
 
   const others = placed.filter(column => !isName(column))
   const room = ({ room = 1 }: Column<Row>) => room
