@@ -79,7 +79,9 @@ export function columnWidths<Row>(
   const shares = names.map((column, at) => {
     const left = ['var(--room)', ...names.slice(0, at).map((_, before) => `var(--n${before})`)].join(' - ')
     const share = room(column) / add(names.slice(at).map(room))
-    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, (${left}) * ${share.toFixed(3)}))`
+    // Those behind it need their letters, too.
+    const most = `min((${left}) * ${share.toFixed(3)}, ${left} - (${size(names.slice(at + 1), LEAST)}))`
+    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, ${most}))`
   })
   // Between a text and a figure, the figure has it on its own side.
   const wide = placed.filter((column, at) => isFigure(column) || !isFigure(placed[at + 1] ?? {}))
