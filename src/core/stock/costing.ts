@@ -226,7 +226,7 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
     }
   }
   for (const line of kitLines(company, id)) take(line)
-  events.push(...taken.values())
+  for (const event of taken.values()) events.push(event)
 
   for (const entry of allBy(company.stockAdj, 'itemId', id)) {
     const { id: adjId, date, qty, cost } = entry
