@@ -79,6 +79,9 @@ export const isPayable = ({ type }: Typed) => T[type]?.pay === true
 /** Whether it gives money back: a credit note, or a purchase return. */
 export const isNote = ({ type }: Typed) => T[type]?.sale === -1 || T[type]?.buy === -1
 
+/** Whether it bills a customer, with tax or without. */
+export const isInvoice = ({ type }: Typed) => type === 'TI' || type === 'INV'
+
 /** The list that holds the parties of a type's documents. */
 export const partiesOf = (type: string) => partyList(isSale({ type }) ? 'c' : 's')
 

@@ -4,6 +4,7 @@ import { byId } from '../../core/records/records'
 import { itemUnits, uomF } from '../../core/stock/items'
 import { isDelivery, madeFor, orderLines } from '../../core/stock/orders'
 import { TINY } from '../../core/stock/stock'
+import { isInvoice } from '../../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, live } from '../../core/trade/documents'
 import { type Figure, num } from '../../core/values/values'
 import { setUnit } from '../prices'
@@ -11,8 +12,8 @@ import { setUnit } from '../prices'
 /** What hands over a part of what was agreed, or bills it, by the type that is made next. */
 const PARTS: Record<string, (doc: Doc) => boolean> = {
   DN: isDelivery,
-  TI: ({ type }) => type === 'TI' || type === 'INV',
-  INV: ({ type }) => type === 'TI' || type === 'INV',
+  TI: isInvoice,
+  INV: isInvoice,
   PB: ({ type }) => type === 'PB',
 }
 

@@ -1,9 +1,8 @@
 import { can } from '../../core/access/access'
 import type { Company } from '../../core/company'
+import { isInvoice } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { makeDocument } from '../../documents/making'
-
-const isInvoice = ({ type }: Doc) => type === 'TI' || type === 'INV'
 
 /** An invoice that shows how the company's documents are printed: a real one where there is one to be seen. */
 export function sampleDocForPreview(company: Company): Doc {
