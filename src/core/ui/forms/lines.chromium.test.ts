@@ -13,7 +13,7 @@ import { enter } from './cells'
 import { listenToLines } from './far'
 import { lines } from './lines'
 
-let draft: DocLine[]
+let draft: DocLine[] = []
 const table = lines<DocLine>({
   key: 'l',
   lines: () => draft,
