@@ -149,7 +149,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   for (const { key } of offered.flat()) state.buttons.add(key)
   const buttons = buttonsOf(table)
   // Room for the head as well, where there is only one button.
-  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 18
+  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 13
   const { cols, style } = columnWidths(
     table,
     columns,

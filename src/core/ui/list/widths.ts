@@ -34,12 +34,12 @@ function widen<Row>(
     const isBadged = column === badgedOf(placed)
     const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
     // A head has smaller ones.
-    const label = 0.95 * boldWidthOf(wordsOf(column.label))
+    const label = 0.93 * boldWidthOf(wordsOf(column.label))
     let widest = Math.max(widths[column.key] ?? 0, total, label)
     for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)
-      // What stands behind it has smaller letters. Beside each other, some take a little more than alone.
-      const rest = 0.95 * widthOf(more && ` ${more}`) + (isFigure(column) ? 0 : 0.2)
+      // What stands behind it has smaller letters.
+      const rest = 0.93 * widthOf(more && ` ${more}`)
       const badge = isBadged ? (badges[at] ?? 0) : 0
       // Only what may be the widest is looked at closely.
       if (boldWidthOf(text) + 2.2 + rest + badge > widest)
@@ -76,10 +76,12 @@ export function columnWidths<Row>(
   const others = placed.filter(column => !isName(column))
   const room = ({ room = 1 }: Column<Row>) => room
   const names = placed.filter(isName).sort((one, other) => need(one) / room(one) - need(other) / room(other))
+  const more = `--more: max(0px, var(--room) - (${size(names, LEAST)}))`
   const shares = names.map((column, at) => {
-    const left = ['var(--room)', ...names.slice(0, at).map((_, before) => `var(--n${before})`)].join(' - ')
+    const taken = names.slice(0, at).map((name, before) => ` - var(--n${before}) + ${size([name], LEAST)}`)
     const share = room(column) / add(names.slice(at).map(room))
-    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, (${left}) * ${share.toFixed(3)}))`
+    const least = size([column], LEAST)
+    return `--n${at}: min(${size([column])}, ${least} + (var(--more)${taken.join('')}) * ${share.toFixed(3)})`
   })
   // Between a text and a figure, the figure has it on its own side.
   const wide = placed.filter((column, at) => isFigure(column) || !isFigure(placed[at + 1] ?? {}))
@@ -93,6 +95,8 @@ export function columnWidths<Row>(
   const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px + var(--end))`
   return {
     cols: html`<colgroup>${sized.map(width => html`<col style="width: calc(${width})">`)}<col></colgroup>`,
-    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
+    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, more, spare, ...shares].join(
+      '; ',
+    ),
   }
 }
