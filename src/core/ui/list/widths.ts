@@ -76,12 +76,12 @@ export function columnWidths<Row>(
   const others = placed.filter(column => !isName(column))
   const room = ({ room = 1 }: Column<Row>) => room
   const names = placed.filter(isName).sort((one, other) => need(one) / room(one) - need(other) / room(other))
-  const more = `--more: max(0px, var(--room) - (${size(names, LEAST)}))`
   const shares = names.map((column, at) => {
-    const taken = names.slice(0, at).map((name, before) => ` - var(--n${before}) + ${size([name], LEAST)}`)
+    const left = ['var(--room)', ...names.slice(0, at).map((_, before) => `var(--n${before})`)].join(' - ')
     const share = room(column) / add(names.slice(at).map(room))
-    const least = size([column], LEAST)
-    return `--n${at}: min(${size([column])}, ${least} + (var(--more)${taken.join('')}) * ${share.toFixed(3)})`
+    // Those that come later need some, too.
+    const most = `min((${left}) * ${share.toFixed(3)}, ${left} - (${size(names.slice(at + 1), LEAST)}))`
+    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, ${most}))`
   })
   // Between a text and a figure, the figure has it on its own side.
   const wide = placed.filter((column, at) => isFigure(column) || !isFigure(placed[at + 1] ?? {}))
@@ -95,8 +95,6 @@ export function columnWidths<Row>(
   const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px + var(--end))`
   return {
     cols: html`<colgroup>${sized.map(width => html`<col style="width: calc(${width})">`)}<col></colgroup>`,
-    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, more, spare, ...shares].join(
-      '; ',
-    ),
+    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
   }
 }
