@@ -5,7 +5,7 @@ import { newCompany } from '../core/company'
 import { choose } from '../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import { closeAllModals } from '../core/ui/dialogs'
-import { listen, render } from '../core/ui/page'
+import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said, texts } from '../core/ui/testing'
 import { install } from '../modules'
@@ -37,7 +37,7 @@ afterEach(() => {
 
 test.each([
   ['saved', 'useTemplate', 'saveDoc'],
-  ['kept as a template', 'useTemplate', 'saveTemplateModal', 'saveTemplate'],
+  ['kept as a template', 'useTemplate', 'saveTemplateModal'],
   ['written into a template', 'editTemplate', 'saveDoc'],
   ['repeated', 'useTemplate', 'recurModal', 'saveRecur'],
   ['sent to many customers', 'useTemplate', 'batchModal'],
@@ -49,6 +49,21 @@ test.each([
   expect(said()).toBe('Your user cannot give discounts')
   expect([CO().docs, CO().templates, CO().recurring, S.batch]).toEqual([docs, templates, recurring, undefined])
 })
+
+test.each(['batchModal', 'saveTemplateModal'])(
+  'a figure that can’t be read is made into nothing else: %s',
+  async step => {
+    chooseMeta({ login: false })
+    await run('useTemplate', 'tp1')
+    render()
+    const price = document.querySelector('.lines [id$="-price"]') as HTMLInputElement
+    price.value = 'abc'
+    trigger('input', price)
+    await run(step)
+    expect(said()).toContain('abc')
+    expect([texts('dialog'), S.batch]).toEqual([[], undefined])
+  },
+)
 
 test('templates and schedules are offered in the editor to those who may keep them, while there are any', async () => {
   await run('useTemplate', 'tp1')

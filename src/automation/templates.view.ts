@@ -47,7 +47,8 @@ const saveTpl = action('saveTemplate', keeping, () => {
 })
 
 const saveTemplateModal = action('saveTemplateModal', keeping, () => {
-  saving.start({ name: templateName(CO(), getD()), keeps: false })
+  // Whoever has to correct something is told before he thinks of a name.
+  saving.start({ name: templateName(CO(), draftContent()), keeps: false })
   openModal('Save as template', saving.draw, { footer: mainButton('Save template', onClick(saveTpl)) })
 })
 

@@ -2,6 +2,7 @@ import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
 import { fxRateOn } from '../core/money/rates'
+import { taxName } from '../core/money/region'
 import { byId } from '../core/records/records'
 import { F, feature } from '../core/settings/features'
 import type { PriceList } from '../core/settings/settings'
@@ -136,8 +137,7 @@ function whyCheaper(company: Company, doc: Doc, known: readonly Doc[]): string |
   const typed = rate(company, doc)
   if (table && typed > table * RATE_ROOM && !known.some(other => other.cur === cur && rate(company, other) === typed))
     return `1 ${cur} is worth ${table} ${company.settings.currency}`
-  if (taxInc && isTaxed(doc) && !known.some(other => other.taxInc))
-    return `they don’t include ${company.settings.taxLabel || 'tax'}`
+  if (taxInc && isTaxed(doc) && !known.some(other => other.taxInc)) return `they don’t include ${taxName(company)}`
 }
 
 const TINY = 1e-6

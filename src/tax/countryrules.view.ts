@@ -7,6 +7,7 @@ import { drawFacts } from '../core/ui/facts'
 import { CO, fdate, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
+import { PAYROLL_PACKS } from '../payroll/statutory/packs'
 import { saveRegion } from '../shell/settings/region.view'
 import { SET_CARDS } from '../shell/settings.view'
 
@@ -25,9 +26,16 @@ const autoRate = action('autoRate', { edit: 'set' }, () =>
 
 const lines = (texts: readonly Html[] | readonly string[]) => texts.map((text, at) => html`${at > 0 && '\n'}${text}`)
 
+/** What else comes with a country, and its payroll rules unless that names them. */
+function alsoCovered({ iso, covered = [] }: CountryPack): readonly string[] {
+  const payroll = PAYROLL_PACKS[iso]?.name
+  return payroll && !covered.some(text => /payroll/i.test(text)) ? [...covered, `Payroll: ${payroll}`] : covered
+}
+
 /** What the rules say, and what the company has to see to itself. */
 function factsOf(pack: CountryPack): [name: string, fact: Html | string | false | undefined][] {
-  const { tax, regLabel, std, rates, rateNote, cats, reg, retention, corpTax, einvoice, covered, notCovered } = pack
+  const { tax, regLabel, std, rates, rateNote, cats, reg, retention, corpTax, einvoice, notCovered } = pack
+  const covered = alsoCovered(pack)
   const rows = std.map(
     ({ from, rate }, at) => html`from ${fdate(from)}: <b>${rate}%</b>${at === std.length - 1 && ' – in force now'}`,
   )
@@ -45,7 +53,7 @@ function factsOf(pack: CountryPack): [name: string, fact: Html | string | false 
       'E-invoicing',
       html`<b>${einvoice.std}</b>\n${einvoice.status}${einvoice.covered && html`\n<i>${einvoice.covered}</i>`}`,
     ],
-    ['Also covered', covered && html`${lines(covered)}`],
+    ['Also covered', covered.length > 0 && html`${lines(covered)}`],
     [
       'Not covered by Quarlo for this country',
       notCovered.length > 0 &&

@@ -189,8 +189,11 @@ export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefi
   return stored
 }
 
-/** What is in the editor, to make others from it: at no other prices than those that its user may set. */
-export function draftContent(doc = getD()): Doc {
+/**
+ * What is in the editor, to make others from it: with figures that can be read, at no other prices than those that its user
+ * may set.
+ */
+export function draftContent(doc = readDraft({})): Doc {
   checkTerms(CO(), doc, byId(CO().docs, doc.id), docForm.before())
   return doc
 }

@@ -44,7 +44,8 @@ export function install() {
     key: 'taxsum',
     group: 'Compliance & system',
     title: 'Tax summary by tax code',
-    description: 'Taxable value and tax per tax code',
+    description: company =>
+      `Taxable value and tax per tax code${isIndian(company) ? ' (CGST / SGST / IGST split)' : ''}`,
     build: summary,
   })
 }

@@ -34,12 +34,12 @@ function widen<Row>(
     const isBadged = column === badgedOf(placed)
     const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
     // A head has smaller ones.
-    const label = 0.93 * boldWidthOf(wordsOf(column.label))
+    const label = 0.95 * boldWidthOf(wordsOf(column.label))
     let widest = Math.max(widths[column.key] ?? 0, total, label)
     for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)
-      // What stands behind it has smaller letters.
-      const rest = 0.93 * widthOf(more && ` ${more}`)
+      // What stands behind it has smaller letters. Beside each other, some take a little more than alone.
+      const rest = 0.95 * widthOf(more && ` ${more}`) + (isFigure(column) ? 0 : 0.2)
       const badge = isBadged ? (badges[at] ?? 0) : 0
       // Only what may be the widest is looked at closely.
       if (boldWidthOf(text) + 2.2 + rest + badge > widest)
@@ -79,7 +79,7 @@ export function columnWidths<Row>(
   const shares = names.map((column, at) => {
     const left = ['var(--room)', ...names.slice(0, at).map((_, before) => `var(--n${before})`)].join(' - ')
     const share = room(column) / add(names.slice(at).map(room))
-    // Those that come later need some, too.
+    // Those behind it need their letters, too.
     const most = `min((${left}) * ${share.toFixed(3)}, ${left} - (${size(names.slice(at + 1), LEAST)}))`
     return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, ${most}))`
   })
