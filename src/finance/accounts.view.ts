@@ -146,7 +146,7 @@ function drawAccount(account: CashAccount): Html {
       <div class="in">
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
-          <span class="push">
+          <span class="push near">
             ${reports.has('cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
             ${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}
           </span>

@@ -4,6 +4,7 @@ import { purposeRecord } from '../core/trade/payments'
 import { action, mayClick, onClick, onEnd } from '../core/ui/actions'
 import { recordEditors } from '../core/ui/forms/records'
 import { type Column, isFigure } from '../core/ui/list/columns'
+import { boldWidthOf } from '../core/ui/list/letters'
 import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
@@ -56,9 +57,7 @@ function listedAs({ kind }: ReportColumn, isFirst: boolean): Column<never>['kind
 }
 
 /** Columns of a report as those of a list: they have the same looks. */
-export function asListed({ cols, rows, foot }: Report): Column<ReportRow>[] {
-  // Bold letters need more room.
-  const draw = isStatement({ cols, rows }) ? (text: string) => html`<b>${text}</b>` : undefined
+export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
   return cols.map((column, at) => ({
     key: String(at),
     label: column.label,
@@ -66,21 +65,24 @@ export function asListed({ cols, rows, foot }: Report): Column<ReportRow>[] {
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,
-    draw,
+    draw: (text, row) => dressed(column, text, row),
   }))
 }
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue', 'low']
 
-const isState = ({ kind }: ReportColumn, text: string) => kind === 'state' && STATES.includes(text.toLowerCase())
+function dressed({ kind }: ReportColumn, text: string, { bold }: ReportRow): Html {
+  const state = text.toLowerCase()
+  if (kind === 'state' && STATES.includes(state)) return stPill(state)
+  return bold && text ? html`<b>${text}</b>` : html`${text}`
+}
 
-function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Html): Html {
+function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
   const text = textIn(CO(), column, cell)
   const isNumber = isFigure({ kind: listedAs(column, false) })
   const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
-  const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold && text ? html`<b>${text}</b>` : text
   return html`
-    <td ${look} title="${!isNumber && text}">${on ? drawLink(text, on) : shown}</td>`
+    <td ${look} title="${!isNumber && text}">${on ? drawLink(text, on) : dressed(column, text, row)}</td>`
 }
 
 /** Only the name can be pressed, not what moves it in. */
@@ -107,6 +109,9 @@ function drawRow(cols: readonly ReportColumn[], row: ReportRow, at: number): Htm
     <tr id="rep-row${at}" class="${kindOfRow(row)}">${cols.map((column, place) => drawCell(column, row.cells[place], row, place === named ? on : undefined))}</tr>`
 }
 
+/** What a word below a column takes, such as "Closing". */
+const wordWidth = (cell: Cell, at: number) => [at, typeof cell === 'string' ? boldWidthOf(cell) + 0.2 : 0]
+
 /** A statement is seen whole, unless the company knows so many. */
 const MOST_STATED = 1000
 
@@ -117,7 +122,7 @@ export function drawTable(report: Report): { table: Html; drawn: number } {
   const columns = asListed(report)
   const key = `rep-${S.repTab}`
   // Nothing moves while somebody searches.
-  if (!S.repQ) stateOf(key).widths = {}
+  if (!S.repQ) stateOf(key).widths = Object.fromEntries((foot ?? []).map(wordWidth))
   const sum = ({ key }: Column<ReportRow>) => Number(foot?.[Number(key)])
   const shown = { key, columns, rows: rows as never[], sum, actions: [], badges: [] }
   const widths = columnWidths(shown as never, columns as never[], [], 0)

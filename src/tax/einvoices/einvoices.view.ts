@@ -136,7 +136,7 @@ const drawAbout = () =>
   html`<p class="in muted">From <b>1 January 2027</b> (companies with sales of AED 50 million or more) and <b>1 July 2027</b> (all others) tax invoices and credit notes go as structured e-invoices (PINT AE) through a Ministry-accredited service provider (ASP). Quarlo checks every required field, makes the XML and sends it to your ASP; the answer (accepted / rejected) shows here.</p>`
 
 const drawWarning = () => html`
-  <label class="tick"><input id="einv-check" type="checkbox" ${SET().einvCheck && 'checked'} ${refusal(EDIT) && 'disabled'} ${onChange(einvOn, CHECKED)}> Warn me when I save an invoice that is missing an e-invoice field</label>`
+  <label class="tick long"><input id="einv-check" type="checkbox" ${SET().einvCheck && 'checked'} ${refusal(EDIT) && 'disabled'} ${onChange(einvOn, CHECKED)}> Warn me when I save an invoice that is missing an e-invoice field</label>`
 
 const common = {
   customer: (label: string) => ({ key: 'party', label, value: ({ partyName }: Doc) => partyName }),

@@ -1,3 +1,4 @@
+import type { Html } from '../../values/html'
 import { renderSoon } from '../page'
 
 /** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */
@@ -46,6 +47,9 @@ export function useFont() {
   letters.clear()
   measure(USUAL)
 }
+
+/** What people read of markup. */
+export const readIn = ({ text }: Html) => text.replace(/<[^>]*>/g, '')
 
 /** The room that a text takes, as the sum of its letters. */
 export function widthOf(text: string): number {

@@ -11,6 +11,7 @@ import { CO, wordsOf } from '../state'
 import { addedIn, type Column, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, limitsOf, type OpenFilter, openFilters, seekBy } from './filters'
+import { readIn } from './letters'
 import { rowFinder } from './rows'
 import { firstOrders, firstRows, listClear, listMore, listSeek, type Order, stateOf } from './state'
 import { drawMenu, drawTable, isNarrow, type RowAction } from './table'
@@ -91,6 +92,9 @@ export const recordActions: ((of: Name) => RowAction<Any>)[] = []
 
 /** The main button of a screen's title band. */
 export const toAdd = ({ add }: { add?: () => Adding }) => add !== undefined && { ...add(), look: 'pri' as const }
+
+/** More letters than these beside the search box go into two lines. */
+const MOST_TOLD = 40
 
 /** The lists under their keys. */
 const lists = new Map<
@@ -177,7 +181,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         ${isLong && search} ${shown.map(filter => drawFilter(key, filter))}
         ${others.length > 1 && html`<button class="btn quiet" ${onClick(listClear, key)}>Clear</button>`}
         ${tools.map(tool => attempt(tool))}
-        ${told && html`<span class="muted told ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
+        ${told && html`<span class="muted ${readIn(told).length > MOST_TOLD && 'long'} ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
         ${hasFiles && files}
       </div>
       ${bars.map(bar => attempt(bar))}`

@@ -5,7 +5,7 @@ import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
 import { windowWidth } from '../width'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
-import { widthOf } from './letters'
+import { readIn, widthOf } from './letters'
 import { listMenu, listPick, listSort, pickedIn, stateOf } from './state'
 import { badgedOf, columnWidths } from './widths'
 
@@ -137,7 +137,7 @@ function drawSums<Row extends Any>(table: Table<Row>): Html | false {
 }
 
 /** Beside the letters of a badge stand its frame and the gap before it. */
-const roomFor = (badge: Html) => (badge.text ? widthOf(badge.text.replace(/<[^>]*>/g, '')) + 3 : 0)
+const roomFor = (badge: Html) => (badge.text ? widthOf(readIn(badge)) + 3 : 0)
 
 export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const { key, rows } = table
@@ -149,7 +149,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   for (const { key } of offered.flat()) state.buttons.add(key)
   const buttons = buttonsOf(table)
   // Room for the head as well, where there is only one button.
-  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 18
+  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 13
   const { cols, style } = columnWidths(
     table,
     columns,
