@@ -68,13 +68,13 @@ export function tradingCompany(documents: number) {
       lines: many(4, line),
     }
   }
-  put(company, 'docs', ...many(documents, document))
+  put(company, 'docs', many(documents, document))
 
   const paid = company.docs.filter(({ type }) => type === 'TI' || type === 'PB').slice(0, documents / 2)
   put(
     company,
     'payments',
-    ...paid.map(
+    paid.map(
       (doc, i): Payment => ({
         id: `pm${i}`,
         docId: doc.id,
@@ -92,13 +92,13 @@ export function tradingCompany(documents: number) {
     const lines = [{ desc: category, qty: 1, price: 100 + draw(900), tax: 5 }]
     return { id: `ex${i}`, number: `EXP-${i}`, date, due: date, category, payee: `Shop ${i % 50}`, lines }
   }
-  put(company, 'expenses', ...many(documents / 10, expense))
+  put(company, 'expenses', many(documents / 10, expense))
   // The newest are still to be paid.
   const spent = company.expenses.slice(0, -20)
   put(
     company,
     'payments',
-    ...spent.map(
+    spent.map(
       (expense): Payment => ({
         id: `pe${expense.id}`,
         expId: expense.id,

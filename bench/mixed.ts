@@ -70,12 +70,10 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
       status: pick('sent', 'sent', 'sent', 'cancelled'),
     }
   })
-  put(company, 'docs', ...docs)
+  put(company, 'docs', docs)
 
   const accountId = () => pick('acCash', 'acBank', '')
-  put(
-    company,
-    'payments',
+  put(company, 'payments', [
     ...docs
       .filter((_, i) => i % 2)
       .map(doc => ({
@@ -90,11 +88,11 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
     { id: 'advance', partyId: 'cu0', ptype: 'c', date: day(), amount: price(30) },
     { id: 'deposit', partyId: 'both', ptype: 's', date: day(), amount: price(60) },
     { id: 'rent', expId: 'e0', date: day(), amount: price(10) },
-  )
+  ])
   put(
     company,
     'expenses',
-    ...['su0', ''].map((supplierId, i) => ({
+    ['su0', ''].map((supplierId, i) => ({
       id: `e${i}`,
       number: `EXP-${i}`,
       date: day(),
@@ -107,7 +105,7 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
   put(
     company,
     'stockAdj',
-    ...Array.from({ length: documents / 8 }, (_, i) => ({
+    Array.from({ length: documents / 8 }, (_, i) => ({
       id: `a${i}`,
       itemId: pick('pen', 'ink', 'cap'),
       date: day(),
@@ -125,7 +123,7 @@ export function mixedCompany(currency: TradedCurrency, documents = 400): Company
   put(
     company,
     'empTx',
-    ...(['advance', 'salary', 'repay', 'bonus', 'deduction', 'gratuity'] as const).map((type, i) => ({
+    (['advance', 'salary', 'repay', 'bonus', 'deduction', 'gratuity'] as const).map((type, i) => ({
       id: `x${i}`,
       empId: 'em0',
       date: day(),

@@ -34,6 +34,15 @@ const shown = (page: Page, selector: string, value?: string) =>
     [selector, value],
   )
 
+/** When the page came so far after its start. */
+async function reached(page: Page, mark: string): Promise<number> {
+  const time = await page.waitForFunction(mark => {
+    const [entry] = performance.getEntriesByName(mark)
+    return entry && performance.timeOrigin + entry.startTime
+  }, mark)
+  return Number(await time.jsonValue())
+}
+
 /** What somebody does on the screens with many records, in this order. */
 const steps: [name: string, selector: string, value?: string][] = [
   ['Dashboard opened', '[title="Dashboard"]'],
@@ -77,11 +86,11 @@ const steps: [name: string, selector: string, value?: string][] = [
   ['Cash & Bank after a payment', '[title="Cash & Bank"]'],
   ['Sales once more', '[title="Sales"]'],
   ['Document of 200 lines opened', '#docs-long [title="Edit"]'],
-  ['Key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '7'],
-  ['Next key in a line', '.lines tr:nth-child(100) [id$="-qty"]', '75'],
+  ['Key in a line', '.lines tr:nth-child(5) [id$="-qty"]', '7'],
+  ['Next key in a line', '.lines tr:nth-child(5) [id$="-qty"]', '75'],
   ['Key in the notes', '#d-notes', 'T'],
-  ['Letter that seeks an item', '.lines tr:nth-child(100) [id$="-itemId"]', 'item 1'],
-  ['Item chosen', '.lines tr:nth-child(100) [role="option"]'],
+  ['Letter that seeks an item', '.lines tr:nth-child(5) [id$="-itemId"]', 'item 1'],
+  ['Item chosen', '.lines tr:nth-child(5) [role="option"]'],
   ['Line added', '[data-onclick*="lAdd"]'],
 ]
 
@@ -140,11 +149,7 @@ async function measure(size: number) {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]?.pages()[0] as Page
   await page.locator('#wsSel').waitFor()
-  const marks = await page.evaluate(() =>
-    ['usable', 'figures'].map(
-      mark => performance.timeOrigin + (performance.getEntriesByName(mark)[0]?.startTime ?? Number.NaN),
-    ),
-  )
+  const starts = await Promise.all(['usable', 'prepared'].map(async mark => (await reached(page, mark)) - started))
   // This menu names every screen.
   await page.evaluate(() => localStorage.setItem('ql-ui', '{"layout":"classic"}'))
   const saves: number[] = []
@@ -165,6 +170,14 @@ async function measure(size: number) {
   for (const selector of ['[data-onclick*="closeDraft"]', '[data-onclick*="dropDraft"]', 'dialog .btn.del'])
     await shown(page, selector)
   await shown(page, '[title="Sales"]')
+  const saved: number[] = []
+  for (let i = 0; i < 75; i++) {
+    await shown(page, `#docs-rows tr:nth-child(${5 + (i % 20)}) [title="Edit"]`)
+    await shown(page, '#d-notes', `Thanks ${i}`)
+    saved.push(await shown(page, `[data-onclick='["saveDoc"]']`))
+    await wait(200)
+  }
+  waits.push(Math.max(...saved))
   for (const [, ...selectors] of works) {
     const last = selectors.pop() as string
     for (const selector of selectors) await shown(page, selector)
@@ -173,15 +186,17 @@ async function measure(size: number) {
   host.kill()
   await ended
   rmSync(home, { recursive: true, maxRetries: 5 })
-  return [...marks.map(time => time - started), ...saves, ...waits]
+  return [...starts, ...saves, ...waits]
 }
 
 const names = [
   'Start to usable page',
-  'Start to the figures of the dashboard',
+  'Start to all figures',
   'First change on the disk',
   'Next change on the disk',
-  ...[...steps, ...works].map(([name]) => name),
+  ...steps.map(([name]) => name),
+  'Slowest of 75 saves',
+  ...works.map(([name]) => name),
 ]
 const results = [await measure(5_000), await measure(50_000)]
 for (const [i, name] of names.entries())

@@ -53,7 +53,7 @@ test('a shift at the counter, from the first sale to a drawer that lacks five di
   const receipt = (number: string) => page.frameLocator(`iframe.backstage[srcdoc*="${number}"]`).locator('main.receipt')
 
   await openScreen(page, 'Gift cards & loyalty')
-  await button('+ Sell a gift card').click()
+  await button('+ Sell a gift card').first().click()
   await page.getByLabel('Value', { exact: true }).fill('50')
   await page.getByLabel('Code (empty = make one)').fill('gift 1')
   await button('Sell').click()

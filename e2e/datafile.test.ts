@@ -85,7 +85,7 @@ test('two computers work with one folder: who comes back to his window goes on w
     await openScreen(page, 'Customer List')
     await page.evaluate(() => dispatchEvent(new Event('focus')))
     for (const other of customers()) await page.locator('td', { hasText: other }).waitFor()
-    await page.getByRole('button', { name: '+ Add customer' }).click()
+    await page.getByRole('button', { name: '+ Add customer' }).first().click()
     await page.getByRole('dialog').getByLabel('Name', { exact: true }).fill(name)
     await page.keyboard.press('Control+S')
     await expect.poll(customers).toContain(name)

@@ -66,7 +66,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   const { page } = await start(home)
   const open = (screen: string) => openScreen(page, screen)
   const press = (name: string, inside: Pick<Page, 'getByRole'> = page) =>
-    inside.getByRole('button', { name, exact: true }).click()
+    inside.getByRole('button', { name, exact: true }).first().click()
   const field = (label: string) => page.getByLabel(label, { exact: true })
   const row = (text: string) => page.locator('tr[data-rid]').filter({ hasText: text })
   const inRow = async (text: string, name: string) => {
@@ -167,7 +167,6 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await dialog.getByText('Credit Note').click()
   await field('Qty').first().fill('2')
   await press('Save')
-  await inRow('Credit Note', 'Apply to invoice')
   await press('Apply AED 126.00', dialog)
   await expectStanding({ customers: 79, stock: 1010492.86 })
   await open('Sales Documents list')
@@ -212,6 +211,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   }
   await press('Save item', dialog)
   await open('Stock')
+  await press('More ▾')
   await press('Assemble kits')
   await dialog.getByLabel('How many').fill('4')
   await press('Assemble', dialog)

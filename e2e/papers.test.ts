@@ -42,6 +42,10 @@ test('a document leaves the program as a PDF, a page of its own, a mail and a ch
   await page.getByText(/^Saved TI_7.pdf/).waitFor()
   const pdf = await PDFDocument.load(readFileSync(path('Documents', 'TI_7.pdf')))
   expect(pdf.getPageCount()).toBe(5)
+  // In other fonts, Arabic words can't be sought.
+  expect(pdf.context.enumerateIndirectObjects().some(([, object]) => /\/BaseFont \/\w+\+Amiri/.test(`${object}`))).toBe(
+    true,
+  )
 
   await dialog.getByText('More').click()
   await dialog.getByText('HTML', { exact: true }).click()

@@ -100,7 +100,7 @@ test.each([
     )
     const { page } = await start(home)
     const press = (name: string, inside: Pick<Page, 'getByRole'> = page) =>
-      inside.getByRole('button', { name, exact: true }).click()
+      inside.getByRole('button', { name, exact: true }).first().click()
     const field = (label: string) => page.getByLabel(label, { exact: true })
     const row = (text: string) => page.locator('tr[data-rid]').filter({ hasText: text })
     const dialog = page.locator('dialog').last()

@@ -25,7 +25,7 @@ async function sampleStore(): Promise<string> {
 }
 
 async function signIn(page: Page, name: string) {
-  await page.locator('#lgU').selectOption({ label: `${name} · ${name === 'Huda' ? 'Admin' : 'Sales'}` })
+  await page.locator('#lgU').selectOption({ label: `${name} · ${name === 'Huda' ? 'Admin' : 'Salesman'}` })
   await page.locator('#lgP').fill(PASSWORD)
   await page.keyboard.press('Enter')
   await page.locator('#nav').waitFor()

@@ -12,7 +12,7 @@ test('somebody is hired, and gets his first salary and a payslip', async () => {
   await page.keyboard.type('Gulf Tools LLC\n')
 
   await openScreen(page, 'HR Management')
-  await button('+ Employee').click()
+  await button('+ Employee').first().click()
   await page.getByLabel('Full name').fill('Sanjay Rao')
   await page.getByLabel('Basic salary / month').fill('3000')
   await page.getByLabel('Housing allowance').fill('1000')
@@ -25,7 +25,7 @@ test('somebody is hired, and gets his first salary and a payslip', async () => {
   await button('Approve (final)').click()
   await button(/^Pay ticked/).click()
   await button('Pay ticked employees').click()
-  await page.getByText('1 salaries paid').waitFor()
+  await page.getByText('1 salary paid').waitFor()
   await button(/^Pay files/).click()
   await button('Payslips PDF').click()
   await page.getByText(/^Saved payslips-.*\.pdf/).waitFor()

@@ -54,6 +54,7 @@ import * as allDocs from './documents/lists/alldocs.view'
 import * as docBin from './documents/lists/bin.view'
 import * as oldBin from './documents/lists/classic.view'
 import * as docLists from './documents/lists/documents.view'
+import * as docSearch from './documents/lists/search.view'
 import * as docPreview from './documents/output/preview.view'
 import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
@@ -190,7 +191,22 @@ const modules: { install(): void }[] = [
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
-  ...[docLists, allDocs, draft, kept, editor, adding, photos, filling, copying, docPreview, docBin, labels, docFields],
+  ...[
+    docLists,
+    allDocs,
+    docSearch,
+    draft,
+    kept,
+    editor,
+    adding,
+    photos,
+    filling,
+    copying,
+    docPreview,
+    docBin,
+    labels,
+    docFields,
+  ],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],

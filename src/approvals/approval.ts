@@ -1,4 +1,4 @@
-import { currentUser } from '../core/access/access'
+import { currentUser, maker } from '../core/access/access'
 import type { User } from '../core/access/users'
 import type { Company } from '../core/company'
 import { money } from '../core/money/money'
@@ -50,16 +50,15 @@ export interface ApprovalActor {
 export const isOpen = (approval?: Approval): approval is Approval =>
   approval?.state === 'pending' || approval?.state === 'rejected'
 
-/** Sends something for approval; `maker` is null where the program made it. */
+/** Sends something for approval. */
 export function newApproval(
   company: Company,
   { id, name, steps, esc }: ApprovalRule,
   amount: number,
   ref: string,
-  maker: User | null | undefined = currentUser(),
 ): Approval {
   const at = new Date().toISOString()
-  const [by, byId] = [maker?.name ?? '', maker?.id ?? '']
+  const { name: by = '', id: byId = '' } = maker() ?? {}
   const sent = { at, u: by, act: 'Sent for approval', note: `${name} · ${money(company, amount)}` }
   const start = { step: 0, got: [], state: 'pending' } as const
   return {
@@ -77,6 +76,13 @@ export function newApproval(
     last: at,
     hist: [sent],
   }
+}
+
+/** What was changed is judged anew, and goes on with the history that it had. */
+export function sentAgain(company: Company, before: Approval, sent: Approval): Approval {
+  const act = before.state === 'rejected' ? 'Changed and resubmitted' : 'Changed – approval restarted'
+  const { hist } = apprLog({ ...before, step: 0 }, act, money(company, sent.amount))
+  return { ...sent, hist }
 }
 
 /** The same with another line in its history. */

@@ -2,9 +2,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { balances } from '../books/balances'
 import { install as keepClosed } from '../books/closing/closed'
 import { storeVoucher } from '../books/vouchers'
-import { Refusal, signInAs } from '../core/access/access'
+import { byItself, Refusal, signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
+import { waitingOf, waitingRecord } from '../core/kinds/newrecords'
 import { binRecord } from '../core/kinds/recordbin'
 import { byId, choose } from '../core/records/records'
 import { chance } from '../core/sample/chance'
@@ -12,21 +13,33 @@ import type { Settings } from '../core/settings/settings'
 import { stockSummary } from '../core/stock/costing'
 import { stockQty } from '../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../core/store'
-import { type Doc, live, rate } from '../core/trade/documents'
+import { type Doc, docTotals, live, rate } from '../core/trade/documents'
+import type { Expense } from '../core/trade/expenses'
 import { nextNumber } from '../core/trade/numbering'
 import { custBalance, type Party, suppBalance } from '../core/trade/parties'
-import { docBalance } from '../core/trade/payments'
+import { docBalance, type Payment } from '../core/trade/payments'
 import { addDays, today } from '../core/values/dates'
 import { makeDocument } from '../documents/making'
 import { partySnap } from '../documents/parties'
 import { storeDocument } from '../documents/storing'
 import { newExpense, storeExpense } from '../finance/expenses/expenses'
-import { newEntry, payDocument } from '../finance/payments/payments'
+import { correctedPayment, newEntry, payDocument } from '../finance/payments/payments'
+import { withReceipt } from '../finance/payments/receipts'
 import { refund } from '../finance/payments/refunds'
 import { adjustStock } from '../inventory/entries'
 import { delegate } from './approvers'
-import { install } from './holding'
-import { apprFind, apprItems, approve, approveDoc, reject, resubmit, waitingForMe, withdraw } from './requests'
+import { correctWaiting, install } from './holding'
+import {
+  apprFind,
+  apprItems,
+  approve,
+  approveDoc,
+  reject,
+  resubmit,
+  sentBack,
+  waitingForMe,
+  withdraw,
+} from './requests'
 import { type ApprovalRule, apprRuleFor } from './rules'
 
 install()
@@ -152,9 +165,6 @@ test('the strictest rule holds, and what an Admin enters passes only where that 
   expect([found('sale', 5, 9.99), found('sale', 5, 10)]).toEqual([undefined, 'discount'])
   expect(as('boss', () => [found('exp', 6000), found('exp', 2000)])).toEqual([undefined, 'low'])
   expect(make('TI', 100, { discount: 10 }).appr).toBe('pending')
-  // What the program makes is nobody's, whoever is signed in.
-  const { id, number, ...content } = make('TI', 100, { discount: 10 })
-  expect(as('boss', () => storeDocument(company, makeDocument(company, 'TI', content))).approval?.byId).toBe('')
   expect(make('TI', 100, { discount: 10, pos: true }).appr).toBeUndefined()
 })
 
@@ -212,6 +222,57 @@ test('a document that changes begins anew, unless it was approved for the same a
   expect(live(stored())).toBe(true)
 })
 
+test('a rejected expense is corrected and judged anew: its payment with it, under its number', () => {
+  const expense = { ...newExpense(company), category: 'Rent', lines: [{ desc: 'Rent', price: 1500 }] }
+  storeExpense(company, expense, true)
+  const [{ id = '' } = {}] = apprItems(company)
+  const state = () => apprFind(company, id)?.approval
+  const before = figures()
+  const next = nextNumber(company, 'EXP')
+  as('sara', () => reject(company, id, 'Too much'))
+  expect(as('sara', () => sentBack(company))).toEqual([])
+  expect(sentBack(company)).toHaveLength(1)
+  const correct = (price: number, paidNow: boolean) => {
+    const held = waitingRecord(company, 'expenses', expense.id) as Expense
+    return storeExpense(company, { ...held, lines: [{ desc: 'Rent', price }] }, paidNow)
+  }
+  expect(() => as('badr', () => correct(1, true))).toThrow('Only the person who made it')
+  expect(correct(1200, false)).toContain('Big exp')
+  expect([apprItems(company).length, state()?.amount, state()?.state, figures()]).toEqual([1, 1200, 'pending', before])
+  expect(apprFind(company, id)?.request?.recs.map(({ arr }) => arr)).toEqual(['expenses'])
+  as('sara', () => reject(company, id, 'Still too much'))
+  // So little needs nobody.
+  expect(correct(900, true)).toBeUndefined()
+  expect([state()?.state, company.expenses.length, company.payments.map(({ amount }) => amount)]).toEqual([
+    'approved',
+    1,
+    [900],
+  ])
+  expect(balances(company).get('X:Rent')).toBe(900)
+  expect([company.expenses[0]?.number, nextNumber(company, 'EXP')]).toEqual([expense.number, next])
+  expect(state()?.hist.map(({ act }) => act)).toEqual([
+    'Sent for approval',
+    'Rejected',
+    'Changed and resubmitted',
+    'Rejected',
+    'Changed – needs no approval',
+  ])
+})
+
+test('a corrected payment takes its receipt along', () => {
+  const doc = make('TI', 900)
+  payDocument(company, doc, newEntry(company, 1000), { receipt: true })
+  const [{ id = '' } = {}] = apprItems(company)
+  as('sara', () => reject(company, id, 'Not so much'))
+  const held = waitingOf(company, 'payments').find(({ docId }) => docId) as Payment
+  const receipt = waitingOf(company, 'docs')[0]?.number
+  correctWaiting(company, 'payments', correctedPayment(held, { amount: 400 }), withReceipt)
+  // The other 100 stay on account.
+  expect([docBalance(company, doc), custBalance(company, 'amal')]).toEqual([500, 400])
+  const made = company.docs.find(({ type }) => type === 'RC') as Doc
+  expect([made.number, docTotals(company, made).total]).toEqual([receipt, 500])
+})
+
 test('a draft asks nobody, and a cancelled invoice no longer', () => {
   const { id } = make('TI', 2000, { status: 'draft', draftOnly: true })
   const stored = () => byId(company.docs, id) as Doc
@@ -251,7 +312,7 @@ test('what is closed by then stays closed, and the request stays pending', () =>
   choose(company, { lockDate: '' })
   const { id } = as('boss', () => {
     const draft = makeDocument(company, 'TI', { ...partySnap(day, company.customers[0] as Party), date: day })
-    return storeDocument(company, { ...draft, lines: [{ desc: 'Pen', qty: 1, price: 3000 }] })
+    return byItself(() => storeDocument(company, { ...draft, lines: [{ desc: 'Pen', qty: 1, price: 3000 }] }))
   })
   const before = figures()
   as('sara', () => reject(company, `d:${id}`, 'Not yet'))

@@ -1,19 +1,26 @@
 import { beforeEach, expect, test } from 'vitest'
+import { newVoucher, storeVoucher } from '../books/vouchers'
 import { signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
+import { storeRecord } from '../core/kinds/storing'
 import { choose, put } from '../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
-import { closeAllModals } from '../core/ui/dialogs'
+import { closeAllModals, openDialogs } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said, texts } from '../core/ui/testing'
 import { addDays, today } from '../core/values/dates'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
+import { newExpense, storeExpense } from '../finance/expenses/expenses'
+import { newEntry, payDocument } from '../finance/payments/payments'
+import { adjustStock } from '../inventory/entries'
 import { install } from '../modules'
+import { newParty } from '../parties/parties'
 import { navEntry, navOk } from '../shell/menu/menu.view'
+import { apprItems, reject } from './requests'
 
 install()
 listen()
@@ -23,7 +30,10 @@ const ROLES = { lina: 'Sales', omar: 'Accountant', sara: 'Accountant', nora: 'HR
 beforeEach(() => {
   closeAllModals()
   openStore(storeWith(newCompany({})))
-  chooseMeta({ login: true, users: Object.entries(ROLES).map(([id, role]) => ({ ...newUser(role), id, name: id })) })
+  // Lina may change nothing that was saved, unless it came back to her.
+  const limits = (id: string) => id === 'lina' && { rights: { editSaved: 0 as const } }
+  const users = Object.entries(ROLES).map(([id, role]) => ({ ...newUser(role), ...limits(id), id, name: id }))
+  chooseMeta({ login: true, users })
   forgetScreen([])
   S.view = 'appr'
 })
@@ -78,4 +88,50 @@ test('a rule from Settings holds an invoice until those agree who are asked', as
   expect([said(), see('omar', 'done').tabs[3]]).toEqual(['Approved – now in the books', 'Decided (1)'])
   choose(CO(), { apprRules: [] })
   expect(entry()).toBe(false)
+})
+
+test('whoever made a rejected entry reads why on his dashboard, and corrects it where it is entered', async () => {
+  const steps = [{ who: ['role:Accountant'], mode: 'any' as const }]
+  const rule = (kind: string) => ({ id: kind, name: kind, kind, min: 0, disc: 0, esc: 0, steps })
+  choose(CO(), { apprRules: ['exp', 'supp', 'jv', 'adj', 'pay'].map(rule) })
+  put(CO(), 'accounts', { id: 'bank', name: 'Bank', type: 'bank' } as never)
+  put(CO(), 'items', { id: 'pen', name: 'Pen', track: true, openQty: 9 } as never)
+  const doc = { ...makeDocument(CO(), 'TI'), id: 'd1', partyName: 'Amal', lines: [{ desc: 'Pen', qty: 1, price: 50 }] }
+  put(CO(), 'docs', doc)
+  signInAs('omar')
+  storeExpense(CO(), { ...newExpense(CO()), payee: 'Mizan', lines: [{ desc: 'Rent', price: 900 }] })
+  storeRecord(CO(), 'suppliers', { ...newParty(CO(), 's'), name: 'Dana' }, {})
+  const lines = ['X:Rent', 'SUSP'].map((acc, at) => ({ acc, dr: at ? 0 : 70, cr: at ? 70 : 0 }))
+  storeVoucher(CO(), { ...newVoucher(CO(), 'JV'), lines })
+  const lost = { itemId: 'pen', way: 'out', qty: 2, reason: 'Lost / stolen', date: '', cost: '', wh: '' } as const
+  adjustStock(CO(), { ...lost, batch: '', exp: '' })
+  payDocument(CO(), doc, newEntry(CO(), 50))
+  signInAs('sara')
+  for (const { id } of apprItems(CO())) reject(CO(), id, 'Not like this')
+  signInAs('omar')
+  S.view = 'dash'
+  render()
+  expect(texts('.alert')).toEqual(
+    expect.arrayContaining([expect.stringMatching(/Rejected: .*Mizan.* – Not like this/)]),
+  )
+  await run('apprBack')
+  render()
+  expect(texts('#screen-appr header button').filter(name => name === 'Change')).toHaveLength(5)
+  const titles: (string | undefined)[] = []
+  for (const { request } of apprItems(CO())) {
+    const [{ arr = 'docs', rec = { id: '' } } = {}] = request?.recs ?? []
+    await run('apprEdit', arr, rec.id)
+    titles.push(openDialogs().at(-1)?.title as string)
+    const own = { expenses: 'saveExp', suppliers: 'saveSupp', vouchers: 'saveVch' }[arr as 'expenses']
+    await run(own ?? 'saveRec', ...(own ? [] : [arr, rec.id]))
+    expect(said()).toContain('Sent for approval')
+  }
+  expect(titles).toEqual([
+    expect.stringContaining('Edit expense'),
+    'Edit supplier',
+    'Journal voucher',
+    'Edit stock adjustment · Pen',
+    'Edit payment',
+  ])
+  expect(apprItems(CO()).map(({ approval }) => approval.state)).toEqual(Array(5).fill('pending'))
 })

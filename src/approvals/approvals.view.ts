@@ -1,25 +1,32 @@
 import { currentUser, STAND_INS } from '../core/access/access'
+import { roleTitle } from '../core/access/roles'
 import type { Company } from '../core/company'
+import { kindOf, type Name } from '../core/kinds/collections'
+import type { AnyRecord } from '../core/kinds/references'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, askText, toast } from '../core/ui/dialogs'
 import type { Field } from '../core/ui/forms/form'
+import { recordEditors } from '../core/ui/forms/records'
 import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
 import { CO, ftime, money, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import { firstBy, inOrder } from '../core/values/values'
+import { firstBy, groupBy, inOrder } from '../core/values/values'
 import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
+import { editRec } from '../finance/entries.view'
 import { dashAlerts } from '../shell/dashboard.view'
-import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { go, NAV, VIEWS } from '../shell/menu/menu.view'
+import { drawDetails, drawTable } from '../shell/records.view'
 import { type ApprovalLine, isOpen } from './approval'
 import { type ApprovalDelegation, apprActor, apprDeleg, delegate, whoLabel } from './approvers'
 import { apprKind } from './kinds'
 import {
   type ApprovalItem,
+  type ApprovalRequest,
   apprFind,
   apprItems,
   apprOverdue,
@@ -29,6 +36,7 @@ import {
   mayTakeBack,
   reject,
   resubmit,
+  sentBack,
   waitingForMe,
   withdraw,
 } from './requests'
@@ -116,11 +124,30 @@ const drawLine = ({ at, u, act, note }: ApprovalLine) => html`
     <td class="rest" dir="auto">${note}</td>
   </tr>`
 
+/** Opens an entry in the dialog of its kind, to be corrected. */
+const apprEdit = action('apprEdit', {}, (name: Name, id: string) => {
+  const own = recordEditors.get(name)
+  return own ? own.open(id) : editRec(name, id)
+})
+
+const drawChange = (name: Name, { id }: AnyRecord) =>
+  html`<button class="btn low" ${onClick(apprEdit, name, id)}>Change</button>`
+
+/** What was saved together, by its kind: the entry itself, and a payment or a receipt. */
+const recordsOf = ({ recs }: ApprovalRequest) =>
+  [...groupBy(recs, ({ arr }) => arr)].map(([name, all]) => ({ name, records: all.map(({ rec }) => rec) }))
+
+/** The entries that its rule judges. */
+const entriesOf = ({ kind, request }: ApprovalItem) =>
+  request && recordsOf(request).find(({ name }) => name === apprKind(kind)?.list)
+
 function drawButtons(item: ApprovalItem): Html {
   const { id, approval, doc } = item
   const actor = apprActor(CO(), approval)
   const isRejected = approval.state === 'rejected'
   const mayMend = mayTakeBack(item)
+  const { name, records: [record, another] = [] } = entriesOf(item) ?? {}
+  const only = name && record && !another && { name, record }
   return html`
     ${doc && html`<button class="btn low" ${onClick(preview, doc.id)}>View</button>`}
     ${
@@ -130,8 +157,23 @@ function drawButtons(item: ApprovalItem): Html {
         <button class="btn low" ${onClick(apprAsk, id, false)}>Reject</button>`
     }
     ${isRejected && mayMend && doc && html`<button class="btn low" ${onClick(editDoc, doc.id)}>Change</button>`}
+    ${isRejected && mayMend && only && drawChange(only.name, only.record)}
     ${isRejected && mayMend && html`<button class="btn low" ${onClick(apprResubmit, id)}>Send again</button>`}
     ${isOpen(approval) && mayMend && html`<button class="btn low quiet" ${onClick(apprWithdraw, id)}>Withdraw</button>`}`
+}
+
+/** All that was saved: whoever approves it sees it nowhere else. */
+function drawRecords(item: ApprovalItem): Html {
+  const mayChange = item.approval.state === 'rejected' && mayTakeBack(item)
+  const main = entriesOf(item)
+  const groups = item.request ? recordsOf(item.request) : []
+  return html`${groups.map(({ name, records }) => {
+    const [record, another] = records
+    const change = (record: AnyRecord) => mayChange && name === main?.name && drawChange(name, record)
+    return html`
+      ${(groups.length > 1 || another) && html`<h3>${another ? kindOf(name).many : kindOf(name).one}</h3>`}
+      ${another ? drawTable(name, records, change) : record && drawDetails(name, record, true)}`
+  })}`
 }
 
 function drawItem(item: ApprovalItem): Html {
@@ -146,9 +188,10 @@ function drawItem(item: ApprovalItem): Html {
         ${apprOverdue(approval) && html`<span class="pill st-overdue">overdue – escalated to Admin</span>`}
         <span class="row push">${drawButtons(item)}</span>
       </header>
-      <div class="in">
+      <div class="in stack">
         <p class="muted" dir="auto">${about}</p>
         ${drawStep(item)}
+        ${drawRecords(item)}
       </div>
       <details id="appr-${id}-hist">
         <summary>${icon('chevron-down')} History (${hist.length})</summary>
@@ -165,7 +208,7 @@ const delegFields: Field<ApprovalDelegation>[] = [
     label: 'To',
     options: () => [
       ['', '— nobody —'],
-      ...otherUsers().map(({ id, name, role }) => [id, `${name} · ${role}`] as const),
+      ...otherUsers().map(({ id, name, role }) => [id, `${name} · ${roleTitle(role)}`] as const),
     ],
   },
   { key: 'from', label: 'From', kind: 'date' },
@@ -203,6 +246,11 @@ function isUsed(): boolean {
 
 const waiting = () => waitingForMe(CO()).length
 
+const showRejected = action('apprBack', {}, () => {
+  S.apprTab = 'rej'
+  go('appr')
+})
+
 export function install() {
   // It is open to everybody: a request may be for anybody.
   STAND_INS.appr = []
@@ -229,6 +277,17 @@ export function install() {
         </div>`,
     }
   }
+  dashAlerts.push({
+    text: () =>
+      sentBack(CO()).map(
+        ({ label, approval: { hist } }) =>
+          html`Rejected: <b dir="auto">${label}</b> – <span dir="auto">${hist.findLast(({ act }) => act.startsWith('Rejected'))?.note}</span>`,
+      ),
+    place: 'appr',
+    on: () => onClick(showRejected),
+    priority: 95,
+    color: '#c8102e',
+  })
   dashAlerts.push({
     when: () => waiting() > 0,
     text: () => html`<b>${waiting()}</b> item(s) waiting for your approval`,

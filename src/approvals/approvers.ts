@@ -1,4 +1,5 @@
 import { currentUser, Refusal } from '../core/access/access'
+import { roleTitle } from '../core/access/roles'
 import type { User } from '../core/access/users'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
@@ -39,7 +40,7 @@ export const whoMatch = (key: string, { id, role }: User) =>
 
 export function whoLabel(key: string): string {
   if (key === 'admin') return 'Admin'
-  if (key.startsWith('role:')) return `any ${key.slice(5)}`
+  if (key.startsWith('role:')) return `any ${roleTitle(key.slice(5))}`
   return byId(ST.meta.users, key.slice(5))?.name ?? '(removed user)'
 }
 

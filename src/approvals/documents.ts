@@ -1,15 +1,15 @@
-import { currentUser } from '../core/access/access'
+import { maker } from '../core/access/access'
 import { despiteLimits, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { isOwed, money } from '../core/money/money'
+import { isOwed } from '../core/money/money'
 import { F, feature } from '../core/settings/features'
 import { isPayable } from '../core/trade/doctypes'
 import { atCounter, type Doc, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { demandParty } from '../documents/changes/cancelling'
 import { checkStock, replaceDocument } from '../documents/storing'
-import { type Approval, apprLog, isOpen, newApproval } from './approval'
+import { type Approval, apprLog, isOpen, newApproval, sentAgain } from './approval'
 import { apprKind, docApprKind } from './kinds'
 import { apprRuleFor } from './rules'
 
@@ -35,11 +35,8 @@ function discountOf(company: Company, doc: Doc): number {
   return sub ? ((ldisc + dd) / sub) * 100 : 0
 }
 
-/**
- * Decides whether a document that is being stored has to wait. What the program makes by itself is held as if nobody
- * were signed in.
- */
-export function holdDocument(company: Company, doc: Doc, previous?: Doc, gave?: Doc) {
+/** Decides whether a document that is being stored has to wait. */
+export function holdDocument(company: Company, doc: Doc, previous?: Doc) {
   // No copy, file or earlier version brings an approval of its own.
   for (const mark of MARKS) {
     delete doc[mark]
@@ -52,14 +49,14 @@ export function holdDocument(company: Company, doc: Doc, previous?: Doc, gave?: 
     if (isOpen(approval)) Object.assign(doc, marked({ ...apprLog(approval, 'Withdrawn'), state: 'withdrawn' }))
     return
   }
-  const maker = (gave && currentUser()) ?? null
+  const user = maker()
   const isSimple = F(company, 'approve')
-  if (isSimple && maker && maker.role !== 'Admin' && isPayable(doc))
-    Object.assign(doc, { appr: 'pending', apprBy: maker.name })
+  if (isSimple && user && user.role !== 'Admin' && isPayable(doc))
+    Object.assign(doc, { appr: 'pending', apprBy: user.name })
 
   const kind = docApprKind(doc)
   const amount = (kind && apprKind(kind)?.amount(company, { docs: [doc] })) || 0
-  const rule = kind ? apprRuleFor(company, kind, amount, discountOf(company, doc), maker) : undefined
+  const rule = kind ? apprRuleFor(company, kind, amount, discountOf(company, doc)) : undefined
   if (!rule) {
     if (!approval || approval.state === 'approved') return
     delete doc.approval
@@ -67,12 +64,8 @@ export function holdDocument(company: Company, doc: Doc, previous?: Doc, gave?: 
     return
   }
   if (approval?.state === 'approved' && !isOwed(company, Math.abs(approval.amount - amount))) return
-  const sent = newApproval(company, rule, amount, doc.number, maker)
-  if (approval) {
-    const act = approval.state === 'rejected' ? 'Changed and resubmitted' : 'Changed – approval restarted'
-    const { hist } = apprLog({ ...approval, step: 0 }, act, money(company, amount))
-    sent.hist = hist
-  }
+  const first = newApproval(company, rule, amount, doc.number)
+  const sent = approval ? sentAgain(company, approval, first) : first
   Object.assign(doc, marked(sent), { apprBy: sent.by })
   audit(company, 'Sent for approval', `${doc.number} · ${rule.name}`)
 }

@@ -5,11 +5,12 @@ import { toast } from '../core/ui/dialogs'
 import { CO } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { getD } from '../documents/access.view'
+import { unfinishedDocs } from '../documents/editor/draft.view'
 import { allDocs } from '../documents/lists/alldocs.view'
 import { docs } from '../documents/lists/documents.view'
 import { docNews } from '../documents/news'
 import { apprActor } from './approvers'
-import { approveDoc as pass } from './requests'
+import { isMaker, approveDoc as pass } from './requests'
 
 // What documents and their lists show of approvals.
 
@@ -29,6 +30,7 @@ const drawHeld = (doc: Doc) =>
 export function install() {
   docs.badges.push(drawHeld)
   allDocs.badges.push(drawHeld)
+  unfinishedDocs.push(({ approval }) => approval?.state === 'rejected' && isMaker(approval))
   docNews.push((_, doc) => {
     if (heldAs(doc) !== 'pending') return
     const { number, approval } = doc

@@ -72,7 +72,15 @@ export const APPR_KINDS: RequestKind[] = [
       return [change, entry?.reason].filter(Boolean).join(' · ')
     },
   },
-  { key: 'supp', label: 'New suppliers', of: 'supp', list: 'suppliers', amount: () => 0 },
+  {
+    key: 'supp',
+    label: 'New suppliers',
+    of: 'supp',
+    list: 'suppliers',
+    amount: () => 0,
+    about: (_, { suppliers: [first, ...others] = [] }) =>
+      [first?.name, others.length && `and ${others.length} more`].filter(Boolean).join(' '),
+  },
 ]
 
 export const apprKind = (key: string) => APPR_KINDS.find(kind => kind.key === key)

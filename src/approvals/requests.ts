@@ -1,12 +1,13 @@
 import { currentUser, demand, isAdmin, Refusal, refusal } from '../core/access/access'
-import { despiteLimits } from '../core/access/lock'
+import { despiteLimits, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection, marks, type Name } from '../core/kinds/collections'
 import { bookDates } from '../core/kinds/fields'
-import { type AnyRecord, recordsOf } from '../core/kinds/references'
+import { type AnyRecord, recordsOf, stored } from '../core/kinds/references'
+import { money } from '../core/money/money'
 import { derived, derivedFrom } from '../core/records/derived'
-import { byId, put, whole } from '../core/records/records'
+import { byId, put, remove, whole } from '../core/records/records'
 import { recordsThat } from '../core/records/those'
 import { isNote, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -16,10 +17,11 @@ import { demandPosted } from '../core/trade/payments'
 import { daysBetween, today, ymd } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { demandRefundable } from '../documents/refundable'
-import { type Approval, type ApprovalActor, apprLog, isOpen } from './approval'
+import { type Approval, type ApprovalActor, apprLog, isOpen, newApproval, sentAgain } from './approval'
 import { apprActor, whoMatch } from './approvers'
 import { changeDoc, passDoc } from './documents'
 import { apprKind, docApprKind } from './kinds'
+import { type ApprovalRule, apprRuleFor } from './rules'
 
 /** New records that wait apart from their lists, or something else that is to be done once it is approved. */
 export interface ApprovalRequest {
@@ -106,7 +108,11 @@ export const waitingForMe = (company: Company) =>
 export const concerns = (company: Company, { kind, approval }: ApprovalItem) =>
   isMaker(approval) || apprActor(company, approval) !== undefined || !refusal({ view: apprKind(kind)?.of ?? 'books' })
 
-const isMaker = ({ byId: maker }: Approval) => Boolean(maker) && maker === currentUser()?.id
+export const isMaker = ({ byId: maker }: Approval) => Boolean(maker) && maker === currentUser()?.id
+
+/** What the signed-in user made and somebody rejected. */
+export const sentBack = (company: Company) =>
+  apprItems(company).filter(({ approval }) => approval.state === 'rejected' && isMaker(approval))
 
 /** Whether the signed-in user may send it again or withdraw it. */
 export const mayTakeBack = ({ approval }: ApprovalItem) => isMaker(approval) || isAdmin()
@@ -154,7 +160,7 @@ function release(company: Company, item: ApprovalItem, approval: Approval) {
   apprKind(item.kind)?.release?.(company, request)
 }
 
-function putBack(company: Company, { recs }: ApprovalRequest) {
+function putBack(company: Company, { recs }: Pick<ApprovalRequest, 'recs'>) {
   const missing = recs.filter(({ arr, rec }) => !byId(recordsOf(company, arr), rec.id))
   const payments = missing.flatMap(({ arr, rec }) => (arr === 'payments' ? (rec as unknown as Payment) : []))
   for (const payment of payments) demandDue(company, payment)
@@ -209,6 +215,38 @@ export function resubmit(company: Company, itemId: string) {
     const first = { ...item.approval, step: 0, got: [] }
     keep(company, item, { ...apprLog(first, 'Resubmitted'), state: 'pending' })
     audit(company, 'Resubmitted', item.label)
+  })
+}
+
+/** What the maker of something hears that a rule holds back. */
+export const sentTo = ({ name }: ApprovalRule) => `Sent for approval (${name}) – it reaches the books after approval`
+
+/** What a request is about, for the rules and for those who read of it. */
+export interface RequestContent extends Pick<ApprovalRequest, 'label' | 'recs'> {
+  amount: number
+  ref: string
+}
+
+/** Takes what its maker has corrected, and judges it anew. Answers what he is told where it has to wait again. */
+export function sendCorrected(company: Company, id: string, { amount, ref, ...changes }: RequestContent) {
+  const before = stored(company, 'apprQueue', id)
+  const { approval, kind } = before
+  if (!mayTakeBack(queueItem(before))) throw new Refusal('Only the person who made it (or the Admin) can change it')
+  const rule = apprRuleFor(company, kind, amount)
+  const store = (approval: Approval, released?: string) =>
+    put(company, 'apprQueue', { ...before, ...changes, approval, released })
+  return whole(company, () => {
+    // It never counted: only the days that it has now may be locked.
+    despiteLocks(() => remove(company, 'apprQueue', id))
+    if (!rule) {
+      putBack(company, changes)
+      const passed = apprLog(approval, 'Changed – needs no approval', money(company, amount))
+      store({ ...passed, amount, state: 'approved' }, passed.last)
+      return undefined
+    }
+    store(sentAgain(company, approval, newApproval(company, rule, amount, ref)))
+    audit(company, 'Sent for approval', changes.label)
+    return sentTo(rule)
   })
 }
 

@@ -1,6 +1,5 @@
-import { type Access, currentUser, demand, Refusal } from '../core/access/access'
-import { ROLES } from '../core/access/roles'
-import type { User } from '../core/access/users'
+import { type Access, demand, maker, Refusal } from '../core/access/access'
+import { ROLES, roleTitle } from '../core/access/roles'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { byId, choose, whole } from '../core/records/records'
@@ -55,8 +54,8 @@ export function apprWhoOptions(): (readonly [key: string, name: string])[] {
   ]
   return [
     ['admin', 'Admin'],
-    ...roles.map(role => [`role:${role}`, `Any ${role}`] as const),
-    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${role})`] as const),
+    ...roles.map(role => [`role:${role}`, `Any ${roleTitle(role)}`] as const),
+    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${roleTitle(role)})`] as const),
   ]
 }
 
@@ -117,16 +116,12 @@ export function deleteRule(company: Company, id: string) {
 /** What is left of products of fractions: 10 % of something may be 9.999999999999998. */
 const TINY = 1e-6
 
-/**
- * The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise; `maker` is null where
- * the program made it.
- */
+/** The strictest rule that holds. What an Admin enters passes it, unless the rule says otherwise. */
 export function apprRuleFor(
   { settings }: Company,
   kind: string,
   amount: number,
   discount = 0,
-  maker: User | null | undefined = currentUser(),
 ): ApprovalRule | undefined {
   const reaches = (value: number, least: number) => value + TINY >= least
   const [rule] = settings.apprRules
@@ -135,5 +130,5 @@ export function apprRuleFor(
         on !== false && own === kind && reaches(amount, min) && (!disc || reaches(discount, disc)),
     )
     .sort((a, b) => b.min - a.min || b.steps.length - a.steps.length)
-  return maker?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
+  return maker()?.role === 'Admin' && rule?.exemptAdmin !== false ? undefined : rule
 }

@@ -1,14 +1,15 @@
+import { byItself } from '../core/access/access'
 import { storeLoaded } from '../core/saving/loading'
 import { hasPrices, typeName } from '../core/trade/doctypes'
 import { docTotals, type RecurringRule } from '../core/trade/documents'
 import { onClick, ROW } from '../core/ui/actions'
-import { list } from '../core/ui/list/list'
+import { list, toAdd } from '../core/ui/list/list'
 import { tPill } from '../core/ui/pills'
 import { CO } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { NAV, VIEW_PARENT, VIEWS } from '../shell/menu/menu.view'
 import { documentIn, isForExpenses, runRecurring } from './schedules'
-import { recurEdit, recurExpModal, rhythm, runRecurNow, schedules, tellMade } from './schedules.view'
+import { recurEdit, rhythm, runRecurNow, schedules, tellMade } from './schedules.view'
 import { templates } from './templates.view'
 
 /** The older list of documents that repeat. It opens where its key is named. */
@@ -46,7 +47,7 @@ const repeating = list<RecurringRule>({
 })
 
 export function install() {
-  storeLoaded.push(() => tellMade(runRecurring()))
+  storeLoaded.push(() => tellMade(byItself(runRecurring)))
   NAV.push({
     k: 'auto',
     n: 'Templates & Auto',
@@ -56,10 +57,7 @@ export function install() {
     sub: 'Saved templates and documents or expenses that repeat automatically',
   })
   VIEWS.auto = () => ({
-    acts: [
-      { label: 'Run due schedules now', on: onClick(runRecurNow) },
-      { label: '+ Repeating expense', on: onClick(recurExpModal) },
-    ],
+    acts: [toAdd(schedules), { label: 'Run due schedules now', on: onClick(runRecurNow) }],
     html: html`${templates.draw()}${schedules.draw()}`,
   })
   VIEW_PARENT.ebtpl = 'auto'

@@ -16,7 +16,7 @@ export function makeBatch(company: Company, content: DocContent, customers: read
       const doc = makeDocument(company, content.type, { ...shared, ...partySnap(date, customer), date })
       // Customers abroad pay no tax, whoever the first one was.
       retax(company, doc, content)
-      return storeMade(company, doc, doc)
+      return storeMade(company, doc)
     }),
   )
 }

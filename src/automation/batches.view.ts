@@ -10,11 +10,12 @@ import { dayField } from '../core/ui/forms/day'
 import { textsIn } from '../core/ui/forms/options'
 import { listFilter } from '../core/ui/list/state'
 import { tPill } from '../core/ui/pills'
-import { CO, F, S } from '../core/ui/state'
+import { CO, counted, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { firstBy } from '../core/values/values'
-import { getD, getFor } from '../documents/access.view'
+import { getFor } from '../documents/access.view'
+import { draftContent } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
 import { docTools } from '../documents/lists/tools.view'
 import { go } from '../shell/menu/menu.view'
@@ -90,7 +91,7 @@ const doBatch = action('doBatch', EDIT, () => {
   S.batch = undefined
   listFilter('docs', 'type', content.type)
   go('sales')
-  toast(`${made.length} documents created`, 'ok')
+  toast(`${counted(made.length, 'document')} created`, 'ok')
 })
 
 function drawCustomer({ id, name, group }: Party): Html {
@@ -135,7 +136,7 @@ function open(content: DocContent) {
 }
 
 /** From the editor: what is in it, as it is. */
-const batchModal = action('batchModal', EDIT, () => open(snapOf(getD())))
+const batchModal = action('batchModal', EDIT, () => open(snapOf(draftContent())))
 
 const batchFrom = action('batchFrom', EDIT, async (kind: 't' | 'd', id: string) => {
   const template = kind === 't' ? byId(CO().templates, id) : undefined
@@ -181,6 +182,6 @@ export function install() {
     head: 'Templates & automation',
     label: 'Create for many customers',
     on: () => onClick(batchModal),
-    when: isSale,
+    when: doc => F('auto') && isSale(doc),
   })
 }

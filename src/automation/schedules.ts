@@ -146,7 +146,7 @@ function makeExpense(company: Company, rule: RecurringRule, date: string, id: st
     note: 'Scheduled',
   }
   bumpNumber(company, 'EXP', date, number)
-  addExpense(company, expense, paid && amount ? [payment] : [], true)
+  addExpense(company, expense, paid && amount ? [payment] : [])
   return expense
 }
 

@@ -1,4 +1,4 @@
-import { Refusal, refusal } from '../core/access/access'
+import { allOf, Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { put } from '../core/records/records'
 import { isSale, typeName } from '../core/trade/doctypes'
@@ -10,7 +10,7 @@ import { choicesOf, named } from '../core/ui/forms/options'
 import { deletion, recordEditors } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { tPill } from '../core/ui/pills'
-import { CO, fdate, SET } from '../core/ui/state'
+import { CO, F, fdate, SET } from '../core/ui/state'
 import { addMonths, today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { getD } from '../documents/access.view'
@@ -62,8 +62,10 @@ const fields: Field<ScheduleEntry>[] = [
 
 const schedule = form<ScheduleEntry>('recur', fields)
 
+const repeating = () => allOf(saving(), EDIT)
+
 /** "Repeat automatically": what is in the editor is saved, and copies of it follow. */
-const saveRecur = action('saveRecur', saving, async () => {
+const saveRecur = action('saveRecur', repeating, async () => {
   const entry = structuredClone(schedule.read())
   const stored = await saveDraft(finished(getD()))
   if (!stored) return
@@ -73,7 +75,7 @@ const saveRecur = action('saveRecur', saving, async () => {
   toast('Schedule saved', 'ok')
 })
 
-const recurModal = action('recurModal', saving, () => {
+const recurModal = action('recurModal', repeating, () => {
   const doc = getD()
   if (!doc.partyName?.trim()) throw new Refusal(`Choose the ${isSale(doc) ? 'customer' : 'supplier'} first`)
   const entry = newEntry(CO(), 'doc', `${doc.partyName} – ${typeName(CO(), doc.type)}`)
@@ -209,6 +211,7 @@ export const schedules = list<RecurringRule>({
   buttons: ['now', 'view', 'edit', 'del'],
   open: 'edit',
   foot: 'Created by themselves when the date arrives (checked every time you open the app)',
+  add: () => ({ label: '+ Repeating expense', on: onClick(recurExpModal) }),
   empty: 'No schedules yet',
 })
 
@@ -218,5 +221,6 @@ export function install() {
     head: 'Templates & automation',
     label: 'Repeat automatically',
     on: () => onClick(recurModal),
+    when: () => F('auto'),
   })
 }

@@ -1,4 +1,4 @@
-import type { Access } from '../core/access/access'
+import { type Access, allOf } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { hasPrices, isSale, typeName } from '../core/trade/doctypes'
@@ -9,10 +9,10 @@ import { form } from '../core/ui/forms/form'
 import { deletion, recordEditors } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { tPill } from '../core/ui/pills'
-import { CO, S } from '../core/ui/state'
+import { CO, F, S } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { editing, getD, moduleOf } from '../documents/access.view'
-import { openDraft } from '../documents/editor/draft.view'
+import { draftContent, openDraft } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
 import { makeDocument } from '../documents/making'
 import { showPaper } from '../documents/output/preview.view'
@@ -36,25 +36,21 @@ const saving = form<{ name: string; keeps: boolean }>('template', [
   },
 ])
 
-const saveTpl = action(
-  'saveTemplate',
-  () => editing(),
-  () => {
-    const { name, keeps } = saving.read()
-    saveTemplate(CO(), getD(), name, keeps)
-    closeModal(true)
-    toast('Template saved', 'ok')
-  },
-)
+/** Whoever writes documents uses templates. To keep another one, he has to be let into them as well. */
+const keeping = () => allOf(editing(), { edit: 'auto' })
 
-const saveTemplateModal = action(
-  'saveTemplateModal',
-  () => editing(),
-  () => {
-    saving.start({ name: templateName(CO(), getD()), keeps: false })
-    openModal('Save as template', saving.draw, { footer: mainButton('Save template', onClick(saveTpl)) })
-  },
-)
+const saveTpl = action('saveTemplate', keeping, () => {
+  const { name, keeps } = saving.read()
+  saveTemplate(CO(), draftContent(), name, keeps)
+  closeModal(true)
+  toast('Template saved', 'ok')
+})
+
+const saveTemplateModal = action('saveTemplateModal', keeping, () => {
+  // Whoever has to correct something is told before he thinks of a name.
+  saving.start({ name: templateName(CO(), draftContent()), keeps: false })
+  openModal('Save as template', saving.draw, { footer: mainButton('Save template', onClick(saveTpl)) })
+})
 
 const applyTpl = action(
   'applyTemplate',
@@ -137,8 +133,9 @@ export const templates = list<DocTemplate>({
 
 export function install() {
   recordEditors.set('templates', { open: editTemplate, del: delTemplate, fields: [{ key: 'name', label: 'Name' }] })
+  const shared = { head: 'Templates & automation', when: () => F('auto') } as const
   editorItems.push(
-    { head: 'Templates & automation', label: 'Save as template', on: () => onClick(saveTemplateModal) },
-    { head: 'Templates & automation', label: 'Load from template', on: () => onClick(loadTemplateModal) },
+    { ...shared, label: 'Save as template', on: () => onClick(saveTemplateModal) },
+    { ...shared, label: 'Load from template', on: () => onClick(loadTemplateModal) },
   )
 }

@@ -1,4 +1,5 @@
 import type { Company } from '../core/company'
+import { taxName } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { firstSettings } from '../core/settings/settings'
@@ -56,7 +57,7 @@ export const GRP: ReadonlyMap<string, AccountGroup> = new Map(GROUPS.map(group =
 export const inProfit = (group: string) => ['I', 'E'].includes(GRP.get(group)?.nat ?? '')
 
 export interface SystemLedger {
-  name: string
+  name: string | ((company: Company) => string)
   /** Account group. */
   group: string
   /** Where it isn't offered. */
@@ -70,8 +71,8 @@ export const RETAINED = 'RETAINED'
 export const SYS: Record<string, SystemLedger> = {
   SALES: { name: 'Sales', group: 'sales' },
   SHIP_INC: { name: 'Freight & delivery charged', group: 'indinc' },
-  VAT_OUT: { name: 'VAT output', group: 'duties' },
-  VAT_IN: { name: 'VAT input (recoverable)', group: 'duties' },
+  VAT_OUT: { name: company => `${taxName(company)} output`, group: 'duties' },
+  VAT_IN: { name: company => `${taxName(company)} input (recoverable)`, group: 'duties' },
   STOCK: { name: 'Stock-in-hand', group: 'stock' },
   COGS: { name: 'Cost of goods sold', group: 'direxp' },
   PURCH: { name: 'Purchases – non-stock', group: 'purch' },
@@ -159,7 +160,8 @@ export function ledgerInfo(company: Company, id: string): LedgerInfo {
   const kind = ledgerKinds.findLast(({ prefix }) => id.startsWith(prefix))
   const info = Object.hasOwn(SYS, id) ? SYS[id] : kind?.info(company, id.slice(kind.prefix.length))
   const group = info?.group ?? ''
-  return { id, name: info?.name ?? id, group: GRP.has(group) ? group : 'curliab' }
+  const name = typeof info?.name === 'function' ? info.name(company) : info?.name
+  return { id, name: name ?? id, group: GRP.has(group) ? group : 'curliab' }
 }
 
 const place = new Map(GROUPS.map(({ id }, at) => [id, at]))

@@ -70,7 +70,8 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
   let opening = 0
   const years = newYears(company).filter(({ date, changes }) => date <= to && changes.has(ledger))
   const type = 'New financial year'
-  const particulars = ledger === RETAINED ? type : `${type} → ${ledgerInfo(company, RETAINED).name}`
+  const particulars =
+    ledger === RETAINED ? 'Earned in the year before' : `${type} → ${ledgerInfo(company, RETAINED).name}`
   function beginYears(upto: string) {
     for (let year = years[0]; year && year.date <= upto; year = years[0]) {
       years.shift()
@@ -94,11 +95,13 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
     beginYears(date)
     const others = [...new Set(lines.map(({ a }) => a))].filter(id => id !== ledger).slice(0, 2)
     const names = others.map(id => ledgerInfo(company, id).name).join(', ')
+    // Payments tell whose they are already.
+    const particulars = narr.includes(names) ? narr : [narr, names].filter(Boolean).join(' → ')
     for (const { a, dr, cr } of lines) {
       if (a !== ledger) continue
       balance += dr - cr
       if (date < from) opening = balance
-      else rows.push({ date, ref, type, particulars: narr + (names && ` → ${names}`), dr, cr, balance, src })
+      else rows.push({ date, ref, type, particulars, dr, cr, balance, src })
     }
   }
   beginYears(to)

@@ -34,12 +34,10 @@ test.each(['avg', 'fifo'] as const)('whatever happens, the stock ledger is what 
   })
   const assembled = (i: number, part: string, made: string) => {
     const parts = { date: `2026-01-${day()}`, kind: 'bom', ref: `BOM-${i}` }
-    put(
-      company,
-      'stockAdj',
+    put(company, 'stockAdj', [
       { id: `p${i}`, itemId: part, qty: -2, cost: pick(0, 11.37), ...parts },
       { id: `q${i}`, itemId: made, qty: 1, cost: 22.74, ...parts },
-    )
+    ])
   }
   for (let i = 0; i < 400; i++) {
     const change = draw(0, 9)

@@ -2,7 +2,7 @@ import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { writing } from '../core/kinds/collections'
-import { addRecords } from '../core/kinds/newrecords'
+import { addRecords, waitingRecord } from '../core/kinds/newrecords'
 import type { Voucher, VoucherLine } from '../core/money/ledgers'
 import { curDec, money, moneyRound } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
@@ -70,7 +70,7 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
   return whole(company, () => {
     audit(company, 'Voucher saved', number)
     if (!stored) {
-      bumpNumber(company, voucher.type, date, number)
+      if (!waitingRecord(company, 'vouchers', voucher.id)) bumpNumber(company, voucher.type, date, number)
       return addRecords(company, { vouchers: [voucher] })
     }
     put(company, 'vouchers', voucher)

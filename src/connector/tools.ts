@@ -84,7 +84,7 @@ export const TOOLS: Tool[] = [
   },
   {
     name: 'sales_summary',
-    description: 'Sales (net, before VAT) grouped by month, customer or item for a date range.',
+    description: 'Sales (net, before tax) grouped by month, customer or item for a date range.',
     inputSchema: schema(
       { group_by: { type: 'string', enum: ['month', 'customer', 'item'] }, from: string, to: string, limit: number },
       ['group_by'],

@@ -64,7 +64,12 @@ export function audit(company: Company, action: string, detail: string | number 
   }
   put(company, 'audit', chained(company, line))
   const surplus = company.audit.slice(0, -MOST)
-  if (surplus.length) remove(company, 'audit', ...surplus.map(({ id }) => id))
+  if (surplus.length)
+    remove(
+      company,
+      'audit',
+      surplus.map(({ id }) => id),
+    )
 }
 
 /** A line that can't be hashed is better than none. */

@@ -89,7 +89,11 @@ test('phones and numbers are texts, whatever a spreadsheet made of them', () => 
 
 test('of two records with one id, neither is lost', () => {
   const { company } = load({ customers: [{ id: 'cu', name: 'Amal' }, { id: 'cu', name: 'Badr' }, { name: 'Dana' }] })
-  put(company, 'customers', ...company.customers.map(party => ({ ...party, group: 'Retail' })))
+  put(
+    company,
+    'customers',
+    company.customers.map(party => ({ ...party, group: 'Retail' })),
+  )
   expect(company.customers.map(({ name }) => name)).toEqual(['Amal', 'Badr', 'Dana'])
   expect(load(company).company).toEqual(company)
 })

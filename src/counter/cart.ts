@@ -1,3 +1,4 @@
+import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { inCoins } from '../core/money/money'
 import { rateOn } from '../core/money/region'
@@ -47,16 +48,20 @@ export function posType(company: Company): string {
 
 const customerOf = (company: Company, { cust }: PosSale) => byId(company.customers, cust)
 
+export function setQty(line: CartLine, qty: number) {
+  if (!(qty >= 0)) throw new Refusal('This is no quantity')
+  line.qty = qty
+}
+
 /** Once more of the same leaves the price as it was. */
 export function addToCart(company: Company, sale: PosSale, { id, name, tax, unit = '' }: Item, qty = 1) {
   const known = sale.cart.find(({ itemId }) => itemId === id)
-  if (known) {
-    known.qty += qty
-    return
-  }
+  if (known) return setQty(known, known.qty + qty)
   const item = byId(company.items, id) as Item
   const price = priceFor(company, item, 1, customerOf(company, sale))
-  sale.cart.push({ itemId: id, name, qty, price, tax: rateOn(company, tax, today()), unit })
+  const line = { itemId: id, name, qty: 0, price, tax: rateOn(company, tax, today()), unit }
+  setQty(line, qty)
+  sale.cart.push(line)
 }
 
 const sought = derived(({ items }: Company) =>

@@ -147,6 +147,7 @@ test('a cashier gives the discounts that he may', () => {
   clerk({ rights: { discount: 1 }, maxDisc: 10 })
   expect(() => sell({ tea: 1 }, { given: 20 }, { disc: 20 })).toThrow('Your discount limit is 10%')
   expect(sell({ tea: 1 }, { given: 20 }, { disc: 10 }).change).toBe(2)
+  expect(() => sell({ tea: 1, pen: -1 }, { given: 20 })).toThrow('This is no quantity')
 })
 
 test('a scanner types wherever the cursor stands', () => {

@@ -12,13 +12,13 @@ import { choose } from '../core/ui/forms/choose'
 import { choicesOf } from '../core/ui/forms/options'
 import { icon } from '../core/ui/icons'
 import { render } from '../core/ui/page'
-import { CO, F, ftime, money, S, SET } from '../core/ui/state'
+import { CO, counted, F, ftime, money, S, SET } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
 import { itemDialog } from '../inventory/items/itemdialog.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
-import { addToCart, type CartLine, categories, findItems, posTotals, posType } from './cart'
+import { addToCart, type CartLine, categories, findItems, posTotals, posType, setQty } from './cart'
 import { posPay } from './paying.view'
 import { RECEIPT } from './receipt.view'
 import { posShift } from './shifts'
@@ -68,17 +68,12 @@ const posScan = action('posScan', SEEN, (text: string) => {
 
 const lineOf = (id: string) => till().cart.find(({ itemId }) => itemId === id)
 
-function setQty(line: CartLine, qty: number) {
-  if (Number.isNaN(qty) || qty < 0) throw new Refusal('This is no quantity')
-  line.qty = qty
-  till().touched = { id: line.itemId }
-}
-
 /** One more, or one less. Nothing is left of a line without any. */
 const posQty = action('posQty', SEEN, (id: string, delta: number) => {
   const line = lineOf(id)
   if (!line) return
   setQty(line, Math.max(0, line.qty + delta))
+  till().touched = { id }
   if (!line.qty) posDrop(id)
 })
 
@@ -97,7 +92,9 @@ function takeTyped(typed: string, take: (own: string) => void) {
 const posSetQty = action('posSetQty', SEEN, (id: string, typed: string) =>
   takeTyped(typed, own => {
     const line = lineOf(id)
-    if (line && own) setQty(line, readNumber(own))
+    if (!line || !own) return
+    setQty(line, readNumber(own))
+    till().touched = { id }
   }),
 )
 
@@ -105,7 +102,7 @@ const posDisc = action('posDisc', SEEN, (typed: string) =>
   takeTyped(typed, own => {
     const percent = readNumber(own || 0)
     if (!(percent >= 0 && percent <= 100)) throw new Refusal('A discount is between 0 and 100 %')
-    if (percent) demandDiscount({ type: posType(CO()), date: '', lines: [] }, percent)
+    if (percent) demandDiscount({ type: posType(CO()) }, percent)
     till().disc = percent
   }),
 )
@@ -141,7 +138,7 @@ const posHeldList = action('posHeldList', SEEN, () =>
         ${held.map(
           ({ t, cart }, at) => html`
             <li>
-              <span>${t} · ${cart.length} items</span>
+              <span>${t} · ${counted(cart.length, 'item')}</span>
               <button class="btn" ${onClick(posResume, at)}>Resume</button>
             </li>`,
         )}

@@ -2,6 +2,7 @@ import { PAID_BY } from '../books/ledgers'
 import type { Company } from '../core/company'
 import type { PrintRequest } from '../core/host'
 import { curDec, fmtNumber, isOwed, qfmt } from '../core/money/money'
+import { taxNoName } from '../core/money/region'
 import { hasPrices, T, typeName } from '../core/trade/doctypes'
 import { type Doc, docTotals, lineAmount, usualTax } from '../core/trade/documents'
 import { payFor } from '../core/trade/payments'
@@ -49,14 +50,14 @@ export function receiptHTML(company: Company, doc: Doc, given = 0): Html {
         <b dir="auto">${settings.name}</b>
         ${settings.address && html`<p dir="auto">${settings.address}</p>`}
         ${settings.phone && html`<p dir="ltr">${settings.phone}</p>`}
-        ${settings.taxId && html`<p>${settings.trnLabel} ${settings.taxId}</p>`}
+        ${settings.taxId && html`<p>${taxNoName(company)} ${settings.taxId}</p>`}
         <h1>${typeName(company, type).toUpperCase()}</h1>
         ${settings.bilingual && html`<h2 lang="ar" dir="rtl">${T[type]?.ar}</h2>`}
       </header>
       <div>
         <p>${number} · ${fdate(company, date)} ${p2(now.getHours())}:${p2(now.getMinutes())}</p>
         <p dir="auto">${partyName}</p>
-        ${partyTax && html`<p>TRN ${partyTax}</p>`}
+        ${partyTax && html`<p>${taxNoName(company)} ${partyTax}</p>`}
       </div>
       <table>
         ${lines.map(

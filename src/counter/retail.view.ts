@@ -1,11 +1,12 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { plain } from '../core/money/money'
+import { taxName } from '../core/money/region'
 import { byId } from '../core/records/records'
 import { action, onClick, onEnter, onInput, ROW, VALUE } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
 import { standingForm } from '../core/ui/forms/standing'
-import { list } from '../core/ui/list/list'
+import { list, toAdd } from '../core/ui/list/list'
 import { htmlToPDF } from '../core/ui/output/pdf'
 import { preview } from '../core/ui/output/preview'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
@@ -41,15 +42,15 @@ const saleFields: Field<GiftSale>[] = [
 ]
 const saleForm = form('gc', saleFields)
 
-const NOTE =
-  'No VAT is charged when a gift card is sold for general use; VAT is charged on the invoice when it is spent. ' +
+const about = (tax: string) =>
+  `No ${tax} is charged when a gift card is sold for general use; ${tax} is charged on the invoice when it is spent. ` +
   "Check your country's rule for single-purpose vouchers."
 
 const gcSellModal = action('gcSellModal', SELLING, () => {
   const { accounts } = CO()
   const accountId = (accounts.find(({ type }) => type === 'cash') ?? accounts[0])?.id ?? ''
   saleForm.start({ amount: '', accountId, buyer: '', expires: '', code: '' })
-  openModal('Sell a gift card', () => html`${saleForm.draw()}<p class="muted">${NOTE}</p>`, {
+  openModal('Sell a gift card', () => html`${saleForm.draw()}<p class="muted">${about(taxName(CO()))}</p>`, {
     footer: mainButton('Sell', onClick(gcSellGo)),
   })
 })
@@ -134,6 +135,7 @@ const cards = list<GiftCard>({
   summary: (_, all) => html`
     Outstanding on all cards: <b>${money(all.reduce((sum, card) => sum + gcBal(CO(), card), 0))}</b>
     (= “Gift cards outstanding” in the books)`,
+  add: () => ({ label: '+ Sell a gift card', on: onClick(gcSellModal) }),
   empty: 'No gift cards sold yet',
 })
 
@@ -188,7 +190,7 @@ export function install() {
     sub: 'Sell gift cards, check balances, loyalty points settings',
   })
   VIEWS.retail = () => ({
-    acts: [{ label: '+ Sell a gift card', look: 'pri', on: onClick(gcSellModal) }],
+    acts: [toAdd(cards)],
     html: html`${cards.draw()}${drawLoyalty()}`,
   })
 }

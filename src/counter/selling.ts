@@ -70,12 +70,10 @@ export function completeSale(company: Company, sale: PosSale, tender: Tender): {
     const paid = (amount: number, method: string, accountId: string, note: string): Payment[] =>
       amount ? [{ id: `pm${gid()}`, docId: id, date, amount, method, accountId, note }] : []
     // Nobody has to approve what is in the drawer.
-    put(
-      company,
-      'payments',
+    put(company, 'payments', [
       ...paid(cash, 'Cash', takingsTo(company, 'cashAcc'), 'POS'),
       ...paid(card, 'Card', takingsTo(company, 'cardAcc'), tender.method === 'Card' ? tender.approval.trim() : 'POS'),
-    )
+    ])
     gcPay(company, id, tender.code, gift, date)
     loyPay(company, id, sale.cust, points, date)
     put(company, 'posShifts', { ...shift, sales: [...shift.sales, { doc: id, cash, card, total: rest }] })

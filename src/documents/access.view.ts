@@ -45,11 +45,16 @@ export type DocUse = 'view' | 'edit' | 'copy' | 'print' | 'file' | 'delete'
 /** Stand before each use of a stored document: its own password, for one. Each answers whether it lets the user pass. */
 export const docGates: ((doc: Doc, use: DocUse) => Promise<boolean>)[] = []
 
+/** Whether every gate lets the user pass. */
+export async function passes(doc: Doc, use: DocUse): Promise<boolean> {
+  for (const gate of docGates) if (!(await gate(doc, use))) return false
+  return true
+}
+
 /** The document as `getD` answers it, once every gate is open; nothing when one stays closed. */
 export async function getFor(use: DocUse, id = ''): Promise<Doc | undefined> {
   const get = ['view', 'print', 'file'].includes(use) ? getShown : getD
-  if (id) for (const gate of docGates) if (!(await gate(get(id), use))) return
-  return get(id)
+  if (!id || (await passes(get(id), use))) return get(id)
 }
 
 /** Documents that may leave the program together: nobody is asked for the password of each. */

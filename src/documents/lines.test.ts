@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { newCompany } from '../core/company'
 import type { Item } from '../core/stock/items'
-import type { Doc, DocLine } from '../core/trade/documents'
+import { type Doc, type DocLine, lineCalc } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
 import { partyChanged } from './changes/changing'
-import { batchChanged, blankLine, itemToLine, retax } from './lines'
+import { batchChanged, blankLine, itemToLine, retax, setTaxCat } from './lines'
 import { makeDocument } from './making'
 import { priceByQty, priceFor, setUnit } from './prices'
 
@@ -42,6 +42,20 @@ test('a line is priced in the unit and the currency that it is in', () => {
   expect(priceOf('TI', { cur: 'USD', rate: 3.6725 }, { qty: 1 })).toBe(2.72)
   expect(priceOf('TI', { cur: 'KWD', rate: 11.94 }, { qty: 1 })).toBe(0.838)
   expect(priceOf('PO', {}, { qty: '60', price: 5 })).toBe(6)
+})
+
+test('goods come into stock at their cost, also where the prices of a purchase include the tax', () => {
+  const doc = makeDocument(company, 'PB', { taxInc: true })
+  const [line] = doc.lines as [DocLine]
+  itemToLine(company, doc, line, pen)
+  const found = () => [line.price, Number(lineCalc(line, doc.taxInc).net.toFixed(9))]
+  expect(found()).toEqual([6.3, 6])
+  setTaxCat(company, doc, line, 'Z')
+  expect(found()).toEqual([6, 6])
+  // What the supplier asks stays.
+  line.price = 5.9
+  setTaxCat(company, doc, line, 'S')
+  expect(line).toMatchObject({ tax: 5, price: 5.9 })
 })
 
 test('another unit has another price, and takes an agreed one along', () => {

@@ -9,7 +9,7 @@ import { hasPrices, isSale } from '../core/trade/doctypes'
 import type { DocContent, DocLine } from '../core/trade/documents'
 import { num } from '../core/values/values'
 import { partyOf } from './parties'
-import { proposePrice, usualDisc } from './prices'
+import { priceByTax, proposePrice, usualDisc } from './prices'
 import { EXPORT, isMarked, withMark } from './settings/marks'
 
 declare module '../core/settings/settings' {
@@ -70,7 +70,7 @@ function usualTax(company: Company, doc: DocContent, item?: Item): Pick<DocLine,
 }
 
 /** The same for something new on a document. Delivery papers carry no tax. */
-const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
+export const lineTax = (company: Company, doc: DocContent, item?: Item) => ({
   ...usualTax(company, doc, item),
   ...(!hasPrices(doc) && { tax: 0 }),
 })
@@ -108,10 +108,11 @@ export function batchChanged(company: Company, line: DocLine, before: string) {
 }
 
 /** Gives a line another tax category. */
-export function setTaxCat(company: Company, { date }: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
+export function setTaxCat(company: Company, doc: DocContent, line: DocLine, taxCat: DocLine['taxCat']) {
   line.taxCat = taxCat
   if (bearsNoTax(taxCat)) line.tax = 0
-  else if (!num(line.tax)) line.tax = defaultTaxRate(company, date)
+  else if (!num(line.tax)) line.tax = defaultTaxRate(company, doc.date)
+  priceByTax(company, doc, line)
 }
 
 /** Lines at the usual tax follow the day of their document. Answers how many of them changed. */
@@ -119,7 +120,10 @@ export function retaxFor(company: Company, doc: DocContent, before: string): num
   const [old, now] = [before, doc.date].map(day => defaultTaxRate(company, day))
   if (old === now || !hasPrices(doc)) return 0
   const usual = doc.lines.filter(({ tax, taxCat }) => num(tax) === old && (taxCat || 'S') === 'S')
-  for (const line of usual) line.tax = now
+  for (const line of usual) {
+    line.tax = now
+    priceByTax(company, doc, line)
+  }
   return usual.length
 }
 
@@ -136,6 +140,7 @@ export function retax(company: Company, doc: DocContent, before: DocContent) {
     if (isOther) Object.assign(line, usual)
     else line.tax = agreed ?? (bearsNoTax(line.taxCat) ? 0 : usual.tax)
     delete line.agreedTax
+    priceByTax(company, doc, line)
     if (hasPrices(doc)) continue
     if (agreed !== undefined) line.agreedTax = line.tax
     line.tax = 0

@@ -1,22 +1,26 @@
 import type { Company } from '../core/company'
 import { docOpt } from '../core/settings/docoptions'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
-import { isSale } from '../core/trade/doctypes'
+import { isNote, isSale } from '../core/trade/doctypes'
 import type { Doc, DocContent } from '../core/trade/documents'
 import { nextNumber } from '../core/trade/numbering'
 import { addDays, today } from '../core/values/dates'
 import { gid, num } from '../core/values/values'
 import { blankLine, usualMarks } from './lines'
-import { NOBODY, partyOf } from './parties'
+import { NOBODY, partyDays, partyOf, termDays } from './parties'
 import { fxSetDocRate } from './rates'
 
-/** Days that a document runs: those of its party, or the company's. */
-export const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyId'>) =>
-  num(partyOf(company, doc)?.terms) || num(company.settings.dueDays) || 15
+/** Days that a document runs: those that its payment term names, its party's, or the company's. */
+export const dueDays = (company: Company, doc: Pick<DocContent, 'type' | 'partyId' | 'payTerm'>) =>
+  termDays(doc.payTerm) ?? partyDays(partyOf(company, doc)) ?? (num(company.settings.dueDays) || 15)
 
 /** The type of an everyday sale. */
 export const defSale = ({ settings: { country, taxRate } }: Company) =>
   country === 'AE' || num(taxRate) > 0 ? 'TI' : 'INV'
+
+/** The company's terms for its sales. They tell when to pay, and nobody has to pay a credit note. */
+export const usualTerms = ({ settings }: Company, type: string) =>
+  isSale({ type }) && !isNote({ type }) ? settings.terms : ''
 
 /** A new document with the next free number of its type, to be completed and stored. */
 export function makeDocument(company: Company, type: string, content: Partial<DocContent> = {}): Doc {
@@ -28,7 +32,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     number: nextNumber(company, type, date),
     status: 'draft',
     created: Date.now(),
-    due: addDays(date, dueDays(company, { type, partyId: content.partyId })),
+    due: addDays(date, dueDays(company, { ...content, type })),
     ...NOBODY,
     shipTo: '',
     spId: '',
@@ -37,7 +41,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     discount: 0,
     shipping: 0,
     notes: sells ? settings.notes : '',
-    terms: sells ? settings.terms : '',
+    terms: usualTerms(company, type),
     stamp: '',
     watermark: '',
     showQR: docOpt(company, type, 'dQR'),
@@ -55,6 +59,7 @@ export function makeDocument(company: Company, type: string, content: Partial<Do
     ...structuredClone(content),
     date,
     type,
+    ...(isNote({ type }) && { payTerm: '' }),
   }
   // What was copied keeps its own rate where none is known for the day.
   fxSetDocRate(company, doc)

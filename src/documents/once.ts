@@ -2,9 +2,8 @@ import type { Company } from '../core/company'
 import { byId } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { addDays } from '../core/values/dates'
-import { num } from '../core/values/values'
 import { makeDocument } from './making'
-import { partyOf, partySnap } from './parties'
+import { partyDays, partyOf, partySnap } from './parties'
 import { storeMade } from './storing'
 
 /** Days that it runs where nothing was agreed with its party. */
@@ -26,7 +25,7 @@ export function opsDoc(
   const party = partyOf(company, { type, partyId })
   const doc = makeDocument(company, type, {
     ...(party && partySnap(date, party)),
-    due: addDays(date, num(party?.terms) || DUE_DAYS),
+    due: addDays(date, partyDays(party) ?? DUE_DAYS),
     notes: '',
     terms: '',
     taxInc: false,
@@ -34,6 +33,5 @@ export function opsDoc(
     ...content,
     lines: lines.map(line => ({ unit: '', mode: 'qty', disc: 0, ...line })),
   })
-  const made = { ...doc, id }
-  return storeMade(company, made, made)
+  return storeMade(company, { ...doc, id })
 }

@@ -1,14 +1,16 @@
 import { currentUser, Refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { curDec, moneyRound } from '../core/money/money'
+import { fxRateOn } from '../core/money/rates'
+import { taxName } from '../core/money/region'
 import { byId } from '../core/records/records'
 import { F, feature } from '../core/settings/features'
 import type { PriceList } from '../core/settings/settings'
-import { type Item, itemUnits, uomF } from '../core/stock/items'
-import { isSale } from '../core/trade/doctypes'
-import { type Doc, type DocContent, type DocLine, docTotals, rate } from '../core/trade/documents'
+import { type Item, itemUnits, kitOf, uomF } from '../core/stock/items'
+import { isNote, isSale } from '../core/trade/doctypes'
+import { type Doc, type DocContent, type DocLine, docTotals, lineBase, lineCalc, rate } from '../core/trade/documents'
 import type { Party } from '../core/trade/parties'
-import { num, plainName } from '../core/values/values'
+import { type Figure, num, plainName } from '../core/values/values'
 import { partyOf } from './parties'
 
 feature('pricelist', { group: 'Selling', label: 'Price lists / price levels' })
@@ -43,9 +45,16 @@ export const listedPrice = (company: Company, { pct }: PriceList, price: number)
 /** Decimals of a price: a currency without any still has prices with two. */
 export const priceDec = (company: Company, cur?: string) => Math.max(curDec(company, cur), 2)
 
-/** What one base unit costs on a document, in its currency. */
-export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number): number {
-  const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : num(item.cost) || num(item.price)
+/** What a supplier asks for an item. Its cost is known without tax, which his prices may include. */
+function buyingPrice(company: Company, { taxInc }: DocContent, { cost, price }: Item, tax: Figure): number {
+  const known = num(cost)
+  if (!known || !taxInc || !num(tax)) return known || num(price)
+  return moneyRound(known * (1 + num(tax) / 100), priceDec(company))
+}
+
+/** What one base unit costs on a document, in its currency, where it is taxed at `tax` percent. */
+export function itemPrice(company: Company, doc: DocContent, item: Item, qty: number, tax: Figure = 0): number {
+  const price = isSale(doc) ? priceFor(company, item, qty, partyOf(company, doc)) : buyingPrice(company, doc, item, tax)
   const worth = rate(company, doc)
   return worth === 1 ? price : moneyRound(price / worth, priceDec(company, doc.cur))
 }
@@ -55,7 +64,7 @@ export function proposePrice(company: Company, doc: DocContent, line: DocLine) {
   const item = byId(company.items, line.itemId)
   if (!item) return
   const units = uomF(line)
-  const price = itemPrice(company, doc, item, num(line.qty) * units)
+  const price = itemPrice(company, doc, item, num(line.qty) * units, line.tax)
   line.proposed = units === 1 ? price : moneyRound(price * units, 4)
   line.price = line.proposed
 }
@@ -92,11 +101,16 @@ export function priceByRate(company: Company, doc: DocContent) {
   for (const line of doc.lines) if (isProposed(line)) proposePrice(company, doc, line)
 }
 
+/** The cost of goods follows the tax that is included in the prices of a purchase. */
+export function priceByTax(company: Company, doc: DocContent, line: DocLine) {
+  if (!isSale(doc) && isProposed(line)) proposePrice(company, doc, line)
+}
+
 const isProposed = ({ price, proposed }: DocLine) => proposed !== undefined && num(price) === proposed
 
-/** Refuses another price than the item's to those who may not set one. */
-export function demandPrice(doc: DocContent) {
-  if (isSale(doc) && !right('price')) throw new Refusal('Your user cannot change prices')
+/** Refuses another price than the item's to those who may not set one. `why` tells what else than a price is another. */
+export function demandPrice(doc: Pick<DocContent, 'type'>, why = '') {
+  if (isSale(doc) && !right('price')) throw new Refusal(`Your user cannot change prices${why && ` – ${why}`}`)
 }
 
 /** The discount that a line has before anybody types one, in percent: the customer's, or else the item's. */
@@ -104,38 +118,82 @@ export const usualDisc = (company: Company, doc: Pick<DocContent, 'type' | 'part
   isSale(doc) ? num(partyOf(company, doc)?.disc) || num(byId(company.items, itemId)?.disc) : 0
 
 /** Refuses a discount that the user may not give. */
-export function demandDiscount(doc: DocContent, percent = 0) {
+export function demandDiscount(doc: Pick<DocContent, 'type'>, percent = 0) {
   if (!isSale(doc)) return
   if (!right('discount')) throw new Refusal('Your user cannot give discounts')
   const most = num(currentUser()?.maxDisc)
   if (most && percent > most) throw new Refusal(`Your discount limit is ${most}%`)
 }
 
+/** What a typed rate may be above that of the table before the prices that follow from it are others. */
+const RATE_ROOM = 1.1
+
+const isTaxed = ({ lines }: Doc) => lines.some(({ tax }) => num(tax))
+
+/** Why a document sells its items for less than the program proposed, though nobody typed a price. */
+function whyCheaper(company: Company, doc: Doc, known: readonly Doc[]): string | undefined {
+  const { cur, date, taxInc } = doc
+  const table = fxRateOn(company, cur, date)?.rate
+  const typed = rate(company, doc)
+  if (table && typed > table * RATE_ROOM && !known.some(other => other.cur === cur && rate(company, other) === typed))
+    return `1 ${cur} is worth ${table} ${company.settings.currency}`
+  if (taxInc && isTaxed(doc) && !known.some(other => other.taxInc)) return `they don’t include ${taxName(company)}`
+}
+
+const TINY = 1e-6
+
+/** Whether a line comes to less than its item is sold for, because it is measured otherwise: by its weight, for one. */
+const isMeasuredLess = ({ items }: Company, line: DocLine) =>
+  lineBase(line) < lineBase({ ...line, mode: byId(items, line.itemId)?.mode }) - TINY
+
+/** Whether a line of less than nothing brings goods back. Otherwise it only lowers the total. */
+function isReturn({ items }: Company, { itemId, qty }: DocLine): boolean {
+  const item = byId(items, itemId)
+  return item !== undefined && num(qty) < 0 && (item.track === true || kitOf(item) !== undefined)
+}
+
+/** What is taken off a document besides the discounts of its lines: the amount, and how much that is in percent. */
+function takenOff(company: Company, doc: Doc): readonly [amount: number, percent: number] {
+  const { sub, ldisc, dd } = docTotals(company, doc)
+  const lines = isNote(doc) ? [] : doc.lines.filter(line => lineBase(line) < 0 && !isReturn(company, line))
+  const less = lines.reduce((sum, line) => sum - lineCalc(line, doc.taxInc).net, 0)
+  const off = dd + less + Math.max(-num(doc.shipping), 0)
+  return [off, (off / Math.max(sub - ldisc + less, TINY)) * 100]
+}
+
+/** A carton at the price of its pieces is no other price, but a kilo at the price of a piece is one. */
+const priceOf = (line: DocLine) =>
+  [line.itemId ?? '', line.mode || 'qty', moneyRound(num(line.price) / uomF(line), 4)].join(' ')
+const discOf = ({ itemId = '', disc }: DocLine) => `${itemId} ${num(disc)}`
+
+const termsOf = (docs: readonly Doc[], term: (line: DocLine) => string) =>
+  new Set(docs.flatMap(({ lines }) => lines.map(term)))
+
 /**
- * Refuses prices and discounts of a sale that its user may not set. He may keep what the program proposed, and what he
- * found there: in the stored version, in what the program `gave` him to write on, or in what he filled it from.
+ * Refuses to sell for less to those who may not, whichever way the price comes down, and any other price as well. A user
+ * may keep what the program proposed, and what he found there: in the stored version, in what the program `gave` him to
+ * write on, or in what he filled it from.
  */
 export function checkTerms(company: Company, doc: Doc, previous?: Doc, gave?: Doc): undefined {
   if (!gave || !isSale(doc)) return
-  // The same figure is another price in another currency.
-  const isLike = (other?: Doc): other is Doc => other !== undefined && isSale(other) && other.cur === doc.cur
-  const known = [gave, previous, byId(company.docs, doc.from)].filter(isLike)
-  /** A carton at the price of its pieces is no other price. */
-  const perUnit = (line: DocLine) => moneyRound(num(line.price) / uomF(line), 4)
-  const termOf = (line: DocLine, field: 'price' | 'disc') =>
-    `${field} ${line.itemId ?? ''} ${field === 'price' ? perUnit(line) : num(line.disc)}`
-  const found = new Set(
-    known.flatMap(({ lines }) => lines.flatMap(line => [termOf(line, 'price'), termOf(line, 'disc')])),
-  )
+  const sources = [gave, previous, byId(company.docs, doc.from)].flatMap(other => (other && isSale(other) ? other : []))
+  // The same figure is another price in another currency, and where the tax is in it.
+  const known = sources.filter(({ cur }) => cur === doc.cur)
+  const prices = termsOf(doc.taxInc && isTaxed(doc) ? known.filter(({ taxInc }) => taxInc) : known, priceOf)
+  const discounts = termsOf(known, discOf)
+  const why = whyCheaper(company, doc, sources)
   for (const line of doc.lines) {
-    const { price, disc } = line
-    const isFree = !line.itemId && !num(price)
-    if (!isFree && !isProposed(line) && !found.has(termOf(line, 'price'))) demandPrice(doc)
-    const isUsual = !num(disc) || num(disc) === usualDisc(company, doc, line.itemId)
-    if (!isUsual && !found.has(termOf(line, 'disc'))) demandDiscount(doc, num(disc))
+    const { itemId, price, disc } = line
+    const isFree = !itemId && !num(price)
+    const isAsProposed = !why && isProposed(line) && !isMeasuredLess(company, line)
+    if (!isFree && !isAsProposed && !prices.has(priceOf(line))) demandPrice(doc, why)
+    const isUsual = !num(disc) || num(disc) === usualDisc(company, doc, itemId)
+    if (!isUsual && !discounts.has(discOf(line))) demandDiscount(doc, num(disc))
   }
-  const isOther = (field: 'discount' | 'shipping') => known.every(other => num(other[field]) !== num(doc[field]))
-  const { sub, ldisc, dd } = docTotals(company, doc)
-  if (dd && isOther('discount')) demandDiscount(doc, (dd / (sub - ldisc)) * 100)
-  if (num(doc.shipping) < 0 && isOther('shipping')) demandDiscount(doc)
+  const [off, percent] = takenOff(company, doc)
+  const isFound = known.some(other => {
+    const [most, share] = takenOff(company, other)
+    return off <= most + TINY && percent <= share + TINY
+  })
+  if (off > TINY && !isFound) demandDiscount(doc, percent)
 }

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { signInAs } from '../core/access/access'
 import { rolePreset } from '../core/access/roles'
+import { newUser, type User } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
+import { fxAdd } from '../core/money/rates'
 import { normalize } from '../core/normalize'
 import { byId, put } from '../core/records/records'
 import type { Settings } from '../core/settings/settings'
@@ -14,6 +16,7 @@ import { addItems } from './changes/adding'
 import { convert, duplicate, fillFrom } from './changes/copying'
 import { makeDocument } from './making'
 import { beforeSaving, docNews } from './news'
+import { priceByRate } from './prices'
 import { docStored, doubtsAbout, storeDocument } from './storing'
 
 beforeEach(() => openStore(storeWith(newCompany({}))))
@@ -144,6 +147,76 @@ test('prices and discounts of a sale are only changed by those who may', () => {
   expect(() => doubtsAbout(company, offered, makeDocument(company, 'TI'))).not.toThrow()
   // What the program makes by itself has the prices that were agreed.
   expect(storeDocument(company, { ...copy, lines: [pens(1, { price: 3 })] }).lines[0]?.price).toBe(3)
+})
+
+test('whoever may not sells nothing for less, whichever way the price comes down', () => {
+  const lines = [pens(10, { price: 10, tax: 5 }), pens(-1, { price: 50, itemId: 'visit' })]
+  const company = shop({}, doc('old', 'TI', pens(0), { discount: 5, shipping: -5, lines }))
+  put(company, 'items', [
+    { id: 'pen', name: 'Pen', price: 10, track: true },
+    { id: 'visit', name: 'Visit', price: 50 },
+  ])
+  fxAdd(company, { cur: 'USD', date, rate: 3.67 })
+  const user = (rights: User['rights']) => {
+    chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u', rights }] })
+    signInAs('u')
+  }
+  /** Writes a new invoice over ten pens and a visit, and changes it. */
+  const sell = (change: (doc: Doc) => unknown, cur = 'AED') => {
+    const gave = makeDocument(company, 'TI', { partyName: 'Amal', cur })
+    const written = structuredClone(gave)
+    addItems(
+      company,
+      written,
+      new Map([
+        ['pen', 10],
+        ['visit', 1],
+      ]),
+    )
+    change(written)
+    return () => doubtsAbout(company, written, gave)
+  }
+  const rated = (rate: number) => (doc: Doc) => {
+    doc.rate = rate
+    priceByRate(company, doc)
+  }
+  const first =
+    (change: Partial<DocLine>) =>
+    ({ lines }: Doc) =>
+      Object.assign(lines[0] as DocLine, change)
+  const second =
+    (change: Partial<DocLine>) =>
+    ({ lines }: Doc) =>
+      Object.assign(lines[1] as DocLine, change)
+  const refund = { desc: 'Thank you', qty: -1, price: 50 }
+  const [price, discount] = ['Your user cannot change prices', 'Your user cannot give discounts']
+
+  user({ price: 0, discount: 0 })
+  expect(sell(rated(367), 'USD')).toThrow(`${price} – 1 USD is worth 3.67 AED`)
+  expect(sell(doc => Object.assign(doc, { taxInc: true }))).toThrow(`${price} – they don’t include VAT`)
+  expect(sell(first({ mode: 'weight', weight: 0.1 }))).toThrow(price)
+  expect(sell(second({ qty: -1 }))).toThrow(discount)
+  expect(sell(doc => Object.assign(doc, { shipping: -1 }))).toThrow(discount)
+  // What an Admin took off a large invoice isn't taken off a small one.
+  const copy = (change: (doc: Doc) => unknown) => {
+    const gave = duplicate(company, byId(company.docs, 'old') as Doc)
+    const written = structuredClone(gave)
+    change(written)
+    return () => doubtsAbout(company, written, gave)
+  }
+  expect(copy(first({ qty: 7 }))).toThrow(discount)
+  expect(copy(second({ qty: -2 }))).toThrow(discount)
+
+  for (const fine of [
+    sell(rated(3.9), 'USD'),
+    sell(first({ mode: 'dim', l: 2, w: 3 })),
+    sell(first({ qty: -1 })),
+    copy(first({ qty: 11 })),
+  ])
+    expect(fine).not.toThrow()
+  user({ price: 1, discount: 0 })
+  expect(sell(({ lines }) => lines.push(refund))).toThrow(discount)
+  expect(sell(rated(367), 'USD')).not.toThrow()
 })
 
 test('the user is asked before somebody owes more than he may', () => {

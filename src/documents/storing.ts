@@ -30,7 +30,7 @@ export type Doubt = string | { question: string; details: readonly string[]; log
 /**
  * Speak against storing a document, in their order: throw a Refusal, or answer a doubt that the user may set aside.
  * `previous` is the version that it takes the place of. `gave` is what a user was given to write on: all that differs
- * from it is his. Without it, the program made the document.
+ * from it is his. Without it, the program wrote the document.
  */
 export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => Doubt | undefined)[] = [
   checkTerms,
@@ -45,7 +45,7 @@ export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc
 ]
 
 /** Complete a document right before it is stored. */
-export const docFinishers: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => void)[] = [noteRate]
+export const docFinishers: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [noteRate]
 
 /** What a stored document brings with it. Where one of them fails, nothing is stored. */
 export const docStored: ((company: Company, doc: Doc, previous?: Doc) => void)[] = [markSource]
@@ -63,20 +63,20 @@ export function doubtsAbout(company: Company, doc: Doc, gave?: Doc): Doubt[] {
 
 /** Stores a copy of a document and does what follows from it. */
 export function storeDocument(company: Company, draft: Doc, gave?: Doc): Doc {
-  return store(company, draft, gave, doubtsAbout(company, draft, gave))
+  return store(company, draft, doubtsAbout(company, draft, gave))
 }
 
 /**
  * The same for a new document that makes itself. No missing stock, credit limit or right of the user who happens to be
- * there stops it, only a locked day. Where a user asked for it, `gave` is what he got.
+ * there stops it, only a locked day.
  */
-export function storeMade(company: Company, doc: Doc, gave?: Doc): Doc {
+export function storeMade(company: Company, doc: Doc): Doc {
   for (const check of [checkRate, checkNames]) check(company, doc)
-  return store(company, doc, gave)
+  return store(company, doc)
 }
 
 /** Whoever makes documents comes through here, with the doubts that were set aside. */
-function store(company: Company, draft: Doc, gave?: Doc, doubts: Doubt[] = []): Doc {
+function store(company: Company, draft: Doc, doubts: Doubt[] = []): Doc {
   const previous = byId(company.docs, draft.id)
   const doc = structuredClone({ ...draft, versions: undefined })
   doc.number = doc.number.trim()
@@ -85,7 +85,7 @@ function store(company: Company, draft: Doc, gave?: Doc, doubts: Doubt[] = []): 
   for (const line of doc.lines) delete line.proposed
   if (!previous && doc.status === 'draft' && !doc.draftOnly) doc.status = 'sent'
   whole(company, () => {
-    for (const finish of docFinishers) finish(company, doc, previous, gave)
+    for (const finish of docFinishers) finish(company, doc, previous)
     replaceDocument(company, doc, previous)
     if (!previous) bumpNumber(company, doc.type, doc.date, doc.number)
     for (const follow of docStored) follow(company, doc, previous)

@@ -15,7 +15,7 @@ import { type Field, form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
-import { CO, fdate, money } from '../core/ui/state'
+import { CO, counted, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
@@ -40,7 +40,7 @@ export const shownBalance = ({ id }: CashAccount) => inCoins(CO(), accBalance(CO
 export function cashFigure() {
   const { accounts } = CO()
   const total = accounts.reduce((sum, { id }) => sum + accBalance(CO(), id), 0)
-  return { value: money(total), note: `${accounts.length} accounts`, color: '#4d7c0f' }
+  return { value: money(total), note: counted(accounts.length, 'account'), color: '#4d7c0f' }
 }
 
 const dialog = recordDialog('accounts', {
@@ -103,6 +103,7 @@ const transfers = list<MoneyTransfer>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'transfers', ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delTrf, ROW) },
   ],
+  add: () => ({ label: 'Transfer money', on: onClick(trfModal) }),
   empty: 'No transfers yet',
 })
 

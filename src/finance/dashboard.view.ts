@@ -17,7 +17,7 @@ import { turnover } from '../core/trade/turnover'
 import { onClick } from '../core/ui/actions'
 import { type Bar, drawBars, linked } from '../core/ui/figures'
 import { dashRange } from '../core/ui/forms/period'
-import { CO, F, fdate, money, SET } from '../core/ui/state'
+import { CO, counted, F, fdate, money, SET } from '../core/ui/state'
 import { daysBetween, lastMonths, monthEnd, nameOfMonth, today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
@@ -151,7 +151,7 @@ export function install() {
       draw: () => ({
         label: 'Expenses',
         value: money(period().spent + (mayView('purch') ? period().nonStock - period().landed : 0)),
-        note: `${qfmt(CO(), period().expenses.length)} entries`,
+        note: counted(period().expenses.length, 'entry', 'entries'),
         color: '#db2777',
         on: onClick(go, 'exp'),
       }),

@@ -1,6 +1,8 @@
-import { Refusal } from '../core/access/access'
+import { correctWaiting } from '../approvals/holding'
+import { type Access, Refusal } from '../core/access/access'
 import type { Collections, Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
+import { type NewRecords, waitingRecord } from '../core/kinds/newrecords'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { action, onClick } from '../core/ui/actions'
@@ -21,6 +23,10 @@ export interface EntryEditor<Row> {
   begin?: (entry: Row) => Row
   /** Refuses what can't be, else stores it. */
   change: (company: Company, id: string, changes: Partial<Row>) => void
+  /** The same for an entry that isn't in the books yet: somebody has to approve it. */
+  correct?: (entry: Row, changes: Partial<Row>) => Row
+  /** What was saved with it then, and follows from it. */
+  follow?: (company: Company, saved: NewRecords) => NewRecords
 }
 
 const editors = new Map<Name, EntryEditor<AnyRecord>>()
@@ -31,9 +37,17 @@ export const entryEditor = <N extends Name>(name: N, editor: EntryEditor<Collect
 
 export const hasEditor = (name: Name) => editors.has(name)
 
+/** What waits for an approval is its maker's, until it is in the books. */
+const isWaiting = (name: Name, id: string) => waitingRecord(CO(), name, id) !== undefined
+
+const changing = (name: Name, id: string): Access => ({
+  right: isWaiting(name, id) ? undefined : 'editSaved',
+  edit: editors.get(name)?.module,
+})
+
 function findEntry(name: Name, id: string) {
   const editor = editors.get(name)
-  const entry = editor && byId(recordsOf(CO(), name), id)
+  const entry = editor && (byId(recordsOf(CO(), name), id) ?? (waitingRecord(CO(), name, id) as AnyRecord | undefined))
   if (!entry) throw new Refusal('Entry not found')
   return { editor, entry }
 }
@@ -41,25 +55,23 @@ function findEntry(name: Name, id: string) {
 const fields: Field<AnyRecord>[] = []
 const entryForm = form('er', fields)
 
-export const editRec = action(
-  'editRec',
-  (name: Name) => ({ right: 'editSaved', edit: editors.get(name)?.module }),
-  (name: Name, id: string) => {
-    const { editor, entry } = findEntry(name, id)
-    fields.splice(0, fields.length, ...editor.fields)
-    entryForm.start(editor.begin?.(entry) ?? entry)
-    openModal(editor.title(entry), () => html`${editor.note?.(entry)}${entryForm.draw()}`, {
-      footer: mainButton('Save changes', onClick(saveRec, name, id)),
-    })
-  },
-)
+export const editRec = action('editRec', changing, (name: Name, id: string) => {
+  const { editor, entry } = findEntry(name, id)
+  fields.splice(0, fields.length, ...editor.fields)
+  entryForm.start(editor.begin?.(entry) ?? entry)
+  openModal(editor.title(entry), () => html`${editor.note?.(entry)}${entryForm.draw()}`, {
+    footer: mainButton('Save changes', onClick(saveRec, name, id)),
+  })
+})
 
-const saveRec = action(
-  'saveRec',
-  (name: Name) => ({ right: 'editSaved', edit: editors.get(name)?.module }),
-  (name: Name, id: string) => {
-    findEntry(name, id).editor.change(CO(), id, entryForm.changes())
-    closeModal(true)
-    toast('Changes saved', 'ok')
-  },
-)
+const saveRec = action('saveRec', changing, (name: Name, id: string) => {
+  const { editor, entry } = findEntry(name, id)
+  const changes = entryForm.changes()
+  let held: string | undefined
+  if (isWaiting(name, id)) {
+    const corrected = editor.correct?.(entry, changes) ?? { ...entry, ...changes }
+    held = correctWaiting(CO(), name, corrected as never, editor.follow)
+  } else editor.change(CO(), id, changes)
+  closeModal(true)
+  toast(held ?? 'Changes saved', 'ok')
+})

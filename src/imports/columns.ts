@@ -1,8 +1,7 @@
 import type { Access } from '../core/access/access'
 import type { Collections, Company } from '../core/company'
-import { inCoins } from '../core/money/money'
 import { defaultTaxRate } from '../core/money/region'
-import type { Cell } from '../core/output/sheets'
+import { amountCell, type Cell, type SheetRow } from '../core/output/sheets'
 import { avgCost } from '../core/stock/costing'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
@@ -18,6 +17,8 @@ export interface SheetColumn<Row> {
   name: string
   key: keyof Row & string
   kind?: 'number' | 'yes' | 'lines'
+  /** A number that is written as an amount. */
+  isPrice?: true
   /** Other heads that mean the same, whatever stands between their letters. */
   also?: readonly string[]
   /** What an empty cell means, where that isn't nothing. */
@@ -29,7 +30,7 @@ export interface SheetColumn<Row> {
 export interface SheetKind<Row> {
   columns: readonly SheetColumn<Row>[]
   /** What follows from other records: written, but not read. */
-  figures: readonly { name: string; value: (company: Company, row: Row) => Cell; access?: Access }[]
+  figures: readonly { name: string; value: (company: Company, row: Row) => SheetRow[number]; access?: Access }[]
   /** A row as somebody may fill it in. */
   example: readonly Cell[]
   /** What a new record has where the file says nothing. */
@@ -67,7 +68,7 @@ const ONLY_CUSTOMERS: readonly string[] = ['disc', 'ship']
 
 const partySheet = (side: Side, example: Cell[]): SheetKind<Party> => ({
   columns: PARTY_COLUMNS.filter(({ key }) => side === 'c' || !ONLY_CUSTOMERS.includes(key)),
-  figures: [{ name: 'Balance', value: (company, { id }) => inCoins(company, partyBalance(company, side, id)) }],
+  figures: [{ name: 'Balance', value: (company, { id }) => amountCell(company, partyBalance(company, side, id)) }],
   example,
   blank: company => ({ ...newParty(company, side), code: '' }),
 })
@@ -97,12 +98,14 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
         key: 'price',
         also: ['Selling price', 'Sale price', 'Sales price', 'Unit price', 'Selling rate', 'Rate'],
         kind: 'number',
+        isPrice: true,
       },
       {
         name: 'Cost',
         key: 'cost',
         also: ['Cost price', 'Purchase price', 'Buying price', 'Purchase rate'],
         kind: 'number',
+        isPrice: true,
         access: COST,
       },
       {
@@ -125,11 +128,11 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
     ],
     figures: [
       { name: 'InStock', value: (company, { id, track }) => (track ? stockQty(company, id) : null) },
-      { name: 'AvgCost', value: (company, { id }) => inCoins(company, avgCost(company, id)), access: COST },
+      { name: 'AvgCost', value: (company, { id }) => amountCell(company, avgCost(company, id)), access: COST },
       {
         name: 'StockValue',
         value: (company, { id, track }) =>
-          track ? inCoins(company, stockQty(company, id) * avgCost(company, id)) : null,
+          track ? amountCell(company, stockQty(company, id) * avgCost(company, id)) : null,
         access: COST,
       },
     ],

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../core/company'
-import { readSheets, type Sheet, xlsxBlob } from '../core/output/sheets'
+import { type Cell, readSheets, xlsxBlob } from '../core/output/sheets'
 import { openStore, storeWith } from '../core/store'
 import { itemFinishers, storeItem } from '../inventory/items/items'
 import type { SheetName } from './columns'
@@ -19,7 +19,7 @@ function opened(content: Parameters<typeof newCompany>[0]): Company {
 
 const skip = { overwrite: false }
 const overwrite = { overwrite: true }
-const reasons = async (company: Company, name: SheetName, rows: Sheet[1], mode = overwrite) =>
+const reasons = async (company: Company, name: SheetName, rows: readonly (readonly Cell[])[], mode = overwrite) =>
   (await importRows(company, name, rows, mode)).skipped.map(({ row, why }) => `${row}: ${why}`)
 
 test('what was exported changes nothing when it is read again', async () => {
@@ -134,7 +134,7 @@ test('takes cells for what people mean by them', async () => {
   await importRows(company, 'items', [['Name', 'Price'], ...cells.map((cell, i) => [`Item\n${i}`, cell])], skip)
   expect(company.items.map(({ price }) => price)).toEqual([12.5, 123_456, 40, 0, 3.5, 1200])
   expect(company.items[0]?.name).toBe('Item 0')
-  const unfit: Sheet[1] = [
+  const unfit: Cell[][] = [
     ['Name', 'Barcode', 'Price'],
     ['a', '6.29E+12', 1],
     ['#N/A', '', 1],

@@ -2,13 +2,16 @@ import { type Access, Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Collections, Company } from '../core/company'
 import { kindOf } from '../core/kinds/collections'
-import type { Cell, LongSheet, Sheet } from '../core/output/sheets'
-import { grouped, put, whole } from '../core/records/records'
+import { addRecords, waitingOf } from '../core/kinds/newrecords'
+import { type Cell, type LongSheet, priceCell, type Sheet, type SheetRow } from '../core/output/sheets'
+import { byId, grouped, put, whole } from '../core/records/records'
 import { inSteps } from '../core/saving/steps'
 import { likely, num, readNumber } from '../core/values/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
 
 type AnyRow = Collections[SheetName]
+/** What a file holds. */
+type Cells = readonly Cell[]
 type Column = SheetColumn<AnyRow>
 const sheetKind = (name: SheetName) => IMPORT_COLS[name] as unknown as SheetKind<AnyRow>
 const seen = <Column extends { access?: Access }>(columns: readonly Column[]) =>
@@ -31,12 +34,16 @@ export function* sheetRows(
   company: Company,
   name: SheetName,
   figures: SheetKind<AnyRow>['figures'] = [],
-): Generator<Cell[]> {
+): Generator<SheetRow> {
   const columns = seen(sheetKind(name).columns)
   const records: readonly AnyRow[] = company[name]
+  const written = (record: AnyRow, column: Column) => {
+    const cell = cellOf(record, column)
+    return column.isPrice && typeof cell === 'number' ? priceCell(company, cell) : cell
+  }
   yield [...columns, ...figures].map(({ name }) => name)
   for (const record of records)
-    yield [...columns.map(column => cellOf(record, column)), ...figures.map(({ value }) => value(company, record))]
+    yield [...columns.map(column => written(record, column)), ...figures.map(({ value }) => value(company, record))]
 }
 
 /** The names of the columns that the user may fill. */
@@ -52,6 +59,8 @@ export interface ImportResult {
   updated: number
   /** Those that have to be mended come first. */
   skipped: SkippedRow[]
+  /** What the user is told where new ones have to wait. */
+  held?: string
 }
 
 export interface SkippedRow {
@@ -107,7 +116,7 @@ function read(company: Company, { kind, empty }: Column, cell: Cell): string | n
 }
 
 /** Where a sheet has the columns that the user may fill. A head is read as one of them only. */
-function placesIn(company: Company, name: SheetName, row: Sheet[1][number] = []) {
+function placesIn(company: Company, name: SheetName, row: Cells = []) {
   // "Price AED" is the price.
   const currency = new RegExp(`(?<=.)${letters(company.settings.currency)}$`)
   const heads = row.map(head => letters(head).replace(currency, ''))
@@ -123,8 +132,8 @@ function placesIn(company: Company, name: SheetName, row: Sheet[1][number] = [])
 }
 
 /** The same for the first row, which has to hold the heads. */
-function headedPlaces(company: Company, name: SheetName, rows: Sheet[1]) {
-  const isHead = (row: Sheet[1][number]) => placesIn(company, name, row).some(({ column }) => column.key === 'name')
+function headedPlaces(company: Company, name: SheetName, rows: readonly Cells[]) {
+  const isHead = (row: Cells) => placesIn(company, name, row).some(({ column }) => column.key === 'name')
   const at = rows.slice(0, 20).findIndex(isHead)
   if (!at) return placesIn(company, name, rows[0])
   throw new Refusal(
@@ -135,7 +144,7 @@ function headedPlaces(company: Company, name: SheetName, rows: Sheet[1]) {
 }
 
 /** The heads of columns that would be left out, apart from figures that follow from other records. */
-export function unreadIn(company: Company, name: SheetName, rows: Sheet[1]): string[] {
+export function unreadIn(company: Company, name: SheetName, rows: readonly Cells[]): string[] {
   const places = headedPlaces(company, name, rows)
   const figures = sheetKind(name).figures.map(({ name }) => letters(name))
   return (rows[0] ?? []).flatMap((head, at) => {
@@ -154,7 +163,7 @@ interface GivenRow {
 export async function importRows(
   company: Company,
   name: SheetName,
-  rows: Sheet[1],
+  rows: readonly Cells[],
   { overwrite, progress }: { overwrite: boolean; progress?: (done: number, all: number) => void },
 ): Promise<ImportResult> {
   const places = headedPlaces(company, name, rows)
@@ -182,9 +191,11 @@ export async function importRows(
     const records = await takeOver(company, name, columns, found, overwrite, result)
     // Somebody changed others meanwhile.
     if (company[name] !== stored) continue
+    const isNew = ({ id }: AnyRow) => !byId<AnyRow>(stored, id)
     if (records.length)
       whole(company, () => {
-        put(company, name, ...(records as never[]))
+        put(company, name, records.filter(record => !isNew(record)) as never[])
+        result.held = addRecords(company, { [name]: records.filter(isNew) })
         audit(company, `Imported ${name}`, `${result.added} added, ${result.updated} updated`)
       })
     return result
@@ -214,6 +225,7 @@ async function takeOver(
   const changed = new Map<string, AnyRow>()
   const added = new Map<string, AnyRow>()
   const rowsNamed = new Map<string, number>()
+  const waiting: readonly AnyRow[] = waitingOf(company, name)
   for await (const { row, given } of inSteps(rows)) {
     // What has no code is known by its name. Two rows with one name are two records.
     const key = given.code ? `code ${given.code}` : `name ${given.name}`
@@ -222,6 +234,10 @@ async function takeOver(
     const stored = knownAs(company[name], key)
     const isNew = given.code ? !stored.length : before >= stored.length
     const known = isNew ? [added.get(key) ?? []].flat() : stored
+    if (!known.length && knownAs(waiting, key).length) {
+      result.skipped.push(skipped({ row, given }, `${given.code || given.name} waits for approval`))
+      continue
+    }
     if (known.length && !overwrite) {
       result.skipped.push(skipped({ row, given }, `${given.code || given.name} is already there`))
       continue

@@ -57,7 +57,7 @@ const impRead = action(
     } finally {
       importing.progress = undefined
     }
-    toast('Import finished', 'ok')
+    toast(importing.result.held ?? 'Import finished', 'ok')
   },
 )
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { signInAs } from '../core/access/access'
 import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
+import { readSheets, xlsxBlob } from '../core/output/sheets'
 import { freshState } from '../core/sample/sample'
 import { chooseMeta, openStore, ST, storeWith } from '../core/store'
 import { rawSheets } from './rawdata'
@@ -10,7 +11,7 @@ afterEach(() => signInAs(''))
 
 const NAMES = ['Documents', 'Lines', 'Payments', 'Expenses', 'Stock moves', 'Customers', 'Suppliers', 'Items']
 
-test('everything is in the workbook, with the coins of each currency', () => {
+test('everything is in the workbook, with the coins of each currency', async () => {
   const line = { desc: 'Bolt', qty: 3, price: 0.3335 }
   const docs = [
     { id: 'a', type: 'TI', number: 'TI-1', date: '2026-01-01', cur: 'KWD', rate: 12, lines: [line] },
@@ -18,7 +19,7 @@ test('everything is in the workbook, with the coins of each currency', () => {
   ]
   const company = newCompany({ docs })
   openStore(storeWith(company))
-  const sheets = rawSheets(company).map(([name, rows]) => [name, [...rows]] as const)
+  const sheets = await readSheets(await xlsxBlob(rawSheets(company)))
   expect(sheets.map(([name]) => name)).toEqual(NAMES)
   expect(sheets.map(([, rows]) => rows.length - 1)).toEqual([2, 2, 0, 0, 0, 0, 0, 0])
   expect(sheets[0]?.[1].slice(1).map(row => row[12])).toEqual([1.001, 1])

@@ -1,7 +1,7 @@
 import { can } from '../core/access/access'
 import type { Company } from '../core/company'
-import { inCoins } from '../core/money/money'
-import type { Cell, LongSheet } from '../core/output/sheets'
+import { taxNoName } from '../core/money/region'
+import { amountCell, type LongSheet, priceCell, type SheetRow } from '../core/output/sheets'
 import { byId } from '../core/records/records'
 import { stockMoves } from '../core/stock/stock'
 import { isSale, typeName } from '../core/trade/doctypes'
@@ -11,14 +11,14 @@ import { num } from '../core/values/values'
 import { isLocked } from '../documents/files/password'
 import { sheetRows } from './importing'
 
-type Rows = (company: Company) => Generator<Cell[]>
+type Rows = (company: Company) => Generator<SheetRow>
 
 const docsSeen = ({ docs }: Company) =>
   docs.filter(doc => can(isSale(doc) ? 'sales' : 'purch', 'view') && !isLocked(doc))
 
-function* documents(company: Company): Generator<Cell[]> {
+function* documents(company: Company): Generator<SheetRow> {
   yield [
-    ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Address', 'Email', 'Reference', 'Status'],
+    ...['Number', 'Type', 'Date', 'Due', 'Party', taxNoName(company), 'Address', 'Email', 'Reference', 'Status'],
     ...['Currency', 'Rate', 'Total', 'Paid', 'Notes', 'Terms', 'Private note'],
   ]
   for (const doc of docsSeen(company)) {
@@ -26,13 +26,13 @@ function* documents(company: Company): Generator<Cell[]> {
     yield [
       ...[number, typeName(company, type), date, due, partyName, partyTax, partyAddr, partyEmail, ref],
       ...[docStatus(company, doc), cur, num(doc.rate) || 1],
-      ...[docTotals(company, doc).total, paidFor(company, doc)].map(amount => inCoins(company, amount, cur)),
+      ...[docTotals(company, doc).total, paidFor(company, doc)].map(amount => amountCell(company, amount, cur)),
       ...[notes, terms, priv],
     ]
   }
 }
 
-function* lines(company: Company): Generator<Cell[]> {
+function* lines(company: Company): Generator<SheetRow> {
   yield [
     ...['Doc number', 'Type', 'Date', 'Party', 'Currency', 'Line', 'Item code', 'Description', 'Spec', 'Unit'],
     ...['Price by', 'Qty', 'L', 'W', 'H', 'Weight', 'Price', 'Disc %', 'Tax %', 'Net', 'Tax amount'],
@@ -44,29 +44,44 @@ function* lines(company: Company): Generator<Cell[]> {
       yield [
         ...[doc.number, typeName(company, doc.type), doc.date, doc.partyName, doc.cur, at + 1],
         ...[byId(company.items, itemId)?.code, desc, spec, unit, mode, num(qty), l, w, h, weight],
-        ...[num(price), num(disc), num(tax), inCoins(company, net, doc.cur), inCoins(company, taxed, doc.cur)],
+        ...[
+          priceCell(company, price, doc.cur),
+          num(disc),
+          num(tax),
+          amountCell(company, net, doc.cur),
+          amountCell(company, taxed, doc.cur),
+        ],
       ]
     }
 }
 
-function* payments(company: Company): Generator<Cell[]> {
+function* payments(company: Company): Generator<SheetRow> {
   yield ['Date', 'Direction', 'Document', 'Amount', 'Method', 'Account', 'Note']
   for (const payment of company.payments) {
     const { date, docId, expId, amount, method, accountId, note } = payment
-    const paid = byId(company.docs, docId) ?? byId(company.expenses, expId)
+    const doc = byId(company.docs, docId)
+    const paid = doc ?? byId(company.expenses, expId)
     const account = byId(company.accounts, accountId)?.name
-    yield [date, payDir(company, payment) > 0 ? 'In' : 'Out', paid?.number, num(amount), method, account, note]
+    yield [
+      date,
+      payDir(company, payment) > 0 ? 'In' : 'Out',
+      paid?.number,
+      priceCell(company, amount, doc?.cur),
+      method,
+      account,
+      note,
+    ]
   }
 }
 
-function* expenses(company: Company): Generator<Cell[]> {
+function* expenses(company: Company): Generator<SheetRow> {
   yield ['Date', 'No.', 'Paid to', 'Category', 'Item', 'Qty', 'Price', 'Tax %']
   for (const { date, number, payee, category, lines } of company.expenses)
     for (const { desc, qty, price, tax } of lines)
-      yield [date, number, payee, category, desc, num(qty), num(price), num(tax)]
+      yield [date, number, payee, category, desc, num(qty), priceCell(company, price), num(tax)]
 }
 
-function* moves(company: Company): Generator<Cell[]> {
+function* moves(company: Company): Generator<SheetRow> {
   yield ['Date', 'Item', 'Ref', 'Movement', 'Party', 'Qty']
   for (const { id, name, track } of company.items)
     if (track)

@@ -9,7 +9,7 @@ import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui
 import { matches } from '../core/ui/forms/choose'
 import { dayField } from '../core/ui/forms/day'
 import { type GridColumn, grid, grids } from '../core/ui/grid/grid'
-import { CO, F, S } from '../core/ui/state'
+import { CO, counted, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { readNumber } from '../core/values/values'
@@ -45,7 +45,7 @@ function readCount(typed: string, { id }: Item): string {
 }
 
 function drawDifference(text: string) {
-  return html`<b class="${text.startsWith('-') ? 'bad' : 'good'}">${text}</b>`
+  return html`<b class="${text.startsWith('−') ? 'bad' : 'good'}">${text}</b>`
 }
 
 function columns(): GridColumn<Item>[] {
@@ -131,7 +131,7 @@ const post = action('countSave', { edit: 'stock' }, () => {
   const done = countSave(CO(), count())
   closeModal(true)
   if (typeof done === 'string') toast(done, 'ok')
-  else toast(done ? `${done} items adjusted` : 'No differences – stock matches', 'ok')
+  else toast(done ? `${counted(done, 'item')} adjusted` : 'No differences – stock matches', 'ok')
 })
 
 const drawCount = () => html`

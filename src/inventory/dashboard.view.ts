@@ -3,7 +3,7 @@ import { addAfter } from '../core/records/lists'
 import type { StockSummaryRow } from '../core/stock/costing'
 import { onClick } from '../core/ui/actions'
 import { linked } from '../core/ui/figures'
-import { CO, F, fdate, money } from '../core/ui/state'
+import { CO, counted, F, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
@@ -37,7 +37,7 @@ export function install() {
     draw: () => ({
       label: 'Stock value',
       value: money(onHand().reduce((sum, { value }) => sum + value, 0)),
-      note: `${qfmt(CO(), onHand().length)} items · ${qfmt(CO(), toOrder().length)} low`,
+      note: `${counted(onHand().length, 'item')} · ${qfmt(CO(), toOrder().length)} low`,
       color: '#0e7490',
       on: onClick(go, 'stock'),
     }),

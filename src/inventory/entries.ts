@@ -132,7 +132,7 @@ export function transferStock(company: Company, { itemId, from, to, note, ...giv
   const got = { ...shared, id: `sa${gid()}`, qty, wh: to, reason: `From ${whName(company, from)}` }
   demandBatch(company, sent, qty)
   whole(company, () => {
-    put(company, 'stockAdj', sent, got)
+    put(company, 'stockAdj', [sent, got])
     audit(company, 'Godown transfer', shared.ref)
   })
 }
@@ -194,7 +194,7 @@ export function assemble(company: Company, assembly: Assembly) {
   // Not rounded: what the parts were worth is what the kits are worth.
   const cost = parts.reduce((sum, part) => sum + part.cost, 0) / count
   whole(company, () => {
-    put(company, 'stockAdj', ...used, { ...shared, id: `sa${gid()}`, itemId, qty: count, reason: 'Assembled', cost })
+    put(company, 'stockAdj', [...used, { ...shared, id: `sa${gid()}`, itemId, qty: count, reason: 'Assembled', cost }])
     audit(company, 'Assembled', `${kit.name} × ${count}`)
   })
 }
@@ -214,7 +214,11 @@ export function deleteEntry(company: Company, id: string) {
   if (!entry) return
   const entries = groupOf(company, entry)
   whole(company, () => {
-    remove(company, 'stockAdj', ...entries.map(({ id }) => id))
+    remove(
+      company,
+      'stockAdj',
+      entries.map(({ id }) => id),
+    )
     audit(company, 'Stock entry deleted', entry.ref || byId(company.items, entry.itemId)?.name)
   })
 }

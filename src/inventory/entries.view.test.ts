@@ -38,7 +38,7 @@ test('the dialog proposes what goes with the item and the change, and tells what
   await run('adjSet', 'qty', '4990')
   expect(texts('dialog .in p')).toEqual([
     'Now in stock: 5,000 pcs (Main yard 5,000)',
-    'This count replaces 5,000 pcs: change -10',
+    'This count replaces 5,000 pcs: change −10',
   ])
   await run('adjSet', 'itemId', 'pen')
   expect(cost()).toBe('0.02')

@@ -8,9 +8,9 @@ import type { StockAdjustment } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
-import { list } from '../core/ui/list/list'
+import { list, toAdd } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
-import { CO, F, money, SET } from '../core/ui/state'
+import { CO, counted, F, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
@@ -144,6 +144,7 @@ const entries = list<StockAdjustment>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'stockAdj', ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delAdj, ROW) },
   ],
+  add: () => ({ label: '± Adjust stock', on: onClick(adjModal) }),
   empty: 'No manual adjustments yet',
 })
 
@@ -163,7 +164,7 @@ function drawSums() {
   const count = (holds: (row: StockSummaryRow) => boolean) => qfmt(CO(), rows.filter(holds).length)
   const seesCost = !refusal(COST)
   return drawFigures([
-    seesCost && { label: 'Stock value (cost)', value: money(value), note: `${qfmt(CO(), rows.length)} items tracked` },
+    seesCost && { label: 'Stock value (cost)', value: money(value), note: `${counted(rows.length, 'item')} tracked` },
     {
       label: 'Value at sale price',
       value: money(worth),
@@ -197,13 +198,13 @@ export function install() {
     fill: true,
     sub: `Stock goes down on ${SET().stockOn === 'delivery' ? 'Delivery Notes' : 'Invoices'} and up on Purchase Bills & Credit Notes${can('set', 'view') ? ' (change in Settings → Lists & stock)' : ''}`,
     acts: [
-      { label: '± Adjust stock', look: 'pri', on: onClick(adjModal) },
+      toAdd(entries),
       F('wh') && { label: 'Godown transfer', on: onClick(whTrfModal) },
-      F('wh') && { label: 'Godowns', on: onClick(whModal) },
-      F('bom') && { label: 'Assemble kits', on: onClick(bomModal) },
       F('purch') && { label: '+ Purchase bill (stock in)', on: onClick(newDoc, 'PB') },
-      F('stockcount') && { label: 'Stock count', on: onClick(countModal) },
-      F('purch') && { label: 'Re-order → PO', on: onClick(autoPO) },
+      F('purch') && { label: 'Re-order → PO', rare: true, on: onClick(autoPO) },
+      F('wh') && { label: 'Godowns', rare: true, on: onClick(whModal) },
+      F('bom') && { label: 'Assemble kits', rare: true, on: onClick(bomModal) },
+      F('stockcount') && { label: 'Stock count', rare: true, on: onClick(countModal) },
     ],
     html: html`${drawSums()}${drawListTabs('stock', stockTabs)}`,
   })

@@ -1,14 +1,16 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { newCompany } from '../core/company'
-import { byId, put } from '../core/records/records'
+import { waitingOf } from '../core/kinds/newrecords'
+import { byId, choose, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import type { Party } from '../core/trade/parties'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said, texts } from '../core/ui/testing'
-import { today } from '../core/values/dates'
+import { addDays, today } from '../core/values/dates'
 import { newDoc } from '../documents/editor/draft.view'
+import { xForm } from '../finance/expenses/expense.view'
 import { install } from '../modules'
 import { go } from '../shell/menu/menu.view'
 
@@ -86,6 +88,26 @@ test('a customer who is missing in the list is added from the invoice, with what
   type('supp-name', 'Nail Works')
   await run('saveSupp')
   expect(S.draft?.partyName).toBe('Gulf Moon')
+})
+
+test('what is entered for a supplier who has to be approved first is his', async () => {
+  const rule = { id: 'r', name: 'New ones', kind: 'supp', min: 0, disc: 0, esc: 0 }
+  choose(CO(), { apprRules: [{ ...rule, steps: [{ who: ['admin'], mode: 'any' }] }] })
+  await newDoc('PB')
+  await run('suppModal')
+  type('supp-name', 'Nail Works')
+  type('supp-terms', '60')
+  await run('saveSupp')
+  S.draft?.lines.push({ desc: 'Nails', qty: 1, price: 5 })
+  await run('saveDoc')
+  await run('expModal')
+  await run('expNewSupp')
+  type('xs-name', 'Rope Works')
+  await run('expNewSuppSave')
+  expect(field('x-payee').value).toBe('Rope Works')
+  const [nails, ropes] = waitingOf(CO(), 'suppliers')
+  expect(CO().docs[0]).toMatchObject({ partyId: nails?.id, partyName: 'Nail Works', due: addDays(today(), 60) })
+  expect(xForm.draft().supplierId).toBe(ropes?.id)
 })
 
 test.each([

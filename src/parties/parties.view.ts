@@ -1,13 +1,13 @@
 import type { Company } from '../core/company'
-import { isOwed, qfmt } from '../core/money/money'
+import { isOwed } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
 import { postDated, postDatedText } from '../core/trade/cheques'
 import { partyList, type Side } from '../core/trade/doctypes'
 import { type Party, partyBalance } from '../core/trade/parties'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { list } from '../core/ui/list/list'
-import { CO, money, SET } from '../core/ui/state'
+import { list, toAdd } from '../core/ui/list/list'
+import { CO, counted, money, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { defSale } from '../documents/making'
@@ -17,7 +17,7 @@ import { refundParty } from '../finance/payments/refund.view'
 import { exportList, importModal } from '../imports/importing.view'
 import { binAct } from '../shell/bin.view'
 import { fileActs } from '../shell/menu/listacts.view'
-import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { NAV, type ScreenView, VIEWS } from '../shell/menu/menu.view'
 import { repAbout, reports } from '../shell/reportlinks.view'
 import { ebDef } from '../shell/sorting.view'
 import { labelColumn, labelsPDF } from './labels.view'
@@ -73,7 +73,7 @@ function listFor(side: Side) {
       },
     ],
     summary: (_, all) => html`
-      <b>${qfmt(CO(), all.length)}</b> records · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
+      <b>${counted(all.length, 'record')}</b> · total ${selling ? 'receivable' : 'payable'} <b>${money(total(CO()))}</b>
       ${postDatedText(CO(), side) && `· ${postDatedText(CO(), side)}`}`,
     actions: [
       { key: 'doc', label: selling ? 'Invoice' : 'Bill', icon: 'file-plus', on: onClick(partyDoc, side, ROW) },
@@ -100,6 +100,7 @@ function listFor(side: Side) {
         when: ({ id }) => isOwed(CO(), -balance(CO(), id)) && refundable(CO(), { partyId: id, ptype: side }) > 0,
       },
     ],
+    add: () => ({ label: side === 's' ? '+ Add supplier' : '+ Add customer', on: onClick(partyDialog[side].open) }),
     empty: 'No records yet. Add your first one or import from Excel.',
     files: false,
   })
@@ -114,16 +115,16 @@ const partyDoc = action(
 
 const lists = { c: listFor('c'), s: listFor('s') }
 
-const partyView = (side: Side) => ({
+const partyView = (side: Side): ScreenView => ({
   fill: true,
   acts: [
+    toAdd(lists[side]),
     {
-      label: side === 's' ? '+ Add supplier' : '+ Add customer',
-      look: 'pri' as const,
-      on: onClick(partyDialog[side].open),
+      label: 'Import Excel / CSV',
+      rare: CO()[partyList(side)].length > 0 || undefined,
+      on: onClick(importModal, partyList(side)),
     },
-    { label: 'Import Excel / CSV', on: onClick(importModal, partyList(side)) },
-    { label: 'Print address labels', on: onClick(labelsPDF, side) },
+    { label: 'Print address labels', rare: true, on: onClick(labelsPDF, side) },
     ...fileActs(partyList(side), onClick(exportList, partyList(side))),
     binAct(partyList(side)),
   ],

@@ -1,5 +1,6 @@
 import { COUNTRIES } from '../core/money/countries'
 import { isOwed } from '../core/money/money'
+import { inEmirates, inGulf, taxName } from '../core/money/region'
 import { regCheck } from '../core/money/taxnumbers'
 import { partiesOf, partyList, type Side } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -12,10 +13,23 @@ import { render } from '../core/ui/page'
 import { CO, F, money, S, SET } from '../core/ui/state'
 import { goToLines } from '../documents/editor/draft.view'
 import { docForm } from '../documents/editor/fields.view'
-import { partyOf, typedParty } from '../documents/parties'
+import { partyOf, partySnap, typedParty } from '../documents/parties'
 import { newParty } from './parties'
 
 const abroad = COUNTRIES.filter(({ iso }) => iso !== 'AE').map(({ iso, n }) => [iso, n] as const)
+
+/** How a customer is taxed. The countries of the Gulf tell customers there from others abroad. */
+function treatments({ vatTreat }: Party): [NonNullable<Party['vatTreat']>, string][] {
+  const [company, tax] = [CO(), taxName(CO())]
+  const here = inEmirates(company) ? ' (UAE)' : ''
+  const isGulf = inGulf(company)
+  return [
+    ['registered', `${tax} registered${here}`],
+    ['unregistered', `Not ${tax} registered${here}`],
+    ...(isGulf || vatTreat === 'gcc' ? [['gcc', 'GCC customer'] as ['gcc', string]] : []),
+    ['export', isGulf ? 'Outside GCC (export)' : 'Abroad (export)'],
+  ]
+}
 
 /** In the order of the dialog. */
 const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] => [
@@ -30,7 +44,7 @@ const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] 
     label: () => `${SET().trnLabel} / tax no.`,
     doubt: ({ taxId }) => regCheck(SET().country, taxId ?? ''),
   },
-  { key: 'region', label: 'Emirate / city / region' },
+  { key: 'region', label: () => `${inEmirates(CO()) ? 'Emirate' : 'State'} / city / region` },
   { key: 'terms', label: 'Payment days', kind: 'number' },
   { key: 'disc', label: 'Default discount %', kind: 'number', when: isCustomer },
   {
@@ -47,13 +61,8 @@ const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] 
   },
   {
     key: 'vatTreat',
-    label: 'VAT treatment',
-    options: () => [
-      ['registered', 'VAT registered (UAE)'],
-      ['unregistered', 'Not VAT registered (UAE)'],
-      ['gcc', 'GCC customer'],
-      ['export', 'Outside GCC (export)'],
-    ],
+    label: () => `${taxName(CO())} treatment`,
+    options: treatments,
     when: isCustomer,
   },
   { key: 'endpoint', label: 'Peppol endpoint (10 digits)', when: () => isCustomer() && F('peppol') },
@@ -66,6 +75,7 @@ const fieldsFor = (side: Side, isCustomer = () => side === 'c'): Field<Party>[] 
     when: () => isCustomer() && F('peppol'),
   },
   { key: 'licence', label: 'Trade licence no.', when: () => isCustomer() && F('peppol') },
+  { key: 'licenceAuthority', label: 'Licence issuing authority', when: () => isCustomer() && F('peppol') },
   { key: 'payTerm', label: 'Payment term', options: () => orNone(SET().payTerms) },
   { key: 'address', label: 'Billing address', kind: 'area', width: 'wide' },
   { key: 'ship', label: 'Shipping address 1', kind: 'area', width: 'wide', when: isCustomer },
@@ -90,9 +100,11 @@ function known(doc: Doc): Partial<Party> {
   return partyOf(CO(), doc) ? {} : typedParty(doc)
 }
 
-function takeOver(id: string) {
+function takeOver(doc: Doc, party: Party) {
   forgetTyped(PARTY_FIELD)
-  docForm.set('partyId', id)
+  if (partyOf(CO(), { ...doc, partyId: party.id })) docForm.set('partyId', party.id)
+  // Whoever has to be approved first can't be chosen yet, but the document is his.
+  else Object.assign(doc, partySnap(doc.date, party))
   render()
   goToLines()
 }
@@ -115,7 +127,10 @@ const dialogFor = (side: Side) =>
       return { ...newParty(company, side), ...(doc && known(doc)) }
     },
     begin: party => (side === 'c' ? { ...party, vatTreat: party.vatTreat || 'registered' } : party),
-    added: ({ id }) => waiting(side) && takeOver(id),
+    added(party) {
+      const doc = waiting(side)
+      if (doc) takeOver(doc, party)
+    },
     told: ({ name }) => `Saved ${name.trim()}`,
     question: party => question(side, party),
   })

@@ -1,7 +1,7 @@
 import type { Salesperson } from '../core/trade/salespersons'
 import { onClick } from '../core/ui/actions'
 import { recordDialog } from '../core/ui/forms/records'
-import { list } from '../core/ui/list/list'
+import { list, toAdd } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
 import { binAct } from '../shell/bin.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
@@ -39,6 +39,7 @@ const salespersons = list<Salesperson>({
     { key: 'rate', label: 'Commission %', kind: 'number', value: ({ commission }) => commission },
     { key: 'commission', label: 'Commission', kind: 'money', value: sp => commissionOf(CO(), sp), total: true },
   ],
+  add: () => ({ label: '+ Add salesperson', on: onClick(dialog.open) }),
   empty: 'No salespersons yet',
 })
 
@@ -46,7 +47,7 @@ export function install() {
   NAV.push({ k: 'sp', n: 'Salespersons', ic: '★', c: '#a21caf', f: 'sp', sub: 'Sales team and commission' })
   VIEWS.sp = () => ({
     fill: true,
-    acts: [{ label: '+ Add salesperson', look: 'pri', on: onClick(dialog.open) }, binAct('salespersons')],
+    acts: [toAdd(salespersons), binAct('salespersons')],
     html: salespersons.draw(),
   })
 }

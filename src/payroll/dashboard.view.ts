@@ -1,8 +1,10 @@
+import { onClick } from '../core/ui/actions'
 import { CO, F } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
-import { type ExpiringPaper, hrAlerts } from './papers'
+import { type ExpiringPaper, hrAlerts, paperName } from './papers'
+import { goToStaff } from './screens/staff.view'
 
 const until = ({ days }: ExpiringPaper) => (days < 0 ? 'expired' : `expires in ${days} ${days === 1 ? 'day' : 'days'}`)
 
@@ -12,8 +14,9 @@ export function install() {
     text: () =>
       hrAlerts(CO(), today())
         .slice(0, 4)
-        .map(found => html`${found.paper} of <b dir="auto">${found.employee.name}</b> ${until(found)}`),
+        .map(found => html`${paperName(CO(), found)} of <b dir="auto">${found.employee.name}</b> ${until(found)}`),
     place: 'hr',
+    on: () => onClick(goToStaff, 'docs'),
     priority: 50,
     color: '#c026d3',
   })

@@ -94,7 +94,7 @@ export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[
   for (const draft of drafts) demandStorable(company, draft)
   return whole(company, () => {
     const employees = drafts.map(draft => changed(company, ...draft))
-    put(company, 'employees', ...employees)
+    put(company, 'employees', employees)
     for (const hear of employeesChanged) hear(company, employees)
     return employees
   })
@@ -177,8 +177,18 @@ export function deleteEmployee(company: Company, id: string) {
   const entries = allBy(company.empTx, 'empId', id)
   demandUnpaid(company, id)
   whole(company, () => {
-    remove(company, 'timesheets', ...allBy(company.timesheets, 'empId', id).map(sheet => sheet.id))
-    despiteLimits(() => remove(company, 'empTx', ...entries.map(entry => entry.id)))
+    remove(
+      company,
+      'timesheets',
+      allBy(company.timesheets, 'empId', id).map(sheet => sheet.id),
+    )
+    despiteLimits(() =>
+      remove(
+        company,
+        'empTx',
+        entries.map(entry => entry.id),
+      ),
+    )
     remove(company, 'employees', id)
     for (const hear of employeesChanged) hear(company, [employee])
     audit(company, 'Employee deleted', employee.name)

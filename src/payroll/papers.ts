@@ -1,4 +1,5 @@
 import type { Company } from '../core/company'
+import { inEmirates } from '../core/money/region'
 import { derivedFrom } from '../core/records/derived'
 import type { Employee } from '../core/staff'
 import { daysBetween } from '../core/values/dates'
@@ -6,10 +7,16 @@ import { daysBetween } from '../core/values/dates'
 /** The papers that an employee needs to work here. */
 const PAPERS = [
   ['Visa', 'visaExpiry'],
-  ['Emirates ID', 'eidExpiry'],
+  ['ID card', 'eidExpiry'],
   ['Passport', 'passportExpiry'],
   ['Labour card', 'lcExpiry'],
 ] as const
+
+/** What the card is called by which people prove who they are. */
+export const idCard = (company: Company) => (inEmirates(company) ? 'Emirates ID' : 'National ID')
+
+/** What a paper is called in the country of a company. */
+export const paperName = (company: Company, { paper }: ExpiringPaper) => (paper === 'ID card' ? idCard(company) : paper)
 
 export interface ExpiringPaper {
   id: string

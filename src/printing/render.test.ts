@@ -111,6 +111,15 @@ test('a tax invoice tells the tax of each line, and the number that was typed fo
   expect(printed({ ...doc, layout: 8 }, columns)).toMatch(/\|Qty\|Description\|#\|.*\|2\|Pump\|1\|.*\|3\|Pieces\|/)
 })
 
+test('tax invoices have room for notes, and days as their column and their company write them', () => {
+  const lines = [{ desc: 'Pump', qty: 1, price: 5, ldate: '2026-03-04' }]
+  const [full, simple] = [8, 9].map(layout => printed({ layout, lines, terms: '**Net** 30 days' }))
+  expect(full).toMatch(/\|4-3-26\|.*\|Net\|30 days\|/)
+  expect(simple).toMatch(/\|04 Mar 2026\|.*\|\*\*Net\*\* 30 days\|/)
+  for (const layout of [8, 9, 10]) expect(printed({ layout })).toContain('|Notes|')
+  expect(printed({ layout: 8 }, { docOpt: { TI: { notes: false } } })).not.toContain('|Notes|')
+})
+
 test('copies and watermarks look as the company wants it', () => {
   const copyCfg = { labels: { ORIGINAL: 'Yours' }, colors: { ORIGINAL: 'red;x' }, side: 'left' as const, shift: -5 }
   const wmStyle = { color: 'red' as const, dir: 'flat' as const, size: 200, opacity: 1 }

@@ -67,14 +67,13 @@ function oddSignIn({ t, user, action, detail }: AuditEntry): SecurityAlert[] {
 
 /** What an Admin should look at, the newest first, until somebody has. */
 export function secAlerts(company: Company, days = 7): SecurityAlert[] {
-  const lines = since(company, days)
+  const seen = company.settings.secAck
+  const lines = since(company, days).filter(({ t }) => t > seen)
   const wrong = groupBy(
     lines.filter(({ action }) => action === 'Wrong password'),
     ({ detail }) => detail,
   )
-  return [...[...wrong].flatMap(guessed), ...lines.flatMap(oddSignIn)]
-    .filter(({ t }) => t > company.settings.secAck)
-    .sort((a, b) => inOrder(b.t, a.t))
+  return [...[...wrong].flatMap(guessed), ...lines.flatMap(oddSignIn)].sort((a, b) => inOrder(b.t, a.t))
 }
 
 export const secAck = (company: Company) =>

@@ -6,7 +6,6 @@ import { form } from '../core/ui/forms/form'
 import { named } from '../core/ui/forms/options'
 import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
-import { html } from '../core/values/html'
 import { consentAdd as add, CHANNELS, consentWithdraw } from './consent'
 import { type Consent, DSR_KIND, kindLabel, type Person } from './people'
 import { kindOfPerson } from './requests'
@@ -71,7 +70,7 @@ export const consents = list<ConsentRow>({
     { key: 'src', label: 'How', value: ({ src }) => src },
     { key: 'withdrawn', label: 'Withdrawn', kind: 'date', value: ({ withdrawn }) => withdrawn },
   ],
-  tools: [() => html`<button class="btn pri" ${onClick(consentModal)}>Record consent</button>`],
+  add: () => ({ label: 'Record consent', on: onClick(consentModal) }),
   actions: [
     { key: 'wd', label: 'Withdraw', icon: 'ban', on: onClick(consentWd, ROW), when: ({ withdrawn }) => !withdrawn },
   ],

@@ -149,7 +149,7 @@ function eraseAll(company: Company, kind: string, person: AnyRecord & Person, ki
 
   for (const list of lists) {
     const found = recordsIn(list).filter(record => holds(record, traces))
-    put(company, list, ...(found.map(record => clean(keepState(company, list, record), '')) as never[]))
+    put(company, list, found.map(record => clean(keepState(company, list, record), '')) as never[])
   }
   const left = subjOf(company, kind, id) as Person
   const state = person.gstState || stateIn(String(person.taxId ?? ''))

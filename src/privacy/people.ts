@@ -67,7 +67,7 @@ export const DSR_KIND: Record<string, PersonKind> = {
     buys: true,
     why: noBusiness,
     personal: [...REACHED, 'ship', 'ship2', 'ship3', 'endpoint'],
-    legal: ['taxId', 'licence', 'portal'],
+    legal: ['taxId', 'licence', 'licenceAuthority', 'portal'],
   },
   s: {
     list: 'suppliers',

@@ -41,7 +41,11 @@ function company(): Company {
   const secret = { pin: '471147', pinSent: '471147', cardNo: '6011 2233 4455', phone2: '+971 50 111 2233' }
   put(made, 'employees', { ...(byId(made.employees, 'em0') as Employee), ...secret, email: 'imran@home.example' })
   for (const side of ['customers', 'suppliers'] as const)
-    put(made, side, ...made[side].map(party => ({ ...party, portal: { on: true, t: 'c0ffee' } })))
+    put(
+      made,
+      side,
+      made[side].map(party => ({ ...party, portal: { on: true, t: 'c0ffee' } })),
+    )
   const doc = made.docs.find(({ partyId, type }) => partyId === 'cu1' && type === 'TI') as Doc
   const other = made.docs.find(({ partyId, type }) => partyId === 'cu2' && type === 'TI') as Doc
   const { name, phone, email } = byId(made.customers, 'cu1') as Party
@@ -49,9 +53,7 @@ function company(): Company {
   const file = { name: `${name}.pdf`, type: 'application/pdf', size: 3, data }
   const at = '2026-01-01T10:00:00.000Z'
   const { versions, ...snap } = doc
-  put(
-    made,
-    'docs',
+  put(made, 'docs', [
     {
       ...doc,
       priv: `Call ${phone}`,
@@ -59,7 +61,7 @@ function company(): Company {
       versions: [{ at, by: 'Huda', snap: { ...other, versions: undefined } as Doc }],
     },
     { ...other, versions: [{ at, by: 'Huda', snap }] },
-  )
+  ])
   put(made, 'bin', {
     ...doc,
     id: 'gone',

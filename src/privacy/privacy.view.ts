@@ -1,7 +1,7 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { userSignedIn } from '../core/access/signin'
 import { action, onClick } from '../core/ui/actions'
-import { drawListTabs, type ListTab, showList } from '../core/ui/list/tabs'
+import { drawListTabs, type ListTab, showList, toAddTo } from '../core/ui/list/tabs'
 import { CO } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { dashTop } from '../shell/dashboard.view'
@@ -60,6 +60,7 @@ export function install() {
     sub: 'Requests from people, consent, retention, processing records, security events and incidents',
   })
   VIEWS.privacy = () => ({
+    acts: [toAddTo('privacy', tabs())],
     html: html`
       ${drawListTabs('privacy', tabs())}
       <p class="muted small">Privacy laws differ by country (for example GDPR / UK GDPR, the UAE PDPL, India DPDP Act, Saudi PDPL). Quarlo gives you the tools; it is not legal advice.</p>`,

@@ -140,7 +140,7 @@ export const requests = list<PrivacyRequest>({
       value: ({ hist }) => hist.map(({ ev }) => ev).join(' · '),
     },
   ],
-  tools: [() => html`<button class="btn pri" ${onClick(requestDialog.open)}>+ Request</button>`],
+  add: () => ({ label: '+ Request', on: onClick(requestDialog.open) }),
   actions: [
     {
       key: 'export',

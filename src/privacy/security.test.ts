@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../core/access/access'
 import type { AuditEntry } from '../core/audit'
 import { newCompany } from '../core/company'
+import { choose, put } from '../core/records/records'
 import { openStore, ST, storeWith } from '../core/store'
 import { noteDevice, secAck, secAlerts } from './alerts'
 import { breachLate, newIncident, storeIncident } from './incidents'
@@ -33,6 +34,17 @@ test.each<[string, string, string[], string[]]>([
   expect(secAlerts(company).map(({ t }) => new Date(t).toTimeString().slice(0, 5))).toEqual(alerts)
   secAck(company)
   expect(secAlerts(company)).toEqual([])
+})
+
+test('who tries passwords again after a review is noticed again', () => {
+  const tried = (...times: string[]) => times.map(time => line(time, 'Wrong password'))
+  const company = newCompany({ audit: tried('10:00', '10:01', '10:02') })
+  openStore(storeWith(company))
+  choose(company, { secAck: new Date('2026-03-03T10:05:00').toISOString() })
+  put(company, 'audit', tried('10:06', '10:07'))
+  expect(secAlerts(company)).toEqual([])
+  put(company, 'audit', tried('10:08'))
+  expect(secAlerts(company)).toMatchObject([{ kind: 'Repeated wrong passwords', who: 'Huda' }])
 })
 
 test('a sign-in at another computer is noted, the first one of a user is not', () => {

@@ -75,7 +75,7 @@ export const incidents = list<SecurityIncident>({
     },
     { key: 'status', label: 'Status', kind: 'code', value: ({ status }) => INC_ST[status] },
   ],
-  tools: [() => html`<button class="btn pri" ${onClick(incidentDialog.open)}>+ Incident</button>`],
+  add: () => ({ label: '+ Incident', on: onClick(incidentDialog.open) }),
   open: 'edit',
   empty: 'No incidents recorded',
 })

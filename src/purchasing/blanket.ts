@@ -47,7 +47,7 @@ export function callOff(company: Company, blanket: Doc, wanted: Readonly<Record<
     return qty > 0 ? { ...line, qty } : []
   })
   if (!lines.length) throw new Refusal('Nothing to call off')
-  const { id, number, partyId, partyName, cur, rate, taxInc } = blanket
+  const { id, number, partyId, partyName, cur, rate, taxInc, pw } = blanket
   const party = partyOf(company, blanket)
   const order = makeDocument(company, 'PO', {
     partyId,
@@ -56,6 +56,7 @@ export function callOff(company: Company, blanket: Doc, wanted: Readonly<Record<
     cur,
     rate,
     taxInc,
+    pw,
     lines,
     notes: `Call-off from blanket order ${number}`,
   })

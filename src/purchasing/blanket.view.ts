@@ -1,5 +1,4 @@
 import { Refusal } from '../core/access/access'
-import { stored } from '../core/kinds/references'
 import { derived } from '../core/records/derived'
 import type { Doc } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -10,6 +9,7 @@ import { CO } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import type { Figure } from '../core/values/values'
+import { getFor } from '../documents/access.view'
 import { openDraft } from '../documents/editor/draft.view'
 import { editorCards } from '../documents/editor/editor.view'
 import { docFields, docForm } from '../documents/editor/fields.view'
@@ -47,14 +47,17 @@ const calling = form<{ lines: CallLine[] }>('call', [
 ])
 
 const make = action('blanketMake', BUYING, async (id: string) => {
+  const blanket = await getFor('copy', id)
+  if (!blanket) return
   const wanted = Object.fromEntries(calling.read().lines.map(({ at, qty }) => [at, qty]))
-  const order = callOff(CO(), stored(CO(), 'docs', id), wanted)
+  const order = callOff(CO(), blanket, wanted)
   await openDraft(() => order)
 })
 
-const blanketCall = action('blanketCall', BUYING, (row: string) => {
+const blanketCall = action('blanketCall', BUYING, async (row: string) => {
   const id = row.split(' ')[0] ?? ''
-  const blanket = stored(CO(), 'docs', id)
+  const blanket = await getFor('copy', id)
+  if (!blanket) return
   const lines = blanketOpen(CO(), blanket).flatMap(({ at, left, line: { desc = '', unit = '' } }) =>
     left > 0 ? { at, desc, unit, left, qty: left } : [],
   )

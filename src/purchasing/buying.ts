@@ -30,11 +30,13 @@ export interface WantedLine {
 
 export const blankWanted = (): WantedLine => ({ itemId: '', desc: '', qty: 1, price: '' })
 
-/** What of typed lines says what and how many. */
+/** What of typed lines says what and how many. An item without an estimate costs what it did. */
 export const cleanLines = (company: Company, lines: readonly WantedLine[]): WantedLine[] =>
   lines.flatMap(({ itemId, desc, qty, price }) => {
-    const name = desc.trim() || byId(company.items, itemId)?.name || ''
-    return name && num(qty) > 0 ? { itemId, desc: name, qty: num(qty), price: moneyRound(num(price), 4) } : []
+    const item = byId(company.items, itemId)
+    const name = desc.trim() || item?.name || ''
+    const estimate = moneyRound(num(price) || num(item?.cost), 4)
+    return name && num(qty) > 0 ? { itemId, desc: name, qty: num(qty), price: estimate } : []
   })
 
 /** The same on an order. */

@@ -1,14 +1,16 @@
 import { ledgerInfo } from '../books/ledgers'
 import { Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
-import { plain } from '../core/money/money'
+import { stored } from '../core/kinds/references'
+import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import type { LandedCost } from '../core/stock/landed'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { drawFacts } from '../core/ui/facts'
 import { form } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
-import { CO } from '../core/ui/state'
+import { CO, fdate } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { BUYING, newest } from './buying'
 import { CHARGES, type LandedEntry, landable, landDel, landSave } from './landing'
@@ -53,6 +55,34 @@ const landModal = action('landModal', BUYING, () => {
   })
 })
 
+const basisOf = ({ basis }: LandedCost) => (basis === 'qty' ? 'Quantity' : 'Value')
+const takenFrom = ({ ledger }: LandedCost) => ledgerInfo(CO(), ledger).name
+const itemName = (id: string) => byId(CO().items, id)?.name ?? '?'
+
+const open = action('landOpen', { view: 'purch' }, (id: string) => {
+  const cost = stored(CO(), 'landCosts', id)
+  const { date, billNo, amount, note, alloc } = cost
+  const body = () => html`
+    ${drawFacts([
+      ['Date', fdate(date)],
+      ['Bill', billNo],
+      ['Spread by', basisOf(cost)],
+      ['Taken from', takenFrom(cost)],
+      ['Note', note],
+    ])}
+    <div class="tbl">
+      <table>
+        <thead><tr><th>Item</th><th class="n">Qty</th><th class="n">Added to its cost</th></tr></thead>
+        <tbody>${alloc.map(
+          ({ itemId, qty, amt }) => html`
+            <tr><td dir="auto">${itemName(itemId)}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${plain(CO(), amt)}</td></tr>`,
+        )}</tbody>
+        <tfoot><tr><td>Total</td><td></td><td class="n">${plain(CO(), amount)}</td></tr></tfoot>
+      </table>
+    </div>`
+  openModal('Landed cost', body, { footer: () => cancelButton('Close') })
+})
+
 const del = action('landDel', { right: 'del', ...BUYING }, async (id: string) => {
   const company = CO()
   const cost = byId(company.landCosts, id)
@@ -64,7 +94,7 @@ const del = action('landDel', { right: 'del', ...BUYING }, async (id: string) =>
 })
 
 const itemsOf = ({ alloc }: LandedCost) =>
-  alloc.map(({ itemId, amt }) => `${byId(CO().items, itemId)?.name ?? '?'} +${plain(CO(), amt)}`).join(', ')
+  alloc.map(({ itemId, amt }) => `${itemName(itemId)} +${plain(CO(), amt)}`).join(', ')
 
 export const landed = list<LandedCost>({
   key: 'land',
@@ -76,14 +106,16 @@ export const landed = list<LandedCost>({
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'bill', label: 'Bill', kind: 'code', value: ({ billNo }) => billNo },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount, total: true },
-    { key: 'basis', label: 'Spread by', kind: 'code', value: ({ basis }) => (basis === 'qty' ? 'Quantity' : 'Value') },
-    { key: 'ledger', label: 'Taken from', value: ({ ledger }) => ledgerInfo(CO(), ledger).name },
+    { key: 'basis', label: 'Spread by', kind: 'code', value: basisOf },
+    { key: 'ledger', label: 'Taken from', value: takenFrom },
     { key: 'items', label: 'Items', value: itemsOf, room: 2 },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(landModal)}>+ Landed cost</button>`],
-  actions: [{ key: 'del', label: 'Del', icon: 'trash-2', on: onClick(del, ROW) }],
-  buttons: ['del'],
+  add: () => ({ label: '+ Landed cost', on: onClick(landModal) }),
+  actions: [
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(open, ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) },
+  ],
   foot: 'Landed cost moves the amount from the expense ledger into Stock-in-hand and raises the average cost of the items on that bill.',
   empty:
     'None yet. First enter the freight, customs duty or clearing bill as an expense; then add it here to put it into the cost of the goods.',

@@ -5,12 +5,13 @@ import { halfCoin, inCoins, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { byId, choose, whole } from '../core/records/records'
 import { firstSettings, type Settings } from '../core/settings/settings'
-import { goodsOf, madeFor } from '../core/stock/orders'
+import { unitsOf, uomF } from '../core/stock/items'
+import { madeFor } from '../core/stock/orders'
 import { type Doc, type DocLine, lineCalc, live, rate } from '../core/trade/documents'
 import { datedIn } from '../core/trade/turnover'
 import { num } from '../core/values/values'
 import { type Doubt, docChecks, docFinishers } from '../documents/storing'
-import { type Arrived, NOTHING, onLines, toQty } from './arrived'
+import { type Arrived, NOTHING, onLines, type Part, partsOf, toQty } from './arrived'
 import { isOrder, poReceived } from './receipts'
 
 declare module '../core/settings/settings' {
@@ -110,32 +111,39 @@ export const rowsToCheck = derivedFor((company, from: string, to: string): reado
 export function billMatchIssues(company: Company, bill: Doc): string[] {
   const order = bill.type === 'PB' ? byId(company.docs, bill.from) : undefined
   if (!isOrder(order)) return []
-  const others = billedFor(company, order, bill.id)
-  const before = onLines(order, others)
-  const after = onLines(order, [...others, ...billed(company, bill)])
+  const [others, own] = [billedFor(company, order, bill.id), billed(company, bill)]
+  const all = onLines(order, [...others, ...own])
+  const parts = partsOf(order, [...others, ...own]).slice(others.length)
   const received = poReceived(company, order)
 
-  const strange = goods(bill)
-    .filter(line => !order.lines.some(own => goodsOf(own) === goodsOf(line)))
+  const strange = own
+    .filter((_, at) => !parts[at]?.length)
     .map(({ desc }) => `${desc || 'A line'} is not on the order ${order.number}`)
-  const prices: string[] = []
-  const quantities: string[] = []
-  for (const [at, line] of order.lines.entries()) {
-    const [{ qty, value }, other] = [after[at] ?? NOTHING, before[at] ?? NOTHING]
-    const share = toQty(qty - other.qty)
-    if (!share) continue
-    const price = (value - other.value) / share
-    const agreed = num(line.qty) && netOf(company, order, line) / num(line.qty)
-    const [name, came] = [line.desc || 'Line', received[at] ?? 0]
-    if (isAbove(company, price, agreed))
-      prices.push(`${name}: price ${plain(company, price)} is above the order price ${plain(company, agreed)}`)
-    if (qty > came)
-      quantities.push(
-        `${name}: billing ${qfmt(company, qty)} but only ${qfmt(company, came)} received (goods received notes)`,
-      )
-  }
+  const prices = own.flatMap((line, number) => {
+    const places = parts[number] ?? []
+    if (!places[0]) return []
+    // A carton may be billed in pieces.
+    const perUnit = uomF(order.lines[places[0].at] ?? {}) / unitsOf(line)
+    const price = (line.value ?? 0) * perUnit
+    const agreed = agreedFor(company, order, places) * perUnit
+    if (!isAbove(company, price, agreed)) return []
+    return `${line.desc || 'Line'}: price ${plain(company, price)} is above the order price ${plain(company, agreed)}`
+  })
+  const touched = new Set(parts.flat().map(({ at }) => at))
+  const quantities = order.lines.flatMap(({ desc }, at) => {
+    const [qty, came] = [all[at]?.qty ?? 0, received[at] ?? 0]
+    if (!touched.has(at) || qty <= came) return []
+    return `${desc || 'Line'}: billing ${qfmt(company, qty)} but only ${qfmt(company, came)} received (goods received notes)`
+  })
   return [...strange, ...prices, ...quantities]
 }
+
+/** What an order says that goods cost, which may stand on several of its lines, each with its price. */
+const agreedFor = (company: Company, order: Doc, parts: readonly Part[]) =>
+  parts.reduce((sum, { at, units }) => {
+    const line = order.lines[at] as DocLine
+    return sum + (netOf(company, order, line) * units) / (unitsOf(line) || 1)
+  }, 0)
 
 /** What a bill is doubted for, where the company wants that. */
 const problems = (company: Company, doc: Doc) =>

@@ -1,6 +1,6 @@
 import { action, onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
-import { CO, SET } from '../core/ui/state'
+import { CO, counted, SET } from '../core/ui/state'
 import { addMonths, today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
@@ -51,7 +51,7 @@ export const matching = list<MatchRow>({
   actions: [{ key: 'order', label: 'Show the order', icon: 'move-up-right', on: onClick(showOrder, ROW) }],
   summary(_, all) {
     const count = all.filter(({ st }) => st === 'Problem').length
-    return html`${count} problem line(s) in the last 12 months · warning when saving a bill: <b>${SET().threeWay ? 'on' : 'off'}</b> (Settings tab)`
+    return html`${counted(count, 'problem line')} in the last 12 months · warning when saving a bill: <b>${SET().threeWay ? 'on' : 'off'}</b> (Settings tab)`
   },
   empty: 'No purchase orders in the last 12 months',
 })

@@ -4,7 +4,7 @@ import { allBy } from '../core/records/records'
 import type { Settings } from '../core/settings/settings'
 import { action, onClick } from '../core/ui/actions'
 import { storedForm } from '../core/ui/forms/form'
-import { drawListTabs, type ListTab, showList } from '../core/ui/list/tabs'
+import { drawListTabs, type ListTab, showList, toAddTo } from '../core/ui/list/tabs'
 import { CO, SET } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
@@ -76,7 +76,7 @@ export function install() {
     count: () => (isAdmin() ? toDecide(CO()) : 0),
     counted: 'purchase requisitions waiting for approval',
   })
-  VIEWS.proc = () => ({ fill: true, html: drawListTabs('proc', PROC_TABS) })
+  VIEWS.proc = () => ({ fill: true, acts: [toAddTo('proc', PROC_TABS)], html: drawListTabs('proc', PROC_TABS) })
   dashAlerts.push({
     when: isAdmin,
     text() {

@@ -25,7 +25,7 @@ import * as landing from './landing'
 import { landable, landDel, landSave } from './landing'
 import * as matching from './matching'
 import { billMatchIssues, matchRows } from './matching'
-import { rfqAward, rfqBest, rfqFromReq, rfqQuote } from './quotations'
+import { rfqAward, rfqBest, rfqFromReq, rfqQuote, rfqSave } from './quotations'
 import { grnSave, waitingOrders } from './receipts'
 import { newReq, reqDecide, reqSave, reqToPO } from './requisitions'
 
@@ -66,6 +66,8 @@ const receive = (poId: string, line: number, qty: number, more = false) =>
 test('a requisition is decided once and ordered once', () => {
   expect(() => asked(wanted('', 4), wanted('Tape', 0))).toThrow('at least one line')
   const req = asked(wanted(' Tape ', 4), wanted('', 3, 10, 'it1'))
+  // An item for which nobody estimates anything costs what it did.
+  expect(asked(wanted('', 3, 0, 'it1'), wanted('Tape', 1)).lines).toMatchObject([{ price: 10 }, { price: 0 }])
   expect(req).toMatchObject({ total: 30, status: 'pending', lines: [{ desc: 'Tape' }, { desc: 'Helmet' }] })
   expect(() => reqToPO(company, req.id, 'su0')).toThrow('Approve the requisition first')
   expect(() => reqDecide(company, req.id, false, '  ')).toThrow('Write the reason')
@@ -132,10 +134,17 @@ test('an order that the program makes is approved like any other', () => {
 test('the lowest complete quote gets the order, or somebody says why not', () => {
   const req = approved(wanted('Helmet', 10, 0, 'it1'), wanted('Tape', 5))
   const rfq = rfqFromReq(company, req)
+  const { lines } = rfqSave(company, {
+    id: rfq.id,
+    title: 'Site 4',
+    lines: [wanted('Helmet', 10, 0, 'it1'), wanted('Tape', 5)],
+  })
+  expect(byId(company.rfqs, rfq.id)).toMatchObject({ number: rfq.number, title: 'Site 4', reqId: req, lines })
   const best = () => rfqBest(company, byId(company.rfqs, rfq.id) as never)
   expect(() => quoted(rfq.id, 0, [0, 0])).toThrow('at least one price')
   quoted(rfq.id, 0, [8, 0])
   expect(best()).toBeUndefined()
+  expect(() => rfqSave(company, { id: rfq.id, title: '', lines: [] })).toThrow('A supplier has already quoted')
   quoted(rfq.id, 1, [9, 2])
   quoted(rfq.id, 2, [10, 0])
   quoted(rfq.id, 2, [9, 2], addDays(day, -1))
@@ -172,14 +181,15 @@ test('each bill is checked together with those before it, and its note goes when
   choose(company, { threeWay: true })
   const lines = [5, 6].map(price => ({ itemId: 'it1', desc: 'Helmet', qty: 5, price }))
   const made = order({ lines })
-  receive(made.id, 0, 8, true)
+  receive(made.id, 0, 5)
+  receive(made.id, 1, 3)
   const first = storeDocument(
     company,
     bill(made, ({ lines }) => lines.pop()),
   )
   expect(first.matchNote).toBeUndefined()
   // The second line has a price of its own: it isn't compared with the first.
-  const second = bill(made, ({ lines }) => lines.shift())
+  const second = bill(made)
   const issue = 'Helmet: billing 5 but only 3 received (goods received notes)'
   expect(doubtsAbout(company, second)).toMatchObject([{ details: [issue] }])
   const stored = storeDocument(company, second)
@@ -188,6 +198,20 @@ test('each bill is checked together with those before it, and its note goes when
   expect(storeDocument(company, stored).matchNote).toBe(issue)
   receive(made.id, 1, 2)
   expect(storeDocument(company, stored).matchNote).toBeUndefined()
+})
+
+test('each line of a bill is compared with the order, and what came counts where it was entered', () => {
+  const helmets = (qty: number, price: number) => ({ itemId: 'it1', desc: 'Helmet', qty, price })
+  const made = order({ lines: [helmets(5, 10), helmets(5, 10)] })
+  receive(made.id, 1, 5)
+  expect(matchRows(company, day, day).map(({ rec }) => rec)).toEqual([0, 5])
+  receive(made.id, 0, 5)
+  const at = (...prices: number[]) => bill(made, doc => Object.assign(doc, { lines: prices.map(p => helmets(5, p)) }))
+  expect(billMatchIssues(company, at(8, 12))).toEqual(['Helmet: price 12.00 is above the order price 10.00'])
+  expect(billMatchIssues(company, at(10, 10))).toEqual([])
+  // Where the line holds other goods by now, they count on the one that has them.
+  put(company, 'docs', { ...made, lines: [{ itemId: 'it2', desc: 'Gloves', qty: 5, price: 1 }, helmets(10, 10)] })
+  expect(matchRows(company, day, day).map(({ rec }) => rec)).toEqual([0, 10])
 })
 
 const inStock = () => stockSummary(company).reduce((sum, { value }) => sum + value, 0)

@@ -71,27 +71,23 @@ function openRfq(company: Company, id: string): QuoteRequest {
   return rfq
 }
 
-/** Begins to ask for prices. */
-export function rfqSave(
-  company: Company,
-  { title, reqId, ...given }: Pick<QuoteRequest, 'title' | 'reqId'> & { lines: readonly WantedLine[] },
-  about = '',
-): QuoteRequest {
+export interface RfqEntry extends Pick<QuoteRequest, 'title' | 'reqId'> {
+  /** The request that is corrected. */
+  id?: string
+  lines: readonly WantedLine[]
+}
+
+/** Begins to ask for prices, or corrects what is asked for as long as nobody has answered. */
+export function rfqSave(company: Company, { id, title, reqId, ...given }: RfqEntry, about = ''): QuoteRequest {
   demand(BUYING)
+  const known = id ? openRfq(company, id) : undefined
+  if (known?.quotes.length) throw new Refusal('A supplier has already quoted for this request')
   const lines = cleanLines(company, given.lines).map(({ price, ...line }) => line)
   const [first] = lines
   if (!first) throw new Refusal('Add at least one line with a quantity')
   return whole(company, () => {
-    const rfq: QuoteRequest = {
-      id: `rf${gid()}`,
-      number: pNo(company, 'RFQ'),
-      date: today(),
-      title: title.trim() || first.desc,
-      status: 'open',
-      lines,
-      quotes: [],
-      reqId,
-    }
+    const begun = () => ({ id: `rf${gid()}`, number: pNo(company, 'RFQ'), date: today(), quotes: [], reqId })
+    const rfq = { ...(known ?? begun()), title: title.trim() || first.desc, status: 'open' as const, lines }
     put(company, 'rfqs', rfq)
     audit(company, 'Request for quotation', rfq.number + about)
     return rfq

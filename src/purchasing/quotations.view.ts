@@ -15,6 +15,7 @@ import { BUYING, blankWanted, type WantedLine } from './buying'
 import {
   type QuoteEntry,
   type QuoteRequest,
+  type RfqEntry,
   rfqAward,
   rfqBest,
   rfqQuote,
@@ -27,12 +28,11 @@ import { wantedTable } from './wanted.view'
 
 export const supplierName = (id: string | undefined) => byId(CO().suppliers, id)?.name ?? '?'
 
-interface NewRfq {
-  title: string
+interface Asked extends RfqEntry {
   lines: WantedLine[]
 }
 
-const asking = form<NewRfq>('rfqNew', [
+const asking = form<Asked>('rfqNew', [
   { key: 'title', label: 'Title', hint: 'e.g. Steel for Marina Tower', width: 'full' },
   { key: 'lines', label: 'What to quote', table: wantedTable(false) },
 ])
@@ -43,9 +43,14 @@ const saveRfq = action('rfqSave', BUYING, () => {
   showRfq(rfq.id)
 })
 
-export const rfqModal = action('rfqModal', BUYING, () => {
-  asking.start({ title: '', lines: [blankWanted()] })
-  openModal('New request for quotation', asking.draw, { wide: true, footer: mainButton('Save', onClick(saveRfq)) })
+export const rfqModal = action('rfqModal', BUYING, (id = '') => {
+  const rfq = id ? stored(CO(), 'rfqs', id) : undefined
+  const lines = rfq?.lines.map(line => ({ ...line, price: '' })) ?? [blankWanted()]
+  asking.start({ id, title: rfq?.title ?? '', lines })
+  openModal(rfq ? `Edit ${rfq.number}` : 'New request for quotation', asking.draw, {
+    wide: true,
+    footer: mainButton('Save', onClick(saveRfq)),
+  })
 })
 
 interface QuoteLine {
@@ -226,7 +231,7 @@ export const quotations = list<QuoteRequest>({
         html`<span class="pill" style="--c: ${status === 'open' ? '#b45309' : '#15803d'}">${text}</span>`,
     },
   ],
-  tools: [() => html`<button class="btn" ${onClick(rfqModal)}>+ Request for quotation</button>`],
+  add: () => ({ label: '+ Request for quotation', on: onClick(rfqModal) }),
   actions: [
     {
       key: 'open',
@@ -236,6 +241,7 @@ export const quotations = list<QuoteRequest>({
       when: ({ status }) => status === 'open',
     },
     { key: 'view', label: 'View', icon: 'eye', on: onClick(rfqOpen, ROW), when: ({ status }) => status !== 'open' },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(rfqModal, ROW), when: ({ quotes }) => !quotes.length },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delRfq, ROW) },
   ],
   buttons: ['open', 'view'],

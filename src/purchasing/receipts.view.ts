@@ -1,14 +1,18 @@
 import { Refusal } from '../core/access/access'
+import { stored } from '../core/kinds/references'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { askForGood, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { drawFacts } from '../core/ui/facts'
 import { form, tableOf } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
-import { CO } from '../core/ui/state'
+import { CO, fdate } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
+import { withoutLocked } from '../documents/access.view'
+import { isLocked } from '../documents/files/password'
 import { toQty } from './arrived'
 import { BUYING, newest, told } from './buying'
 import { supplierName } from './quotations.view'
@@ -43,7 +47,12 @@ const fields = form<ReceiptDraft>('grn', [
     key: 'poId',
     label: 'Purchase order',
     width: 'full',
-    options: () => newest(CO(), waitingOrders(CO())),
+    // Whoever opened a locked one finds it here, too.
+    options: () =>
+      newest(
+        CO(),
+        waitingOrders(CO()).filter(order => !isLocked(order)),
+      ),
     changed(draft) {
       draft.lines = awaited(draft.poId)
     },
@@ -96,10 +105,32 @@ const save = action('grnSave', BUYING, () => {
 })
 
 export const grnModal = action('grnModal', BUYING, () => {
-  const [order] = waitingOrders(CO())
+  const [order] = withoutLocked(waitingOrders(CO()))
   if (!order) throw new Refusal('No purchase order is waiting for goods')
   fields.start({ poId: order.id, date: today(), dn: '', more: false, lines: awaited(order.id) })
   openModal('Goods received note', fields.draw, { wide: true, footer: mainButton('Save', onClick(save)) })
+})
+
+const open = action('grnOpen', { view: 'purch' }, (id: string) => {
+  const { number, date, poNo, supplierId, dn, by, lines } = stored(CO(), 'grns', id)
+  const body = () => html`
+    ${drawFacts([
+      ['Date received', fdate(date)],
+      ['Purchase order', poNo],
+      ['Supplier', supplierName(supplierId)],
+      ['Supplier delivery note no.', dn],
+      ['Entered by', by],
+    ])}
+    <div class="tbl">
+      <table>
+        <thead><tr><th>Item</th><th class="n">Received</th></tr></thead>
+        <tbody>${lines.map(
+          ({ desc, qty, unit = '' }) =>
+            html`<tr><td dir="auto">${desc}</td><td class="n">${amount(qty, unit)}</td></tr>`,
+        )}</tbody>
+      </table>
+    </div>`
+  openModal(number, body, { footer: () => cancelButton('Close') })
 })
 
 const del = action('grnDel', { right: 'del', ...BUYING }, async (id: string) => {
@@ -123,9 +154,11 @@ export const receipts = list<GoodsReceipt>({
     { key: 'dn', label: 'Delivery note', kind: 'code', value: ({ dn }) => dn },
     { key: 'by', label: 'By', value: ({ by }) => by, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(grnModal)}>+ Goods received note</button>`],
-  actions: [{ key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) }],
-  buttons: ['del'],
+  add: () => ({ label: '+ Goods received note', on: onClick(grnModal) }),
+  actions: [
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(open, ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) },
+  ],
   foot: 'A goods received note does not change stock – stock comes in with the purchase bill. It is the proof used by three-way matching.',
   empty: 'None yet. Record what arrived against a purchase order – the bill is then checked against it.',
 })

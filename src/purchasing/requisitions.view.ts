@@ -5,6 +5,7 @@ import { byId } from '../core/records/records'
 import { type Doc, heldAs } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askText, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { drawFacts } from '../core/ui/facts'
 import { form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
@@ -88,7 +89,7 @@ const orderOf = ({ poId }: Req) => byId(CO().docs, poId)
 
 function drawReq(req: Req): Html {
   const { date, by, dept, needBy, reason, lines, total, decidedBy, decidedOn, why } = req
-  const facts = [
+  const facts: [string, string | undefined][] = [
     ['Date', fdate(date)],
     ['Asked by', [by, dept].filter(Boolean).join(' · ')],
     ['Needed by', fdate(needBy)],
@@ -99,7 +100,7 @@ function drawReq(req: Req): Html {
   ]
   return html`
     <p>${drawStatus(req)}</p>
-    <dl class="details">${facts.map(([name, text]) => text && html`<dt>${name}</dt><dd dir="auto">${text}</dd>`)}</dl>
+    ${drawFacts(facts)}
     <div class="tbl">
       <table>
         <thead><tr><th>Item</th><th class="n">Qty</th><th class="n">Est. price</th><th class="n">Estimate</th></tr></thead>
@@ -146,7 +147,7 @@ export const requisitions = list<Req>({
     { key: 'why', label: 'Reason', value: ({ why }) => why, behind: 'status' },
     { key: 'order', label: 'Order', kind: 'code', value: req => orderOf(req)?.number, extra: true },
   ],
-  tools: [() => html`<button class="btn" ${onClick(reqDialog.open)}>+ Requisition</button>`],
+  add: () => ({ label: '+ Requisition', on: onClick(reqDialog.open) }),
   actions: [
     { key: 'view', label: 'View', icon: 'eye', on: onClick(reqOpen, ROW) },
     {

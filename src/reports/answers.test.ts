@@ -67,7 +67,11 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all screens answer alike, what
   openStore(storeWith(company))
   choose(company, { fyStart: currency === 'INR' ? 4 : 1, stockOn: currency === 'KWD' ? 'delivery' : 'invoice' })
   // Half of it happened a year later.
-  put(company, 'docs', ...company.docs.map((doc, i) => (i % 2 ? doc : { ...doc, date: addMonths(doc.date, 12) })))
+  put(
+    company,
+    'docs',
+    company.docs.map((doc, i) => (i % 2 ? doc : { ...doc, date: addMonths(doc.date, 12) })),
+  )
   const draw = chance()
   const removed: [Name, never][] = []
   for (let i = 0; i < 60; i++) {

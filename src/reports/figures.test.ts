@@ -58,7 +58,11 @@ function tradingYear(currency: 'AED' | 'KWD' | 'INR'): Company {
   openStore(storeWith(company))
   if (currency === 'INR') {
     choose(company, { country: 'IN', taxId: '27AAPFU0939F1ZV' })
-    put(company, 'docs', ...company.docs.map((doc, at) => (at % 3 ? doc : { ...doc, pos: '29' })))
+    put(
+      company,
+      'docs',
+      company.docs.map((doc, at) => (at % 3 ? doc : { ...doc, pos: '29' })),
+    )
   }
   for (const note of company.docs.filter(doc => hasCredit(company, doc))) {
     // Since the invoice, the currency has become dearer.

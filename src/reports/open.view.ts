@@ -2,7 +2,7 @@ import { action } from '../core/ui/actions'
 import { forgetTyped } from '../core/ui/forms/choose'
 import { CO, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type PeriodKey, periodOf } from '../core/values/periods'
+import { type Period, type PeriodKey, periodOf } from '../core/values/periods'
 import { go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter } from './filter'
 import { picksOf, type ReportKind, reportKind } from './reports'
@@ -10,6 +10,7 @@ import { picksOf, type ReportKind, reportKind } from './reports'
 interface Place {
   key: string
   filter: Partial<ReportFilter>
+  own: Partial<Period>
 }
 
 declare module '../core/ui/state' {
@@ -22,8 +23,8 @@ declare module '../core/ui/state' {
     repHome?: string
     /** What all reports are limited to. */
     rep?: Partial<ReportFilter>
-    /** Where the period of the open report ends, if that may lie ahead: all others keep their own end. */
-    repEnd?: string
+    /** The period of the open report alone: its link named it, or its end may lie ahead. All others keep theirs. */
+    repOwn?: Partial<Period>
     /** The period that was chosen by its name: others may have the same days. */
     repRange?: PeriodKey
     /** What is sought in the open report, and in the menu. */
@@ -41,11 +42,11 @@ declare module '../core/ui/state' {
 const RECENT = 6
 
 /** Shows a report from its top. One that the user can't have leaves everything as it is. */
-function show(key: string, filter: Partial<ReportFilter> = {}) {
+function show(key: string, { from, to, ...filter }: Partial<ReportFilter> = {}) {
   reportKind(CO(), key)
   forgetTyped('rep-')
   Object.assign(S, { repTab: key, repOpen: true, repQ: '', repRows: undefined, rep: { ...S.rep, ...filter } })
-  S.repEnd = filter.to
+  S.repOwn = { ...(from && { from }), ...(to && { to }) }
   for (const box of ['main', 'rep-rows']) document.getElementById(box)?.scrollTo(0, 0)
 }
 
@@ -71,8 +72,9 @@ export function openFrom(key: string, filter: Partial<ReportFilter>) {
 
 /** Follows a row into another report, and remembers the way back. */
 export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: Partial<ReportFilter>) => {
-  const from = { key: S.repTab ?? '', filter: { ...S.rep } }
-  show(key, filter)
+  const from = { key: S.repTab ?? '', filter: { ...S.rep }, own: { ...S.repOwn } }
+  // It is about the same days, but not about those ahead.
+  show(key, { ...(!reportKind(CO(), from.key).until && from.own), ...filter })
   S.repBack = [...(S.repBack ?? []), from]
 })
 
@@ -81,7 +83,7 @@ export const repBack = action('repBack', { view: 'rep' }, () => {
   if (!before) return
   show(before.key)
   // What was chosen since then belongs to the other report.
-  S.rep = before.filter
+  Object.assign(S, { rep: before.filter, repOwn: before.own })
   S.repBack = S.repBack?.slice(0, -1)
 })
 
@@ -94,14 +96,18 @@ export const repHome = action('repHome', { view: 'rep' }, (tab = 'all') => {
 /** What somebody has chosen for a report. */
 export const repChosen = ({ until }: ReportKind): Partial<ReportFilter> => ({
   ...S.rep,
-  ...(until && { to: S.repEnd }),
+  ...(until && { to: undefined }),
+  ...S.repOwn,
 })
 
-/** What is limited otherwise begins at its first row. */
+/** What is limited otherwise begins at its first row. A period that somebody chooses is meant for all reports. */
 function limit(changes: Partial<ReportFilter>) {
-  const isAhead = 'to' in changes && reportKind(CO(), S.repTab ?? '').until
-  if (isAhead) S.repEnd = changes.to
-  S.rep = { ...S.rep, ...changes, ...(isAhead && { to: S.rep?.to }) }
+  const kind = reportKind(CO(), S.repTab ?? '')
+  const chosen = { ...repChosen(kind), ...changes }
+  const isPeriod = 'from' in changes || 'to' in changes
+  const { from, to } = isPeriod ? chosen : (S.rep ?? {})
+  S.rep = { ...chosen, from, to: kind.until ? S.rep?.to : to }
+  if (isPeriod) S.repOwn = kind.until ? { to: chosen.to } : {}
   S.repRows = undefined
 }
 

@@ -1,10 +1,10 @@
-import { changeSettings } from '../core/settings/changesettings'
+import { choose } from '../core/records/records'
 import { repOpt } from '../core/settings/docoptions'
 import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { CO, S, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
-import { wholeReport } from './reports'
+import { reportAccess, wholeReport } from './reports'
 import { maySee } from './shaping'
 
 type Options = ReturnType<typeof repOpt>
@@ -27,12 +27,14 @@ const repColumn = action('repColumn', {}, (at: number, on: boolean) => {
   draft = { ...draft, hide: on ? others : [...others, at] }
 })
 
-const saveRepOpt = action('saveRepOpt', { edit: 'set' }, () => {
-  changeSettings(CO(), { repOpt: { ...SET().repOpt, [S.repTab ?? '']: draft } })
+const access = () => reportAccess(S.repTab ?? '')
+
+const saveRepOpt = action('saveRepOpt', access, () => {
+  choose(CO(), { repOpt: { ...SET().repOpt, [S.repTab ?? '']: draft } })
   closeModal(true)
 })
 
-export const repOptModal = action('repOptModal', { view: 'rep', edit: 'set' }, () => {
+export const repOptModal = action('repOptModal', access, () => {
   const company = CO()
   const key = S.repTab ?? ''
   const { title, cols } = wholeReport(company, key, S.rep ?? {})

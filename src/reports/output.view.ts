@@ -51,10 +51,10 @@ async function repPaper() {
   const paper = html`
     ${drawHead(open)}
     ${sub && html`<p class="lines" dir="auto">${sub}</p>`}
-    ${chart && chart.labels.length > 0 && barChart(CO(), chart.labels, chart.series, { h: 180, w: landscape ? 1040 : 710, label: report.title })}
+    ${chart && chart.labels.length > 1 && barChart(CO(), chart.labels, chart.series, { h: 180, w: landscape ? 1040 : 710, label: report.title })}
     <table class="report" style="--c: ${SET().color}">
       <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)}>${label}</th>`)}</tr></thead>
-      <tbody>${laid.drawn}</tbody>
+      <tbody>${rows.length ? laid.drawn : html`<tr><td colspan="${cols.length}">No data in this period</td></tr>`}</tbody>
       ${foot && rows.length > 0 && html`<tfoot><tr>${cols.map((column, at) => html`<td ${look(at)}>${textIn(CO(), column, foot[at])}</td>`)}</tr></tfoot>`}
     </table>
     ${note && html`<p>${note}</p>`}
@@ -79,14 +79,15 @@ export const repXLS = action('repXLS', { right: 'export', view: 'rep' }, async (
   const { filter, report } = openReport()
   const { title, cols, rows, foot } = report
   const inSheet = (cells: readonly Cell[]) => cols.map(({ kind }, at) => sheetCell(kind, cells[at] as string | number))
+  const above = [[SET().name], [title], [`${filter.from} to ${filter.to}`], []]
+  const head = above.length
   function* sheet() {
-    yield [SET().name]
-    yield [title]
-    yield [`${filter.from} to ${filter.to}`]
-    yield []
+    yield* above
     yield cols.map(({ label }) => label)
     for (const { cells } of eachOf(rows)) yield inSheet(cells)
     if (foot) yield inSheet(foot)
   }
-  await saveFile(`${safeName(title)}.xlsx`, await xlsxBlob([['Report', sheet()]]))
+  const sums = [...rows.entries()].flatMap(([at, { bold }]) => (bold ? head + 1 + at : []))
+  const looks = { head, bold: [0, 1, ...sums, head + 1 + rows.length] }
+  await saveFile(`${safeName(title)}.xlsx`, await xlsxBlob([['Report', sheet(), looks]]))
 })

@@ -5,9 +5,10 @@ import { choose } from '../core/ui/forms/choose'
 import { dayField } from '../core/ui/forms/day'
 import { rowFinder } from '../core/ui/list/rows'
 import { stateOf } from '../core/ui/list/state'
+import { isNarrow } from '../core/ui/list/table'
 import { CO, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
-import { PERIODS, periodOf } from '../core/values/periods'
+import { PERIODS, type PeriodKey, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
 import type { ReportFilter, ReportPick } from './filter'
@@ -17,9 +18,18 @@ import { repOptModal } from './options.view'
 import { repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
-import { buildReport, filterFor, hasReport, picksOf, type ReportKind, reportKind, reportMenu } from './reports'
+import {
+  buildReport,
+  describe,
+  filterFor,
+  hasReport,
+  picksOf,
+  type ReportKind,
+  reportKind,
+  reportMenu,
+} from './reports'
 import { narrowed } from './shaping'
-import { asListed, drawTable, moreRows, repMore } from './table.view'
+import { asListed, drawTable, isStatement, moreRows, repMore } from './table.view'
 
 declare module './reports' {
   interface ReportKind {
@@ -80,13 +90,20 @@ function drawPeriod({ grouped }: ReportKind, filter: ReportFilter): Html {
     const { from, to } = periodOf(CO(), range)
     return filter.from === from && filter.to === to
   })
+  const drawChip = (range: PeriodKey) =>
+    html`<button class="chip" aria-pressed="${String(range === chosen)}" ${onClick(repRange, range)}>${PERIODS[range]}</button>`
+  const ranges = RANGES.map(range => [range, PERIODS[range]] as const)
   return html`
     <div class="listline">
       ${drawDay('from', 'From', filter)} ${drawDay('to', 'To', filter)} ${grouped && drawGrouping(filter.grp)}
-      ${RANGES.map(
-        range =>
-          html`<button class="chip" aria-pressed="${String(range === chosen)}" ${onClick(repRange, range)}>${PERIODS[range]}</button>`,
-      )}
+      ${
+        isNarrow()
+          ? html`
+            <select id="rep-range" aria-label="Period" ${onChange(repRange, VALUE as PeriodKey)}>
+              ${drawOptions([...(chosen ? [] : [['', 'Period'] as const]), ...ranges], chosen)}
+            </select>`
+          : RANGES.map(drawChip)
+      }
     </div>`
 }
 
@@ -115,7 +132,8 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
 }
 
 function drawCharts({ chart, donut: parts, title }: Report): Html | false {
-  const hasBars = chart !== undefined && chart.labels.length > 0
+  // One bar alone compares nothing.
+  const hasBars = chart !== undefined && chart.labels.length > 1
   return (
     (hasBars || parts !== undefined) &&
     html`
@@ -125,6 +143,9 @@ function drawCharts({ chart, donut: parts, title }: Report): Html | false {
       </div>`
   )
 }
+
+/** With no more columns, figures would stand far from their names in a wide window. */
+const FEW = 4
 
 const EMPTY = 'Nothing to show for these dates / filters. Try “All time” or clear the search.'
 
@@ -136,7 +157,7 @@ export function drawPage(): ScreenView {
   const all = report.rows.length
   return {
     title: report.title,
-    sub: `${kind.group} · ${kind.description}`,
+    sub: `${kind.group} · ${describe(CO(), kind)}`,
     color: REPORT_GROUPS.find(({ title }) => title === kind.group)?.color,
     fill: true,
     acts: [
@@ -147,9 +168,9 @@ export function drawPage(): ScreenView {
       { label: '⚙ Columns', on: onClick(repOptModal) },
     ],
     html: html`
-      <section class="card" id="rep" aria-label="${report.title}">
+      <section class="card${report.cols.length <= FEW && ' slim'}" id="rep" aria-label="${report.title}">
         ${drawHead(kind, filter)}${!kind.asOf && !kind.now && drawPeriod(kind, filter)}
-        <div class="tbl" id="rep-rows" ${moreRows(drawn < all)}>
+        <div class="tbl${isStatement(report) && ' statement'}" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}
           ${all ? table : html`<div class="empty"><p>${EMPTY}</p></div>`}

@@ -1,4 +1,4 @@
-import { type Access, currentUser, Refusal, refusal, right } from '../core/access/access'
+import { type Access, allOf, currentUser, Refusal, refusal, right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { derivedFor } from '../core/records/derived'
 import { kept } from '../core/records/kept'
@@ -25,7 +25,7 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   group: Group
   title: string
   /** Tells in the menu what it answers. */
-  description: string
+  description: string | ((company: Company) => string)
   /** Nobody sees it where the company switched this off. */
   feature?: string
   /** What has to be chosen for it. */
@@ -59,12 +59,17 @@ export const report = (kind: ReportKind) => void kinds.set(kind.key, kind)
 export const picksOf = (company: Company, { picks = [] }: ReportKind) =>
   picks.filter(({ feature }) => !feature || F(company, feature))
 
+/** What the user needs to see a report, and for all that he keeps of it: its columns, its place among the favourites. */
+export function reportAccess(key: string): Access {
+  const { group, right, view } = kinds.get(key) ?? {}
+  return allOf({ view: 'rep' }, { right, view: view ?? REPORT_GROUPS.find(({ title }) => title === group)?.view })
+}
+
 /** Why the user can't have a report, or nothing when he can. */
-function refused(company: Company, { title, group, feature, right: needed, view }: ReportKind): string | undefined {
+function refused(company: Company, { key, title, feature, right: needed }: ReportKind): string | undefined {
   if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
   if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
-  const seen = view ?? REPORT_GROUPS.find(({ title }) => title === group)?.view
-  return refusal({ view: 'rep' }) ?? refusal({ right: needed, view: seen })
+  return refusal(reportAccess(key))
 }
 
 /** A report that the user may have. */
@@ -74,6 +79,10 @@ export function reportKind(company: Company, key: string): ReportKind {
   if (!kind || reason) throw new Refusal(reason)
   return kind
 }
+
+/** What a report answers, in the words of a company. */
+export const describe = (company: Company, { description }: ReportKind) =>
+  typeof description === 'function' ? description(company) : description
 
 /** What a report is called, whoever asks. */
 export const reportName = (key: string) => kinds.get(key)?.title ?? ''

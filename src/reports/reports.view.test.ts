@@ -9,7 +9,7 @@ import { CO, forgetScreen, S } from '../core/ui/state'
 import { addDays, today } from '../core/values/dates'
 import { install } from '../modules'
 import { openRep } from '../shell/reportlinks.view'
-import { repSet } from './open.view'
+import { repRange, repSet, repTab } from './open.view'
 import { openReport } from './page.view'
 import { amounts, texts } from './report'
 import { report, wholeReport } from './reports'
@@ -92,14 +92,15 @@ test('a report that is switched off makes room for the first one', () => {
 test('other screens lead to what is owed today, and on 1 January one period is marked', () => {
   vi.setSystemTime(new Date(2027, 0, 1, 12))
   onTestFinished(() => void vi.useRealTimers())
-  const marked = () => [...document.querySelectorAll('.chip[aria-pressed="true"]')].map(chip => chip.textContent)
+  const marked = () => [...document.querySelectorAll('#rep-range option[selected]')].map(option => option.textContent)
   S.rep = { from: '2026-11-01', to: '2026-11-30' }
   openRep('aging')
   expect(openReport().report.title).toContain('01 Jan 2027')
   openRep('pl')
   render()
   expect(marked()).toEqual(['This year'])
-  click('.chip[data-onclick*="today"]')
+  repRange('today')
+  render()
   expect(marked()).toEqual(['Today'])
 })
 
@@ -120,6 +121,25 @@ test('the register of cheques begins with a period that reaches to the last one,
   expect(wholeReport(CO(), 'pdcreg', {}).rows.at(-1)?.link).toEqual({ of: 'payments', id: 'late' })
 })
 
+test('a link brings a period for its own report, and the others keep what was chosen', () => {
+  const period = () => [openReport().filter.from, openReport().filter.to]
+  const [january, march] = [
+    ['2026-01-01', '2026-01-31'],
+    ['2026-03-01', '2026-03-31'],
+  ] as const
+  repSet('from', january[0])
+  repSet('to', january[1])
+  openRep('stmt', { from: march[0], to: march[1], party: CO().customers[1]?.id })
+  expect(period()).toEqual(march)
+  repTab('prices')
+  expect(period()).toEqual(january)
+  // What is chosen in it is meant for all.
+  openRep('stmt', { from: march[0], to: march[1] })
+  repSet('to', '2026-03-15')
+  repTab('prices')
+  expect(period()).toEqual([march[0], '2026-03-15'])
+})
+
 test('a row leads into another report, and back to where it was', () => {
   openRep('tb', { to: '2026-01-31' })
   report({
@@ -133,8 +153,9 @@ test('a row leads into another report, and back to where it was', () => {
   const name = document.querySelector('#rep-rows .link')?.textContent?.trim()
   click('#rep-rows .link')
   expect(document.querySelector('h1')?.textContent).toMatch(/^Ledger – /)
-  S.rep = { ...S.rep, from: '2026-01-07', to: '2026-01-07' }
+  expect(openReport().filter.to).toBe('2026-01-31')
+  repRange('today')
   click('[data-onclick*="repBack"]')
   expect(document.querySelector('#rep-rows .link')?.textContent?.trim()).toBe(name)
-  expect([S.rep?.from, S.rep?.to]).toEqual([undefined, '2026-01-31'])
+  expect(openReport().filter.to).toBe('2026-01-31')
 })

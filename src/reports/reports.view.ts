@@ -1,3 +1,4 @@
+import { taxName } from '../core/money/region'
 import { plainLetters, seeker } from '../core/records/find'
 import { action, onClick, onInput, VALUE } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
@@ -9,7 +10,7 @@ import { reports } from '../shell/reportlinks.view'
 import { drawScreen } from '../shell/window.view'
 import { openFrom, repHome, repTab } from './open.view'
 import { drawPage } from './page.view'
-import { hasReport, type ReportKind, reportMenu } from './reports'
+import { describe, hasReport, type ReportKind, reportMenu } from './reports'
 
 /** Stand above the groups of the menu: ways to what somebody opens often. */
 export const menuRows: (() => Html | false)[] = []
@@ -36,8 +37,8 @@ const repFind = action('repFind', { view: 'rep' }, (text: string) => {
   S.repFind = text
 })
 
-const drawEntry = ({ key, title, description }: ReportKind): Html => html`
-  <li><button class="entry" title="${description}" ${onClick(repTab, key)}><span dir="auto"><b>${title}</b> <span class="muted">${description}</span></span></button></li>`
+const drawEntry = (kind: ReportKind): Html => html`
+  <li><button class="entry" ${onClick(repTab, kind.key)}><b>${kind.title}</b> <small class="muted">${describe(CO(), kind)}</small></button></li>`
 
 interface Chip {
   key: string
@@ -57,13 +58,11 @@ function drawMenu(): ScreenView {
   const groups = menu
     .map(group => ({
       ...group,
-      reports: group.reports.filter(({ title, description }) =>
-        fits(plainLetters(`${title} ${description} ${group.title}`)),
-      ),
+      reports: group.reports.filter(kind => fits(plainLetters(`${kind.title} ${describe(CO(), kind)} ${group.title}`))),
     }))
     .filter(({ reports }) => reports.length)
   const recent = (S.repRecent ?? []).flatMap(key => all.find(report => report.key === key) ?? [])
-  const hint = 'Find a report – e.g. VAT, ledger, stock, salary, statement'
+  const hint = `Find a report – e.g. ${taxName(CO())}, ledger, stock, salary, statement`
   return {
     html: html`
       <div class="row">

@@ -34,8 +34,8 @@ export function shaped<R extends Report>(report: R, { chart, zero, totals, hide 
 export function textIn(company: Company, { kind }: ReportColumn, cell: Cell): string {
   if (typeof cell === 'number') return (kind === 'money' ? plain : kind === 'rate' ? rfmt : qfmt)(company, cell)
   if (kind === 'date') return fdate(company, cell)
-  // Blanks that move a name in would be left out on a page.
-  return (cell ?? '').replace(/^ +/, blanks => '\u00a0'.repeat(blanks.length))
+  // Blanks that move a name in would be left out on a page, and are narrower than these.
+  return (cell ?? '').replace(/^ +/, blanks => '\u2002'.repeat(blanks.length))
 }
 
 /** A report with only the rows in which somebody found what he typed. What the others were needed for goes with them. */

@@ -58,7 +58,7 @@ function listedAs({ kind }: ReportColumn, isFirst: boolean): Column<never>['kind
 /** Columns of a report as those of a list: they have the same looks. */
 export function asListed({ cols, rows, foot }: Report): Column<ReportRow>[] {
   // Bold letters need more room.
-  const draw = rows.some(({ bold }) => bold) ? (text: string) => html`<b>${text}</b>` : undefined
+  const draw = isStatement({ cols, rows }) ? (text: string) => html`<b>${text}</b>` : undefined
   return cols.map((column, at) => ({
     key: String(at),
     label: column.label,
@@ -77,27 +77,43 @@ const isState = ({ kind }: ReportColumn, text: string) => kind === 'state' && ST
 function drawCell(column: ReportColumn, cell: Cell, { bold }: ReportRow, on?: Html): Html {
   const text = textIn(CO(), column, cell)
   const isNumber = isFigure({ kind: listedAs(column, false) })
-  const look = isNumber ? html`class="n${typeof cell === 'number' && cell < 0 && ' bad'}"` : html`dir="auto"`
-  const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold ? html`<b>${text}</b>` : text
+  const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
+  const shown = isState(column, text) ? stPill(text.toLowerCase()) : bold && text ? html`<b>${text}</b>` : text
   return html`
-    <td ${look} title="${!isNumber && text}">${on ? html`<button class="link" title="${text}" ${on}>${shown}</button>` : shown}</td>`
+    <td ${look} title="${!isNumber && text}">${on ? drawLink(text, on) : shown}</td>`
+}
+
+/** Only the name can be pressed, not what moves it in. */
+function drawLink(text: string, on: Html): Html {
+  const name = text.trimStart()
+  return html`${text.slice(0, text.length - name.length)}<button class="link" title="${name}" ${on}>${name}</button>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
 const namedIn = (cols: readonly ReportColumn[], { cells }: ReportRow) =>
   cols.findIndex(({ kind = 'code' }, at) => kind === 'code' && cells[at])
 
+/** Heads, and sums of what stands above them: one reads it like a page. */
+export const isStatement = ({ rows }: Report) => rows.some(({ bold }) => bold)
+
+/** A head has no figures. */
+const kindOfRow = ({ bold, cells }: ReportRow) =>
+  bold && (cells.some(cell => typeof cell === 'number') ? 'sum' : 'head')
+
 function drawRow(cols: readonly ReportColumn[], row: ReportRow, at: number): Html {
   const on = row.link && followed(row.link)
   const named = on ? namedIn(cols, row) : -1
   return html`
-    <tr id="rep-row${at}" class="${row.bold && 'head'}">${cols.map((column, place) => drawCell(column, row.cells[place], row, place === named ? on : undefined))}</tr>`
+    <tr id="rep-row${at}" class="${kindOfRow(row)}">${cols.map((column, place) => drawCell(column, row.cells[place], row, place === named ? on : undefined))}</tr>`
 }
+
+/** A statement is seen whole, unless the company knows so many. */
+const MOST_STATED = 1000
 
 /** As many rows as the window shows. More come while somebody scrolls. */
 export function drawTable(report: Report): { table: Html; drawn: number } {
   const { cols, foot } = report
-  const rows = report.rows.slice(0, S.repRows ?? firstRows())
+  const rows = report.rows.slice(0, Math.max(S.repRows ?? firstRows(), isStatement(report) ? MOST_STATED : 0))
   const columns = asListed(report)
   const key = `rep-${S.repTab}`
   // Nothing moves while somebody searches.

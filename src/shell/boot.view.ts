@@ -93,11 +93,14 @@ async function leave(desktop: DesktopBridge) {
   })
 }
 
-/** Shows what waited for the figures of a large company. */
-function showFigures() {
+/** Tells the benchmark when the window shows what was drawn. */
+const markShown = (name: string) => requestAnimationFrame(() => setTimeout(() => performance.mark(name)))
+
+/** Works out the figures of the company that was opened, and shows what waited for them. */
+async function prepare() {
+  await workAhead(CO())
   renderSoon()
-  // For the benchmark.
-  performance.mark('figures')
+  markShown('prepared')
 }
 
 /** Turns the loaded page into a working window. */
@@ -106,7 +109,7 @@ export async function boot() {
   // Also while it waits for the answer to a question about the date.
   gates.unshift(() => (isDateOdd() ? undefined : card))
   saveMessages.push(toast)
-  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void workAhead(CO()).then(showFigures))
+  for (const steps of [storeLoaded, companyOpened]) steps.push(() => void prepare())
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
     if (rest.now() && !isTyping()) return
@@ -133,8 +136,7 @@ export async function boot() {
   if (!globalThis.desktop) watchUnsent()
   card = undefined
   runEach([openStartScreen, render, runJobs])
-  // For the benchmark.
-  requestAnimationFrame(() => setTimeout(() => performance.mark('usable')))
+  markShown('usable')
 }
 
 function openStartScreen() {

@@ -76,13 +76,13 @@ test('the figures of a month, in dinars', async () => {
   open(factory())
   expect(tiles()).toEqual([
     'Sales103.0004 invoices & notes',
-    'Expenses25.0001 entries',
+    'Expenses25.0001 entry',
     'Net profit49.00049% margin · after cost of goods',
     'Money received13.000from customers',
     'Customers owe you130.000receivable · 1 overdue',
     'You owe46.250payable to suppliers & bills',
     'Cash & bank13.0002 accounts',
-    'Stock value194.0001 items · 0 low',
+    'Stock value194.0001 item · 0 low',
   ])
   expect(texts('.alert')).toEqual(['Amal is over credit limit (KWD 120.000 / KWD 100.000)'])
   expect(texts('#dash-items li')).toEqual(['1 Set2 set 60', '2 Bolt9 pcs 30', '3 Cutting1 10'])

@@ -8,6 +8,7 @@ import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { PERIODS, type PeriodKey } from '../core/values/periods'
 import { inOrder } from '../core/values/values'
+import { SHORTCUTS } from './menu/keys.view'
 import { type Act, go, mayOpen, mayView, NAV, VIEWS } from './menu/menu.view'
 
 // The screen that the day begins with. What it shows is put in by the modules that know of it.
@@ -168,5 +169,6 @@ export function install() {
       html: drawDashboard(),
     }
   }
+  SHORTCUTS.push({ keys: 'Alt+D', says: 'dashboard', run: () => go('dash') })
   dashCards.push({ key: 'quick', of: 'dash', title: 'Quick create', draw: drawQuick })
 }

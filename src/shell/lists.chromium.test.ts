@@ -66,7 +66,32 @@ test('names have room, each button stands in its column, and a larger window sho
       const places = all(`.rowacts [title="${label}"]`).map(button => button.getBoundingClientRect().x)
       expect([view, label, new Set(places).size]).toEqual([view, label, Math.min(places.length, 1)])
     }
+    const order = ['View', 'Edit', 'Delete']
+    const buttons = all('tr[data-rid]:first-child .rowacts .btn').map(({ title }) => title)
+    expect(buttons.filter(title => order.includes(title))).toEqual(order.filter(title => buttons.includes(title)))
   }
+})
+
+test('figures stand near their names, and in line at their last digit, from right to left as well', async () => {
+  await page.viewport(1440, 900)
+  const range = document.createRange()
+  const textOf = (cell: Element) => {
+    range.selectNodeContents(cell)
+    return range.getBoundingClientRect()
+  }
+  for (const dir of ['ltr', 'rtl']) {
+    document.dir = dir
+    show('sp')
+    const rows = all('tr[data-rid]').map(row => [...row.querySelectorAll('td:not(.rowacts)')])
+    for (const cells of rows)
+      for (const [at, cell] of cells.slice(1).entries()) {
+        const [one, other] = [textOf(cells[at] as Element), textOf(cell)].sort((a, b) => a.left - b.left)
+        expect(Number(other?.left) - Number(one?.right)).toBeLessThan(250)
+      }
+    const ends = rows.map(cells => Math.round(textOf(cells.find(cell => cell.matches('.n')) as Element).right))
+    expect([dir, new Set(ends).size]).toEqual([dir, 1])
+  }
+  document.dir = ''
 })
 
 test('a list works by keys alone', async () => {
@@ -105,7 +130,7 @@ test('a new document is chosen by its letter and the arrows', async () => {
 test('every key in the search box is answered at once, with 50,000 customers as well', async () => {
   const company = tradingCompany(5000)
   const many = Array.from({ length: 50_000 }, (_, i) => ({ id: `x${i}`, name: `Customer ${i}`, openBal: i }))
-  put(company, 'customers', ...many)
+  put(company, 'customers', many)
   openStore(storeWith(company))
   show('cust')
   const field = document.querySelector('#customers-seek') as HTMLInputElement

@@ -142,7 +142,7 @@ test('a deleted record waits in the recycle bin, for those who may know of it', 
   expect(text('dialog .in')).toBe('Move item “Pen” to the recycle bin? You can restore it from there.')
   await run('closeModal', true)
   await deleting
-  expect([names(), text('.band .acts :last-child')]).toEqual([[], 'Recycle bin (1)'])
+  expect([names(), text('#band-more :last-child')]).toEqual([[], 'Recycle bin (1)'])
   await run('openBin')
   expect(text('.list tbody')).toMatch(/^Pen Items \d/)
   signIn({ supp: 'edit' }, { del: 1 })

@@ -2,16 +2,19 @@ import { type Access, Refusal } from '../core/access/access'
 import { inText, kindOf, type Name, reading, writing } from '../core/kinds/collections'
 import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } from '../core/kinds/fields'
 import { binRecord, demandDeletable } from '../core/kinds/recordbin'
-import { type AnyRecord, recordName, recordsOf, targetsOf } from '../core/kinds/references'
+import { type AnyRecord, findTarget, recordName, recordsOf, targetsOf } from '../core/kinds/references'
+import { plain } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
+import { otherChoices } from '../core/ui/forms/choose'
 import { eachOf, type Field, form } from '../core/ui/forms/form'
 import { maySee } from '../core/ui/forms/input'
 import { recordEditors } from '../core/ui/forms/records'
 import { recordActions } from '../core/ui/list/list'
 import { CO, money, wordsOf } from '../core/ui/state'
 import { type Html, html, pictureOf } from '../core/values/html'
+import { readNumber } from '../core/values/values'
 
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
@@ -38,13 +41,52 @@ const askedFor = (name: Name, record: AnyRecord, field: string) =>
     ({ key, when }) => key === field && when?.(record) !== false,
   )
 
+const isEmpty = (value: unknown) => value == null || value === ''
+
+/** Amounts without a form that asks for them as money. */
+const AMOUNT = /^(amount|price|cost|dr|cr)$/
+
+/** What a field says, by the name of what it points at. */
+function wordsFor(field: string, value: unknown): string {
+  if (AMOUNT.test(field) && !isEmpty(value)) return plain(CO(), value)
+  const choice = Object.values(otherChoices).find(({ field: own }) => own === field)
+  const chosen = choice?.find(CO(), String(value))
+  return chosen ? recordName(chosen) : fieldText(CO(), field, value)
+}
+
+/** More would hold up the page. */
+const MOST_ROWS = 100
+
+/** Several records, or the lines of one, with all that is written on any of them. */
+export function drawTable(name: Name, rows: readonly AnyRecord[], end?: (row: AnyRecord) => Html | false): Html {
+  const isWritten = (field: string) => rows.some(row => !isEmpty(row[field]) && typeof row[field] !== 'object')
+  const fields = [...new Set(rows.flatMap(row => seenFields(name, row)))].filter(isWritten)
+  const looks = fields.map(field =>
+    rows.every(row => !Number.isNaN(readNumber(row[field]))) ? html`class="n"` : html`dir="auto"`,
+  )
+  const drawRow = (row: AnyRecord) => html`
+    <tr>
+      ${fields.map((field, at) => html`<td ${looks[at]}>${!isEmpty(row[field]) && wordsFor(field, row[field])}</td>`)}
+      ${end && html`<td>${end(row)}</td>`}
+    </tr>`
+  const more = rows.length - MOST_ROWS
+  return html`
+    <div class="tbl">
+      <table>
+        <thead><tr>${fields.map((field, at) => html`<th ${looks[at]}>${fieldLabel(name, field)}</th>`)}${end && html`<th></th>`}</tr></thead>
+        <tbody>${rows.slice(0, MOST_ROWS).map(drawRow)}</tbody>
+      </table>
+    </div>
+    ${more > 0 && html`<p class="muted">and ${more} more</p>`}`
+}
+
 /** What people read of a field: the words that its editor offers, and amounts as money. */
 function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
   const value = record[field]
   if (pictureOf(value)) return html`<img src="${pictureOf(value)}" alt="">`
   const offered = asked?.options?.(record).find(([code]) => code === String(value ?? ''))
   if (offered) return offered[1]
-  return asked?.kind === 'money' && value != null && value !== '' ? money(value) : fieldText(CO(), field, value)
+  return asked?.kind === 'money' && !isEmpty(value) ? money(value) : wordsFor(field, value)
 }
 
 function drawField(name: Name, record: AnyRecord, field: string): Html {
@@ -55,16 +97,20 @@ function drawField(name: Name, record: AnyRecord, field: string): Html {
   return html`<dt>${label ?? fieldLabel(name, field)}</dt><dd dir="auto">${showValue(record, field, asked)}</dd>`
 }
 
+/** All that the user may know of a record. In short, only what is filled in, and points at something. */
+export function drawDetails(name: Name, record: AnyRecord, isShort = false): Html {
+  const isSaid = (field: string) =>
+    !isEmpty(record[field]) && (!targetsOf(field).length || findTarget(CO(), field, String(record[field])))
+  const fields = shownFields(name, record).filter(field => field !== 'lines' && (!isShort || isSaid(field)))
+  const { lines } = record
+  return html`
+    <dl class="details ${isShort && 'short'}">${fields.map(field => drawField(name, record, field))}</dl>
+    ${Array.isArray(lines) && lines.length > 0 && drawTable(name, lines)}`
+}
+
 export const rxView = action('rxView', reading, (name: Name, id: string) => {
   find(name, id)
-  const body = () => {
-    const record = find(name, id)
-    return html`
-      <dl class="details">
-        ${shownFields(name, record).map(field => drawField(name, record, field))}
-      </dl>`
-  }
-  openModal(`${kindOf(name).one} – details`, body, {
+  openModal(`${kindOf(name).one} – details`, () => drawDetails(name, find(name, id)), {
     footer: () => html`${cancelButton('Close')}<button class="btn" ${onClick(rxEdit, name, id)}>Edit</button>`,
   })
 })

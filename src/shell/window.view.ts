@@ -6,6 +6,7 @@ import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { mayDrop } from '../core/ui/forms/unfinished'
+import { isNarrow } from '../core/ui/list/table'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
 import { openCompany, S, SET } from '../core/ui/state'
 import { Html, html } from '../core/values/html'
@@ -91,15 +92,24 @@ function drawAct(act: Act | Html) {
   return html`<button class="btn ${look}" ${keys ? byKeys(keys, title) : html`title="${title}"`} ${on}>${label}</button>`
 }
 
-/** The buttons of a title band, and a menu for those that are seldom needed. */
-function drawActs(acts: readonly (Act | Html | false | undefined)[]): Html {
-  const isRare = (act: (typeof acts)[number]): act is Act => Boolean(act && !(act instanceof Html) && act.rare)
+/**
+ * The buttons of a title band, and a menu for those that are seldom needed. Where one works for long, all are in sight.
+ * Elsewhere, a narrow window shows the first two: a second row of buttons would take the room of two records.
+ */
+function drawActs(acts: readonly (Act | Html | false | undefined)[], stay = false): Html {
+  const plain = acts.filter((act): act is Act => Boolean(act && !(act instanceof Html) && !act.rare))
+  const tucked = isNarrow() && !stay ? plain.slice(2).filter(({ keys }) => !keys) : []
+  const isRare = (act: (typeof acts)[number]): act is Act =>
+    Boolean(act && !(act instanceof Html) && (act.rare || tucked.includes(act)))
   const rare = acts.filter(isRare)
+  // One alone takes no more room than the button that leads to it.
+  const hasMenu = rare.length > 1
   return html`
     <div class="acts">
       ${acts.map(act => act && !isRare(act) && drawAct(act))}
+      ${!hasMenu && rare.map(drawAct)}
       ${
-        rare.length > 0 &&
+        hasMenu &&
         html`
           <button class="btn" popovertarget="band-more">More ▾</button>
           <div class="menu" id="band-more" popover>
@@ -131,7 +141,7 @@ function drawMain(view: ScreenView): Html {
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
-        ${drawActs([main, ...added, ...others])}
+        ${drawActs([main, ...added, ...others], stay)}
       </header>
       <div class="body${fill && ' fill'}" id="screen-${S.view}">${body}</div>
     </main>`

@@ -3,9 +3,11 @@ import { type CountryPack, PACK_VERSION, packFor, standardRate, TAX_CATS } from 
 import { changeSettings } from '../core/settings/changesettings'
 import { action, onClick } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
+import { drawFacts } from '../core/ui/facts'
 import { CO, fdate, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
+import { PAYROLL_PACKS } from '../payroll/statutory/packs'
 import { saveRegion } from '../shell/settings/region.view'
 import { SET_CARDS } from '../shell/settings.view'
 
@@ -24,9 +26,16 @@ const autoRate = action('autoRate', { edit: 'set' }, () =>
 
 const lines = (texts: readonly Html[] | readonly string[]) => texts.map((text, at) => html`${at > 0 && '\n'}${text}`)
 
+/** What else comes with a country, and its payroll rules unless that names them. */
+function alsoCovered({ iso, covered = [] }: CountryPack): readonly string[] {
+  const payroll = PAYROLL_PACKS[iso]?.name
+  return payroll && !covered.some(text => /payroll/i.test(text)) ? [...covered, `Payroll: ${payroll}`] : covered
+}
+
 /** What the rules say, and what the company has to see to itself. */
 function factsOf(pack: CountryPack): [name: string, fact: Html | string | false | undefined][] {
-  const { tax, regLabel, std, rates, rateNote, cats, reg, retention, corpTax, einvoice, covered, notCovered } = pack
+  const { tax, regLabel, std, rates, rateNote, cats, reg, retention, corpTax, einvoice, notCovered } = pack
+  const covered = alsoCovered(pack)
   const rows = std.map(
     ({ from, rate }, at) => html`from ${fdate(from)}: <b>${rate}%</b>${at === std.length - 1 && ' – in force now'}`,
   )
@@ -44,7 +53,7 @@ function factsOf(pack: CountryPack): [name: string, fact: Html | string | false 
       'E-invoicing',
       html`<b>${einvoice.std}</b>\n${einvoice.status}${einvoice.covered && html`\n<i>${einvoice.covered}</i>`}`,
     ],
-    ['Also covered', covered && html`${lines(covered)}`],
+    ['Also covered', covered.length > 0 && html`${lines(covered)}`],
     [
       'Not covered by Quarlo for this country',
       notCovered.length > 0 &&
@@ -70,7 +79,7 @@ function drawRules(): Html {
         ${taxRateManual && html`<button class="btn" ${onClick(autoRate)}>Use automatic rate by date</button>`}
         <button class="btn" ${onClick(applyPack)}>${isOld ? 'Apply updated rules' : 'Apply country defaults again'}</button>
       </div>
-      <dl class="details">${factsOf(pack).map(([name, fact]) => fact && html`<dt>${name}</dt><dd dir="auto">${fact}</dd>`)}</dl>
+      ${drawFacts(factsOf(pack))}
       <p class="muted">These are software settings, not tax advice. Check rates and deadlines with your tax adviser.</p>
     </section>`
 }

@@ -1,3 +1,4 @@
+import { taxName } from '../core/money/region'
 import type { Settings } from '../core/settings/settings'
 import { hasPrices } from '../core/trade/doctypes'
 import { type Doc, docTotals } from '../core/trade/documents'
@@ -44,7 +45,10 @@ function drawAmount(doc: Doc, n: N): Html {
 function drawCard(doc: Doc, n: N, color: string): Html | false {
   if (!hasPrices(doc) || !SET()[`tax${n}Use`]) return false
   const base = doc[`tax${n}base`] ?? SET()[`tax${n}base`]
-  const note = n === 2 ? `Extra tax on ${base === 'sub' ? 'the amount before tax' : 'the total with VAT'}` : 'Third tax'
+  const note =
+    n === 2
+      ? `Extra tax on ${base === 'sub' ? 'the amount before tax' : `the total with ${taxName(CO())}`}`
+      : 'Third tax'
   return html`
     <section class="card w6">
       <header>
@@ -70,7 +74,7 @@ const settingsOf = (n: N): Field<Settings>[] => {
       key: `tax${n}base`,
       label: 'Calculated on',
       options: () => [
-        ['total', 'Total with VAT'],
+        ['total', `Total with ${taxName(CO())}`],
         ['sub', 'Amount before tax'],
       ],
       when: isUsed,

@@ -2,6 +2,7 @@ import type { JournalEntry, JournalLine } from '../books/entries'
 import { journalRewrites } from '../books/journal'
 import { SYS } from '../books/ledgers'
 import type { Company } from '../core/company'
+import { waitingOf } from '../core/kinds/newrecords'
 import { curDec, moneyRound } from '../core/money/money'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
@@ -124,8 +125,9 @@ export const expenseParts = (company: Company, { pos }: Expense): readonly GstPa
 function keepState(company: Company, expense: Expense, previous?: Expense) {
   delete expense.pos
   if (!isIndian(company)) return
-  const supplier = byId(company.suppliers, expense.supplierId)
-  const kept = previous?.supplierId === expense.supplierId && previous?.pos
+  const { supplierId } = expense
+  const supplier = byId(company.suppliers, supplierId) ?? byId(waitingOf(company, 'suppliers'), supplierId)
+  const kept = previous?.supplierId === supplierId && previous?.pos
   const state = kept || stateIn(supplier?.taxId) || supplier?.gstState
   if (state) expense.pos = state
 }

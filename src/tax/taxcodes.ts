@@ -112,9 +112,11 @@ const pricedLines = (doc: Doc) =>
 /** Refuses tax where there can be none. What the program made is as it was agreed. */
 export function checkTaxes(_: Company, doc: Doc, _previous?: Doc, gave?: Doc): undefined {
   if (!gave) return
-  for (const { line, name } of pricedLines(doc))
+  for (const { line, name } of pricedLines(doc)) {
+    if (num(line.tax) < 0) throw new Refusal(`${name}: the tax cannot be below 0%`)
     if (line.taxCat && bearsNoTax(line.taxCat) && num(line.tax))
       throw new Refusal(`${name}: ${TAX_CATS[line.taxCat].name} cannot have ${num(line.tax)}% tax`)
+  }
 }
 
 /** What looks odd about the taxes of a document. It may be right. */

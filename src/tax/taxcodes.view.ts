@@ -1,5 +1,6 @@
 import { curDec } from '../core/money/money'
 import { TAX_CATS, type TaxCat } from '../core/money/packs'
+import { taxName } from '../core/money/region'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { dayField } from '../core/ui/forms/day'
@@ -103,7 +104,7 @@ function drawCodes(): Html {
   return html`
     <section class="topic" id="taxcodes">
       <div>
-        <h3>${SET().taxLabel || 'Tax'} codes</h3>
+        <h3>${taxName(CO())} codes</h3>
         <p class="muted">Each invoice line gets a code from its category and rate. Codes from the country pack follow the rate by date; add your own codes with “from / until” dates. Zero-rated, exempt and out-of-scope lines cannot carry tax.</p>
       </div>
       <div class="row">

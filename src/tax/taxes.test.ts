@@ -140,7 +140,7 @@ test('the tax on an expense follows the number that its supplier had when it was
     Party,
     Party,
   ]
-  put(company, 'suppliers', near, far)
+  put(company, 'suppliers', [near, far])
   const booked = () => {
     const parts = GST_PARTS.map(part => Math.round(balances(company).get(`IN_${part}`) ?? 0))
     const summary = taxSummary(company, ALL)
@@ -255,7 +255,10 @@ test('a company adds codes of its own, which end but stay where they are used', 
 
 test('items and copies are taxed as on the day of their document, but what comes back as it was', () => {
   const company = companyIn('SA')
-  put(company, 'items', { id: 'pen', name: 'Pen', price: 10, tax: 15 }, { id: 'book', name: 'Book', price: 10, tax: 0 })
+  put(company, 'items', [
+    { id: 'pen', name: 'Pen', price: 10, tax: 15 },
+    { id: 'book', name: 'Book', price: 10, tax: 0 },
+  ])
   const doc = makeDocument(company, 'TI', { date: '2020-06-30', partyName: 'Amal' })
   doc.lines = company.items.map(item => {
     const line: DocLine = { qty: 1 }

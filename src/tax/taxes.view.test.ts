@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { emptyCo } from '../core/company'
 import { changeSettings } from '../core/settings/changesettings'
-import { openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, ST, storeWith } from '../core/store'
 import { CO, S, SET } from '../core/ui/state'
 import { run, texts } from '../core/ui/testing'
 import { install } from '../modules'
@@ -48,4 +48,28 @@ test('a code that is added stands in the table, and only those of the company ca
   await run('taxCodeEnd', 'R10', '2020-12-31')
   expect(texts('#taxcode-R10 td').slice(0, 5)).toEqual(['R10', 'Tourism', 'Standard rate', '10%', 'until 31 Dec 2020'])
   expect(texts('#taxcode-GST18 td').at(-1)).toBe('country pack')
+})
+
+test('the country card names the payroll rules that come with it, once', async () => {
+  const told = async (country: string) => {
+    changeSettings(CO(), { country })
+    await run('ebSet', 'region')
+    return texts('#countryrules dd').filter(text => /payroll/i.test(text ?? ''))
+  }
+  expect(await told('AE')).toEqual([expect.stringContaining('Payroll: UAE – GPSSA pension')])
+  expect(await told('IN')).toEqual([expect.not.stringContaining('Payroll: ')])
+})
+
+test('a group whose companies have several currencies can enter its rates, whatever their documents may do', async () => {
+  const heads = async () => {
+    await run('ebSet', 'region')
+    return texts('#main h3').includes('Exchange rates')
+  }
+  changeSettings(CO(), { features: { multicur: false } })
+  expect(await heads()).toBe(false)
+  Object.assign(ST.cos, { other: emptyCo('Dubai Tools') })
+  chooseMeta({
+    group: { name: 'Tools', parent: ST.meta.current, cur: 'INR', members: Object.keys(ST.cos), mirror: false },
+  })
+  expect(await heads()).toBe(true)
 })

@@ -12,6 +12,7 @@ import { htmlToPDF } from '../core/ui/output/pdf'
 import { pagesOf, printHTML } from '../core/ui/output/print'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
+import type { Html } from '../core/values/html'
 import { install } from '../modules'
 import { NAV, VIEWS, viewMod } from '../shell/menu/menu.view'
 import { MENU } from '../shell/menu/order'
@@ -20,6 +21,9 @@ import { MENU } from '../shell/menu/order'
 vi.mock('../core/ui/output/print', { spy: true })
 vi.mock('../core/ui/output/pdf', { spy: true })
 vi.mock('../core/ui/output/htmlfile', { spy: true })
+
+/** The ways of a paper out of the program. */
+export const ways = [printHTML, htmlToPDF, htmlFile].map(way => vi.mocked<(paper: Html) => unknown>(way as never))
 
 /** What modules add to the sample company, so that their screens have something to show: `fleet.walk.ts` beside `fleet.ts`. */
 const added = Object.values(

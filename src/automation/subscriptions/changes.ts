@@ -7,6 +7,7 @@ import { byId, put } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { addDays, daysIn, fdate, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
+import { demandPrice } from '../../documents/prices'
 import { paidPart, subDoc, subLine } from './invoices'
 import { cpText, type SubscriptionPlan } from './plans'
 import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty, withCoupon } from './subscriptions'
@@ -37,6 +38,12 @@ export function cpApply(company: Company, sub: Subscription, typed: string) {
   audit(company, 'Coupon applied', sub.coupon?.code)
 }
 
+function quantityOf(given: Figure, usual: number): number {
+  const qty = num(given) || usual
+  if (qty < 0) throw new Refusal('The quantity cannot be below zero')
+  return qty
+}
+
 export interface StartOptions {
   qty?: Figure
   price?: Figure
@@ -57,6 +64,8 @@ export function subStart(
   if (!plan) throw new Refusal('Choose a plan')
   const customer = byId(company.customers, customerId)
   if (!customer) throw new Refusal('Choose a customer')
+  const isSpecial = price !== undefined && price !== ''
+  if (isSpecial && num(price) !== num(plan.price)) demandPrice({ type: 'TI' })
   const from = start || today()
   const days = Math.max(0, Math.floor(num(trial === undefined || trial === '' ? plan.trialDays : trial)))
   const next = addDays(from, days)
@@ -66,12 +75,12 @@ export function subStart(
     id: `sb${gid()}`,
     customerId,
     planId,
-    qty: num(qty) || 1,
+    qty: quantityOf(qty ?? '', 1),
     start: from,
     hist: [],
     mh: [],
     docs: [],
-    ...(price !== undefined && price !== '' && { price }),
+    ...(isSpecial && { price }),
     status: days ? 'trial' : 'active',
     next,
     trialEnd: days ? addDays(from, days - 1) : '',
@@ -91,7 +100,7 @@ export function subChange(company: Company, sub: Subscription, planId = '', qty:
   demandOpen(company, date)
   const [old, plan] = [planOf(company, sub), planOf(company, { planId: planId || sub.planId })]
   const isOther = plan.id !== old.id
-  const [before, after] = [subQty(sub), num(qty) || subQty(sub)]
+  const [before, after] = [subQty(sub), quantityOf(qty, subQty(sub))]
   const was = subPrice(company, sub) * before
   const now = (isOther ? num(plan.price) : subPrice(company, sub)) * after
   const named = isOther ? `${old.name} → ${plan.name}` : `Quantity ${before} → ${after}`

@@ -1,3 +1,4 @@
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { onClick } from '../../core/ui/actions'
 import { choicesOf } from '../../core/ui/forms/options'
@@ -36,7 +37,7 @@ export const planDialog = recordDialog('subPlans', {
     { key: 'name', label: 'Name', width: 'full' },
     { key: 'price', label: 'Price per period', kind: 'money' },
     { key: 'period', label: 'Billing', options: () => PERIODS },
-    { key: 'tax', label: 'VAT %', kind: 'number', suggested: offeredRates },
+    { key: 'tax', label: () => `${taxName(CO())} %`, kind: 'number', suggested: offeredRates },
     { key: 'trialDays', label: 'Free trial (days)', kind: 'number' },
     {
       key: 'itemId',
@@ -48,6 +49,8 @@ export const planDialog = recordDialog('subPlans', {
   store: storePlan,
 })
 
+export const addPlan = () => ({ label: '+ Plan', on: onClick(planDialog.open) })
+
 export const plans = list<SubscriptionPlan>({
   key: 'plans',
   title: 'Plans',
@@ -57,7 +60,7 @@ export const plans = list<SubscriptionPlan>({
     { key: 'name', label: 'Plan', value: ({ name }) => name },
     { key: 'period', label: 'Billing', kind: 'code', value: ({ period }) => SUB_PER[period]?.label },
     { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => num(price) },
-    { key: 'tax', label: 'VAT %', kind: 'number', value: ({ tax }) => num(tax) },
+    { key: 'tax', label: () => `${taxName(CO())} %`, kind: 'number', value: ({ tax }) => num(tax) },
     {
       key: 'trial',
       label: 'Free trial',
@@ -71,7 +74,7 @@ export const plans = list<SubscriptionPlan>({
       value: ({ id }) => subscribers(CO(), id).length,
     },
   ],
-  tools: [() => html`<button class="btn" ${onClick(planDialog.open)}>+ Plan</button>`],
+  add: addPlan,
   buttons: ['edit', 'del'],
   empty: 'No plans yet',
 })
@@ -149,8 +152,8 @@ export const coupons = list<SubscriptionCoupon>({
     },
   ],
   badges: [({ off }) => off && html`<span class="muted">(switched off)</span>`],
-  tools: [() => html`<button class="btn" ${onClick(couponDialog.open)}>+ Coupon</button>`],
+  add: () => ({ label: '+ Coupon', on: onClick(couponDialog.open) }),
   buttons: ['edit', 'del'],
-  foot: 'A percentage coupon is a line discount on each invoice; a fixed coupon is a separate minus line. VAT is worked out after the discount. Proration on upgrades uses the list price.',
+  foot: 'A percentage coupon is a line discount on each invoice; a fixed coupon is a separate minus line. Tax is worked out after the discount. Proration on upgrades uses the list price.',
   empty: 'No coupons yet',
 })

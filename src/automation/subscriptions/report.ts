@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { plain } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { fdate } from '../../core/values/dates'
 import type { ReportFilter } from '../../reports/filter'
 import { amounts, dates, numbers, type Report, states, texts, totals } from '../../reports/report'
@@ -29,7 +30,7 @@ function subscriptions(company: Company, { from, to }: ReportFilter): Report {
     note:
       `MRR ${amount(found.mrr)} · ARR ${amount(found.arr)} · ${found.active} paying, ${found.trials} in trial · ` +
       `new ${found.newN} (+${amount(found.newMrr)}) · churned ${found.churnN} (${found.churnPct.toFixed(1)}%, ` +
-      `−${amount(found.churnMrr)}). Without VAT.`,
+      `${amount(-found.churnMrr)}). Without ${taxName(company)}.`,
   }
 }
 

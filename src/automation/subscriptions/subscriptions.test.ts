@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { byId, choose, put, remove } from '../../core/records/records'
-import { openStore, storeWith } from '../../core/store'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
 import { custBalance } from '../../core/trade/parties'
 import { subBill } from './billing'
@@ -60,6 +62,16 @@ test('every period is invoiced once, in advance and with its own days', () => {
   // Another computer had it from the same data.
   put(company, 'subs', { ...sub(id), next: '2026-03-28' })
   expect([subBill(company).made.length, sub(id).next]).toEqual([0, '2026-05-28'])
+})
+
+test('only who may set prices sells a subscription for another one, and nobody sells less than nothing', () => {
+  chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u' }] })
+  signInAs('u')
+  expect(() => start('Basic', '2026-04-30', { price: 1 })).toThrow('Your user cannot change prices')
+  const id = start('Basic', '2026-04-30', { price: 100 })
+  signInAs('')
+  expect(() => start('Basic', '2026-04-01', { qty: -1 })).toThrow('The quantity cannot be below zero')
+  expect(() => changeSub(company, id, sub => subChange(company, sub, '', -2))).toThrow('cannot be below zero')
 })
 
 test('a trial is free, a closed period waits, and so does whatever has no plan', () => {

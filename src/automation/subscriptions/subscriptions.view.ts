@@ -1,6 +1,7 @@
-import { can, Refusal } from '../../core/access/access'
+import { byItself, can, Refusal } from '../../core/access/access'
 import { JOBS } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
 import { live } from '../../core/trade/documents'
 import { balanceOf } from '../../core/trade/figures'
@@ -10,7 +11,7 @@ import { drawFigures } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
-import { drawListTabs, showList } from '../../core/ui/list/tabs'
+import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
 import { CO, companyOpened, F, fdate, money, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -21,7 +22,7 @@ import { type BillRun, billNow, isDue } from './billing'
 import { type StartOptions, subStart } from './changes'
 import { describe, subMetrics } from './metrics'
 import { SUB_PER } from './plans'
-import { coupons, planDialog, plans } from './plans.view'
+import { addPlan, coupons, plans } from './plans.view'
 import { subOpen } from './subdialog.view'
 import { cpOn, planOf, SUB_ST, type Subscription, subMonthly, subPrice } from './subscriptions'
 
@@ -54,7 +55,7 @@ const fresh = form<NewSub>('subNew', [
   },
   { key: 'qty', label: 'Quantity (users / seats)', kind: 'number' },
   { key: 'start', label: 'Start', kind: 'date' },
-  { key: 'price', label: 'Special price (optional)', kind: 'money' },
+  { key: 'price', label: 'Special price (optional)', kind: 'money', open: { right: 'price' } },
   { key: 'trial', label: 'Free trial days (empty = plan)', kind: 'number' },
   { key: 'coupon', label: 'Coupon (optional)', when: () => CO().subCoupons.some(({ off }) => !off) },
 ])
@@ -155,6 +156,7 @@ const subs = list<Subscription>({
   actions: [{ key: 'open', label: 'Open', icon: 'square-pen', on: onClick(subOpen, ROW) }],
   open: 'open',
   foot: 'Invoices are made in advance, one per period, when you open Quarlo or press “Make due invoices”. They are normal tax invoices – customers pay them like any other.',
+  add: () => (CO().subPlans.length ? { label: '+ Subscription', on: onClick(subNew) } : addPlan()),
   empty: 'No subscriptions yet. Make a plan first, then “+ Subscription”.',
 })
 
@@ -182,10 +184,10 @@ function drawMetrics(head: Html): Html {
           {
             label: 'Churn this month',
             value: `${found.churnN} · ${found.churnPct.toFixed(1)}%`,
-            note: `−${money(found.churnMrr)} MRR`,
+            note: `${money(-found.churnMrr)} MRR`,
           },
         ])}
-        <p class="muted">MRR = monthly value of paying subscriptions without VAT (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>
+        <p class="muted">MRR = monthly value of paying subscriptions without ${taxName(CO())} (yearly ÷ 12, quarterly ÷ 3). Trials are not counted. Churn = subscriptions that ended this month ÷ paying subscribers at the start of the month.</p>
       </div>
     </section>`
 }
@@ -199,7 +201,7 @@ const SUB_TABS = [
 
 /** The open company's customers are invoiced without anybody thinking of it. */
 function billOpen() {
-  if (F('subs') && can('sales', 'edit')) billNow(CO(), 'made automatically')
+  if (F('subs') && can('sales', 'edit')) byItself(() => billNow(CO(), 'made automatically'))
 }
 
 /** Four hours, in seconds. */
@@ -218,11 +220,7 @@ export function install() {
     sub: 'Plans, trials, automatic invoices, upgrades and MRR',
   })
   VIEWS.subs = () => ({
-    acts: [
-      CO().subPlans.length
-        ? { label: '+ Subscription', look: 'pri', on: onClick(subNew) }
-        : { label: '+ Plan', look: 'pri', on: onClick(planDialog.open) },
-    ],
+    acts: [toAddTo('subs', SUB_TABS)],
     fill: true,
     html: drawListTabs('subs', SUB_TABS),
   })

@@ -1,4 +1,5 @@
 import { action, onClick } from '../../core/ui/actions'
+import { type Adding, toAdd } from '../../core/ui/list/list'
 import { F, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { type Html, html } from '../../core/values/html'
@@ -22,6 +23,8 @@ export interface BookTab {
   draw: (tabs: Html) => Html
   /** Takes the height of the window and scrolls inside. */
   fill?: true
+  /** What its main button begins, where that isn't a journal voucher. */
+  add?: () => Adding
 }
 
 /** In the order of the tab row. */
@@ -58,9 +61,16 @@ export function install() {
   VIEWS.books = () => {
     const tabs = BOOK_TABS.filter(({ feature }) => !feature || F(feature))
     const open = tabs.find(({ key }) => key === S.booksTab) ?? tabs[0]
+    const add = toAdd(open ?? {})
     return {
       acts: [
-        { label: '+ Journal voucher', look: 'pri', keys: 'Alt+J', on: onClick(voucherDialog.open, '', 'JV') },
+        ...(add ? [add] : []),
+        {
+          label: '+ Journal voucher',
+          look: add ? undefined : 'pri',
+          keys: 'Alt+J',
+          on: onClick(voucherDialog.open, '', 'JV'),
+        },
         reportAct('Trial balance', 'tb'),
         reportAct('Balance sheet', 'bs'),
         reportAct('Profit & loss', 'pl_acc'),

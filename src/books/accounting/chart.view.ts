@@ -1,6 +1,6 @@
 import { audit } from '../../core/audit'
 import { plain, qfmt } from '../../core/money/money'
-import { type Cell, xlsxBlob } from '../../core/output/sheets'
+import { amountCell, type SheetRow, xlsxBlob } from '../../core/output/sheets'
 import { plainLetters, seeker } from '../../core/records/find'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { drawButton, isNarrow } from '../../core/ui/list/table'
@@ -34,8 +34,11 @@ const coaShut = action('coaShut', {}, (shut: string[]) => {
 const coaToggle = action('coaToggle', {}, (group: string) => coaShut(toggled(S.chart?.shut ?? [], group)))
 
 const coaExcel = action('coaExcel', { right: 'export', view: 'books' }, async () => {
-  const sides = (balance: number): Cell[] => [balance > 0 ? balance : null, balance < 0 ? -balance : null]
-  const rows = chart(CO(), today()).flatMap((nature): Cell[][] => [
+  const sides = (balance: number) => [
+    balance > 0 ? amountCell(CO(), balance) : null,
+    balance < 0 ? amountCell(CO(), -balance) : null,
+  ]
+  const rows = chart(CO(), today()).flatMap((nature): SheetRow[] => [
     [nature.code, nature.name.toUpperCase(), null, ...sides(nature.balance)],
     ...nature.groups.flatMap(({ code, n, ledgers, balance }) => [
       [code, `  ${n}`, 'Group', ...sides(balance)],
@@ -119,7 +122,6 @@ function drawChart(tabs: Html): Html {
       ${tabs}
       <div class="listline">
         <input class="search" type="search" id="coa-seek" value="${sought}" placeholder="${hint}" aria-label="${hint}" ${onInput(coaSeek, VALUE)}>
-        <button class="btn" ${onClick(ledgerDialog.open)}>+ New ledger</button>
         <button class="btn quiet" ${onClick(coaShut, [])}>Expand all</button>
         <button class="btn quiet" ${onClick(
           coaShut,
@@ -158,5 +160,6 @@ function drawChart(tabs: Html): Html {
 }
 
 export function install() {
-  BOOK_TABS.push({ key: 'coa', title: 'Chart of accounts', draw: drawChart, fill: true })
+  const add = () => ({ label: '+ New ledger', on: onClick(ledgerDialog.open) })
+  BOOK_TABS.push({ key: 'coa', title: 'Chart of accounts', draw: drawChart, fill: true, add })
 }

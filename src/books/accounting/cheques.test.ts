@@ -143,7 +143,11 @@ test.each(['AED', 'INR', 'KWD'] as const)(
 
     // By now, all is as if nobody had paid.
     const unpaid = mixedCompany(currency)
-    remove(unpaid, 'payments', ...old.map(({ id }) => id))
+    remove(
+      unpaid,
+      'payments',
+      old.map(({ id }) => id),
+    )
     const compare = (expected: Map<string, number>) => {
       const now = balances(company)
       for (const id of new Set([...now.keys(), ...expected.keys()]))

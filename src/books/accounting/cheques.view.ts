@@ -51,11 +51,6 @@ const bounceOn = action('bounceOn', { edit: 'books' }, (id: string) => {
 
 const unbounceChq = action('unbounce', { right: 'editSaved', edit: 'books' }, (id: string) => unbounce(CO(), id))
 
-const about = (payment: Payment) => {
-  const { party, number } = purposeOf(CO(), payment)
-  return [party, number].filter(Boolean).join(' · ')
-}
-
 const table = list<Payment>({
   key: 'cheques',
   title: 'Cheques',
@@ -73,7 +68,8 @@ const table = list<Payment>({
       value: payment => (payMoved(CO(), payment) > 0 ? 'Received' : 'Issued'),
       extra: true,
     },
-    { key: 'about', label: 'Party / document', value: about, room: 2 },
+    { key: 'party', label: 'Party / document', value: payment => purposeOf(CO(), payment).party, room: 2 },
+    { key: 'document', label: 'Document', value: payment => purposeOf(CO(), payment).number, behind: 'party' },
     { key: 'amount', label: 'Amount', kind: 'money', value: payment => Math.abs(payCash(CO(), payment)) },
     { key: 'status', label: 'Status', kind: 'code', value: payment => chequeState(CO(), payment), draw: stPill },
   ],

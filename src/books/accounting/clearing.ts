@@ -53,5 +53,5 @@ export function setCleared(company: Company, account: string, marks: readonly (r
       name === 'payments' ? { cleared: day } : { clearedIn: { ...record.clearedIn, [placeOf(account, line)]: day } }
     changed.set(name, records.set(stored.id, { ...record, ...mark }))
   }
-  for (const [name, records] of changed) put(company, name, ...([...records.values()] as never[]))
+  for (const [name, records] of changed) put(company, name, [...records.values()] as never[])
 }

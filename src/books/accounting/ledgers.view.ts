@@ -40,6 +40,7 @@ export const ledgerDialog = recordDialog('ledgers', {
 
 export function install() {
   otherChoices.ledger = {
+    field: 'acc',
     list: company => allLedgers(company) as never,
     find: (company, id) => ledgerInfo(company, id) as never,
     note: ({ group }) => GRP.get(String(group))?.n ?? '',

@@ -92,18 +92,20 @@ function drawBalances(): Html | false {
   // Without the bank's own figure, nobody knows.
   const difference = now.stmt === undefined ? undefined : inCoins(CO(), now.stmt - cleared)
   return html`
-    <div class="listline" id="recon-balances">
+    <div class="listline balances" id="recon-balances">
       <span>Balance in books <b>${money(books)}</b></span>
       <span>Cleared in bank <b>${money(cleared)}</b></span>
       <label>Statement balance
         <input id="recon-stmt" class="n" size="10" inputmode="decimal" autocomplete="off" value="${now.stmt}"
           placeholder="${cleared}" ${onChange(setStatement, VALUE)}>
       </label>
-      ${difference !== undefined && html`<span>Difference vs statement <b class="${difference !== 0 && 'bad'}">${money(difference)}</b></span>`}
+      <span class="most">Difference vs statement
+        <b class="${difference && 'bad'}">${difference === undefined ? '–' : money(difference)}</b>
+      </span>
       ${
         difference === 0
-          ? html`<span class="good">Reconciled ✓</span>`
-          : html`<span class="muted">${now.stmt === undefined ? 'Enter the balance of your statement' : 'Tick the entries that appear on your statement'}</span>`
+          ? html`<p class="good">Reconciled ✓</p>`
+          : html`<p class="muted">${now.stmt === undefined ? 'Enter the balance of your statement' : 'Tick the entries that appear on your statement'}</p>`
       }
       <label class="btn push">Import bank statement (CSV)
         <input type="file" class="said" id="recon-file" accept=".csv,.xlsx" ${onFiles(reconImport, FILES)}>

@@ -112,7 +112,8 @@ export const voucherDialog = recordDialog('vouchers', {
 
 const sideOf = ({ acc, dr }: VoucherLine) => `${ledgerInfo(CO(), acc).name} ${num(dr) ? 'Dr' : 'Cr'}`
 
-const NEW: Record<Type, string> = { JV: '+ Journal', PAY: '+ Payment', RCV: '+ Receipt', CON: '+ Contra' }
+/** Beside the journal voucher, which the band of the screen begins. */
+const NEW = { PAY: '+ Payment', RCV: '+ Receipt', CON: '+ Contra' }
 
 export const vouchers = list<Voucher>({
   key: 'vouchers',
@@ -138,6 +139,7 @@ export const vouchers = list<Voucher>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(voucherDialog.open, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(voucherDialog.del, ROW) },
   ],
+  add: () => ({ label: '+ Journal voucher', on: onClick(voucherDialog.open, '', 'JV') }),
   empty: 'No vouchers yet',
 })
 

@@ -211,7 +211,7 @@ test('the checks look at all months that close together, and at none that is clo
     accountId: 'acBank',
   })
   const company = shop(sale(FIRST), sale(SECOND), sale(THIRD))
-  put(company, 'payments', paid(FIRST), paid(SECOND))
+  put(company, 'payments', [paid(FIRST), paid(SECOND)])
   put(company, 'employees', { id: 'em', name: 'Em', status: 'active', joinDate: '' } as Employee)
   put(company, 'payruns', { id: 'run', month: FIRST, status: 'paid', rows: [] } as never)
   const warned = () => warningsIn(closeChecks(company, THIRD)).map(({ t, n }) => `${t}: ${n}`)

@@ -3,7 +3,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { askText, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
-import { CO, fdate, ftime, money, S, SET } from '../../core/ui/state'
+import { CO, counted, fdate, ftime, money, S, SET } from '../../core/ui/state'
 import { addDays, addMonths, monthEnd, monthStart, monthText, today, ymd } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { fyRange } from '../../core/values/periods'
@@ -149,7 +149,7 @@ const saveItems = action('closeItemsSave', { admin: ADMIN_ITEMS }, () => {
   toast('Checklist saved', 'ok')
 })
 
-const reviewed = ({ warns }: CloseLogEntry) => (warns?.length ? ` (${warns.length} warnings reviewed)` : '')
+const reviewed = ({ warns }: CloseLogEntry) => (warns?.length ? ` (${counted(warns.length, 'warning')} reviewed)` : '')
 
 function drawMonth(month: string) {
   const end = monthEnd(month)

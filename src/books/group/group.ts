@@ -44,6 +44,11 @@ export const companyOf = (id: string) => ST.cos[id] as Company
 export const idOf = (company: Company) => Object.keys(ST.cos).find(id => ST.cos[id] === company) ?? ''
 export const coName = (id: string) => ST.cos[id]?.settings.name || id
 
+/** Whether the group counts others of its companies at the exchange rates of this one. */
+export const givesRates = (company: Company) =>
+  GRP_CFG()?.parent === idOf(company) &&
+  grpMembers().some(id => companyOf(id).settings.currency !== company.settings.currency)
+
 /** Whoever sees the group sees all of its books. */
 export const grpAccess = () =>
   grpMembers().length > 1 && (isAdmin() || (can('books', 'view') && grpMembers().every(coAllowed)))

@@ -2,6 +2,7 @@ import { lockMsg } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { marks } from '../../core/kinds/collections'
+import { addRecords, waitingOf } from '../../core/kinds/newrecords'
 import { isForeign } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, put, whole } from '../../core/records/records'
@@ -50,11 +51,11 @@ function whyNoBill(company: Company, doc: Doc, buyer: string): string | undefine
 
 /** The supplier that stands for a company, made where there is none yet. */
 function supplierFor(other: Company, seller: string): Party {
-  const known = other.suppliers.find(({ icCo }) => icCo === seller)
+  const known = [...other.suppliers, ...waitingOf(other, 'suppliers')].find(({ icCo }) => icCo === seller)
   if (known) return known
   const { taxId } = companyOf(seller).settings
   const supplier = { ...newParty(other, 's'), name: coName(seller), icCo: seller, taxId }
-  put(other, 'suppliers', supplier)
+  addRecords(other, { suppliers: [supplier] })
   return supplier
 }
 

@@ -34,6 +34,22 @@ export const signInAs = (id: string) => {
   userId = id
 }
 
+let isAlone = false
+
+/** Does what nobody asked for, whoever is signed in: an invoice that a schedule makes in time is nobody's. It can't wait. */
+export function byItself<Result>(work: () => Result): Result {
+  const before = isAlone
+  isAlone = true
+  try {
+    return work()
+  } finally {
+    isAlone = before
+  }
+}
+
+/** Who causes what is being done, whichever way it comes. What the program does by itself has nobody. */
+export const maker = () => (isAlone ? undefined : currentUser())
+
 /** Whether somebody has to sign in before anything else. Nobody has to until the data is read. */
 export const signedOut = () => Boolean(ST?.meta.login) && ST.meta.users.length > 0 && !currentUser()
 
@@ -103,6 +119,9 @@ export function refusal(access: Access): string | undefined {
   if (edits.length && !edits.some(module => can(module, 'edit')))
     return `You can only view ${moduleName(edits[0])}. Ask an Admin for edit rights.`
 }
+
+/** For whoever meets all of them. */
+export const allOf = (...needed: readonly Access[]): Access => needed.find(access => refusal(access)) ?? {}
 
 /** Stops whoever may not go on. */
 export function demand(access: Access) {

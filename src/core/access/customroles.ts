@@ -2,8 +2,8 @@ import { audit } from '../audit'
 import type { Company } from '../company'
 import { chooseMeta, ST } from '../store'
 import { Refusal } from './access'
-import { builtInRole, type CustomRole, customRole } from './roles'
-import { userDraft } from './users'
+import { builtInRole, type CustomRole, customRole, PERM_MODULES, RIGHT_KEYS, rolePreset } from './roles'
+import { type User, userDraft } from './users'
 
 const LONGEST = 39
 
@@ -16,6 +16,18 @@ export function storeRole(company: Company, role: CustomRole) {
   const customRoles = customRole(name) ? known.map(other => (other.name === name ? role : other)) : [...known, role]
   chooseMeta({ customRoles })
   audit(company, 'Role saved', name)
+}
+
+/** Users of a role whose boxes aren't those that it fills now: they keep them. */
+export function otherwiseTicked(name: string): User[] {
+  const { perms = {}, rights = {} } = rolePreset(name) ?? {}
+  return ST.meta.users.filter(user => {
+    const own = userDraft(user)
+    const isSame =
+      PERM_MODULES.every(({ key }) => own.perms[key] === (perms[key] ?? 'none')) &&
+      RIGHT_KEYS.every(key => own.rights[key] === (rights[key] ?? 0))
+    return user.role === name && !isSame
+  })
 }
 
 /** What users get whose role is deleted. They keep their boxes. */

@@ -146,19 +146,45 @@ export const ROLE_GROUPS: { title: string; roles: string[] }[] = [
 export const ROLE_DESC: Record<string, string> = {
   'Company Owner': 'Everything in this company: all modules, users and settings. Not the platform Developer.',
   'Company Admin': 'Same rights as the owner for daily work, users and settings.',
+  Accountant: 'All books, trade, stock, reports and payroll; approves. No user management.',
   'Finance Manager': 'Accounting, cash & bank, payments, expenses, reports; sees payroll cost; approves.',
   'HR Manager': 'Employees, attendance, leave, documents; approves timesheets. No salaries or bank details.',
   'Payroll Manager': 'Salaries, pay runs, bank files, payslips; approves payroll. Sees employees.',
+  HR: 'Employees, attendance and leave; approves timesheets. No salaries or bank details.',
+  'HR officer': 'Employees, attendance and leave; approves timesheets. No salaries or bank details.',
+  Timekeeper: 'Marks attendance & hours; sees the list of employees.',
+  Payroll: 'Salaries, pay runs and bank details. Sees employees; approves nothing.',
   'Sales Manager': 'Quotations, invoices, customers, POS, leads; prices, discounts, approvals.',
   'Sales Executive': 'Sales documents and customers; no price changes.',
+  Sales: 'Quotations, invoices, customers, items and the till; discounts, no price changes.',
+  Cashier: 'Till only; sees items and customers.',
   'Purchase Manager': 'Purchases, suppliers, items; approves purchases.',
   'Inventory Manager': 'Stock and items; sees cost.',
+  Store: 'Stock, items, purchases and suppliers; sees cost.',
   'Warehouse Staff': 'Stock moves only.',
   'POS Cashier': 'Till only.',
   Employee: 'No screens in the office app – uses the employee app for own payslips, leave and attendance.',
   Auditor: 'Sees everything, changes nothing; can export.',
+  Viewer: 'Sees everything but cost and profit, changes nothing; can export.',
   'Custom role': 'Start empty and tick what this person needs.',
 }
+
+/** The users that most companies have: a role, what people call it, and what it is for. */
+export const ROLE_INFO = [
+  ['Admin', 'Owner / Admin', 'Everything, users & settings'],
+  ['Accountant', 'Accountant', 'All books, reports, payroll – no user management'],
+  ['HR officer', 'HR / payroll officer', 'Employees, timesheets and leave – no salaries or bank details'],
+  ['Timekeeper', 'Site supervisor / timekeeper', 'Only marks attendance & hours'],
+  ['Sales', 'Salesman', 'Quotations, invoices, customers'],
+  ['Cashier', 'Cashier', 'POS counter only'],
+  ['Store', 'Storekeeper', 'Stock, items, purchases'],
+  ['Auditor', 'Auditor', 'Sees and exports everything, changes nothing'],
+  ['Viewer', 'Viewer', 'Read only'],
+] as const
+
+/** What people call a role. Admins have titles of their own. */
+export const roleTitle = (name: string): string =>
+  ROLE_INFO.find(([role]) => role === name && role !== 'Admin')?.[1] ?? name
 
 /** What stands where for which kind of action, as the user dialog explains it. */
 export const RIGHT_GROUPS: readonly (readonly [action: string, explanation: string])[] = [

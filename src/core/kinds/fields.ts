@@ -86,7 +86,7 @@ export function storeEdited<N extends 'payments' | 'transfers' | 'empTx' | 'stoc
   const dateBefore = (entry: { id: string }) => byId(stored, entry.id)?.date ?? ''
   const dated = edited.map(entry => ({ ...entry, date: entry.date || dateBefore(entry) }))
   whole(company, () => {
-    put(company, name, ...dated)
+    put(company, name, dated)
     audit(company, `Edited ${name}`, id)
   })
 }

@@ -54,15 +54,15 @@ test.each(dated)('nothing is added to a locked day, changed on it, moved or dele
   const on = (date: string) => (field === 'recs' ? [{ arr: 'payments', rec: { id: 'p', date } }] : date)
   const record = (id: string, date: string, more = {}) => ({ id, [field]: on(date), ...more }) as never
   const [old, fresh] = [record('old', LOCKED), record('fresh', '2026-04-01')]
-  put(company, name, old, fresh)
+  put(company, name, [old, fresh])
   choose(company, { lockDate: LOCKED })
   const before = recordsOf(company, name)
   for (const change of [
     () => put(company, name, record('new', LOCKED)),
-    () => put(company, name, record('new', '2026-04-01'), record('old', LOCKED, { note: 'Mine' })),
+    () => put(company, name, [record('new', '2026-04-01'), record('old', LOCKED, { note: 'Mine' })]),
     () => put(company, name, record('old', '2026-04-01')),
     () => put(company, name, record('fresh', LOCKED)),
-    () => remove(company, name, 'fresh', 'old'),
+    () => remove(company, name, ['fresh', 'old']),
   ])
     expect(change).toThrow(REFUSED)
   expect(recordsOf(company, name)).toBe(before)

@@ -46,6 +46,11 @@ export function demandDeletable(company: Company, name: Name, id: string): AnyRe
 /** Moves a record to the recycle bin, from where it comes back as it was. */
 export function binRecord(company: Company, name: Name, id: string) {
   demand({ right: 'del', ...writing(name) })
+  moveToBin(company, name, id)
+}
+
+/** The same for what anybody may delete who sees it. */
+export function moveToBin(company: Company, name: Name, id: string) {
   const rec = demandDeletable(company, name, id)
   const { one, without } = kindOf(name)
   const label = recordName(rec)

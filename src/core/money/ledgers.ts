@@ -48,6 +48,7 @@ collection('vouchers', {
   apart: true,
   binds: voucher => !voucher.memo && voucher,
   dates: ['date', 'revDate'],
+  labels: { acc: 'Ledger', dr: 'Debit', cr: 'Credit', cc: 'Cost centre', narr: 'Narration' },
   lacking: { lines: [] },
 })
 

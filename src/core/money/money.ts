@@ -90,8 +90,11 @@ function shown(x: unknown, decimals: number): number {
   return up / unit || 0
 }
 
-const format = ({ settings }: Company, value: number, least: number, most = least) =>
-  formatter(settings.numFmt || 'en-US', least, most).format(value)
+/** The minus is the same sign wherever a figure stands. */
+function format({ settings }: Company, value: number, least: number, most = least): string {
+  const text = formatter(settings.numFmt || 'en-US', least, most).format(value)
+  return value < 0 ? text.replace('-', '−') : text
+}
 
 /** A number as the company writes it, with the decimals of its currency when none are given. */
 export const fmtNumber = (company: Company, x: unknown, decimals = curDec(company)) =>

@@ -6,7 +6,18 @@ import { COUNTRIES } from './countries'
 import { coinDec, curSym } from './money'
 import { PACK_VERSION, packFor, standardRate } from './packs'
 
-const ARABIC_TITLES = ['AE', 'SA', 'OM', 'BH', 'QA', 'KW']
+/** The countries of the Gulf, which have one customs area. */
+const GULF = ['AE', 'SA', 'OM', 'BH', 'QA', 'KW']
+
+export const inGulf = ({ settings }: Company) => GULF.includes(settings.country)
+export const inEmirates = ({ settings }: Company) => settings.country === 'AE'
+
+/** What the company calls its tax: VAT, GST or sales tax. */
+export const taxName = ({ settings }: Company) => settings.taxLabel || 'Tax'
+
+/** What it calls tax numbers: TRN, NTN or GSTIN. */
+export const taxNoName = ({ settings }: Company) => settings.trnLabel || 'Tax no.'
+
 const NUMBER_FORMATS = { 'en-IN': 'IN PK', 'de-DE': 'DE IT ES NL TR BR ID', 'fr-FR': 'FR RU PL SE NO CZ' }
 
 const numberFormat = (iso: string) =>
@@ -29,7 +40,7 @@ export function packDefaults(iso: string): Partial<Settings> {
     trnLabel: regLabel,
     fyStart,
     packVer: PACK_VERSION,
-    bilingual: ARABIC_TITLES.includes(iso),
+    bilingual: GULF.includes(iso),
     numFmt: numberFormat(iso),
   }
 }

@@ -15,7 +15,12 @@ export function* inPieces(sheets: readonly Sheet[]): Generator<SheetPiece> {
 }
 
 /** What comes after its pieces: the sheets without their rows. */
-export const withoutRows = (sheets: readonly Sheet[]): Sheet[] => sheets.map(([name]) => [name, []])
+export const withoutRows = (sheets: readonly Sheet[]): Sheet[] =>
+  sheets.map(([name, , ...looks]) => [name, [], ...looks])
 
 export const joined = (sheets: readonly Sheet[], pieces: readonly SheetPiece[]): Sheet[] =>
-  sheets.map(([name], place) => [name, pieces.flatMap(({ at, rows }) => (at === place ? rows : []))])
+  sheets.map(([name, , ...looks], place) => [
+    name,
+    pieces.flatMap(({ at, rows }) => (at === place ? rows : [])),
+    ...looks,
+  ])

@@ -1,7 +1,8 @@
 import { unzipSync, zipSync } from 'fflate'
 import { readXlsx, writeXlsx } from 'hucre'
 import { expect, test } from 'vitest'
-import { readSheets, type Sheet, xlsxBlob } from './sheets'
+import { newCompany } from '../company'
+import { amountCell, priceCell, readSheets, type Sheet, xlsxBlob } from './sheets'
 
 const text = (content: string) => new TextEncoder().encode(content)
 
@@ -17,6 +18,38 @@ test('codes, figures and dates come back as what they are', async () => {
   // A code that somebody changes in the sheet is still text.
   const { sheets } = await readXlsx(new Uint8Array(await book.arrayBuffer()), { readStyles: true })
   expect(['1,0', '1,1', '1,3'].map(cell => sheets[0]?.cells?.get(cell)?.style?.numFmt)).toEqual(['@', '@', undefined])
+})
+
+test('a sheet looks like a report: its heads and sums stand out, and amounts have all decimals', async () => {
+  const company = newCompany({ settings: { currency: 'KWD', decimals: 3 } })
+  const rows = [
+    ['Amal’s report'],
+    ['Item', 'Amount', 'Qty', 'Since'],
+    ['Bolt', amountCell(company, 1234.5), 3, new Date('2026-01-31')],
+    ['Nut', amountCell(company, 7, 'AED'), 1.5, null],
+    ['Total', priceCell(company, 0.12345), 4.5],
+  ]
+  const book = new Uint8Array(await (await xlsxBlob([["Amal's", rows, { head: 1, bold: [0, 4] }]])).arrayBuffer())
+  const { sheets } = await readXlsx(book, { readStyles: true })
+  const looks = ['0,0', '1,1', '2,0', '2,1', '2,2', '2,3', '3,1', '4,1'].map(place => {
+    const { font, numFmt } = sheets[0]?.cells?.get(place)?.style ?? {}
+    return [Boolean(font?.bold), numFmt]
+  })
+  expect(looks).toEqual([
+    [true, undefined],
+    [true, '#,##0.000'],
+    [false, undefined],
+    [false, '#,##0.000'],
+    [false, undefined],
+    [false, 'yyyy-mm-dd'],
+    [false, '#,##0.00'],
+    [true, '#,##0.00000'],
+  ])
+  const text = (file: string) => new TextDecoder().decode(unzipSync(book)[file])
+  expect(text('xl/workbook.xml')).toContain("'Amal''s'!$2:$2")
+  expect(text('xl/worksheets/sheet1.xml')).toMatch(/ySplit="2".* fitToWidth="1" fitToHeight="0"/)
+  const [[, read] = ['', []]] = await readSheets(new Blob([book]))
+  expect(read.slice(2).map(row => row[1])).toEqual([1234.5, 7, 0.12345])
 })
 
 test('numbers are what Excel shows where their format changes what they say', async () => {
@@ -55,7 +88,7 @@ test('columns are as wide as their texts, within reason', async () => {
     ],
   ])
   const sheet = unzipSync(new Uint8Array(await book.arrayBuffer()))['xl/worksheets/sheet1.xml']
-  expect(new TextDecoder().decode(sheet).match(/ width="\d+/g)).toEqual([' width="10', ' width="45'])
+  expect(new TextDecoder().decode(sheet).match(/ width="\d+/g)).toEqual([' width="7', ' width="45'])
 })
 
 const bomb = zipSync({ 'xl/worksheets/sheet1.xml': new Uint8Array(101 * 1024 * 1024) })

@@ -1,17 +1,48 @@
 import type { WriteSheet } from 'hucre'
 import { Refusal } from '../access/access'
 import { apart } from '../apart'
+import type { Company } from '../company'
+import { curDec, inCoins } from '../money/money'
 import { inSteps } from '../saving/steps'
+import { num } from '../values/values'
 import { inPieces, joined, type SheetPiece, withoutRows } from './sheetpieces'
 
 /** Dates count by their day at Greenwich, as `new Date('2026-01-31')` makes them: sheets know no time zones. */
 export type Cell = string | number | boolean | Date | null | undefined
 
+/** A number that shows so many decimals, and more where it has them. */
+export interface Amount {
+  amount: number
+  decimals: number
+}
+
+/** An amount in whole coins, as its currency is written. */
+export const amountCell = (company: Company, amount: number, cur?: string): Amount => ({
+  amount: inCoins(company, amount, cur),
+  decimals: curDec(company, cur),
+})
+
+/** A price may have more decimals than the coins of its currency. */
+export const priceCell = (company: Company, price: unknown, cur?: string): Amount => ({
+  amount: num(price),
+  decimals: curDec(company, cur),
+})
+
+export type SheetRow = readonly (Cell | Amount)[]
+
+/** Rows are counted from 0. */
+export interface SheetLooks {
+  /** The heads of the columns, where something stands above them. */
+  head?: number
+  /** Titles, headings and sums. */
+  bold?: readonly number[]
+}
+
 /** Its name, and its cells row by row. */
-export type Sheet = readonly [name: string, rows: readonly (readonly Cell[])[]]
+export type Sheet = readonly [name: string, rows: readonly SheetRow[], looks?: SheetLooks]
 
 /** The same with rows that are made when their turn comes: thousands at once would hold up the page. */
-export type LongSheet = readonly [name: string, rows: Iterable<readonly Cell[]>]
+export type LongSheet = readonly [name: string, rows: Iterable<SheetRow>, looks?: SheetLooks]
 
 /** A sheet out of a file: a cell without a value is null. */
 export type ReadSheet = [name: string, rows: Exclude<Cell, undefined>[][]]
@@ -23,11 +54,11 @@ const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
  * In front of them comes a sheet that has formulas, or looks of its own.
  */
 export async function xlsxBlob(sheets: readonly LongSheet[], first?: WriteSheet): Promise<Blob> {
-  const made: [name: string, rows: (readonly Cell[])[]][] = []
-  for (const [name, rows] of sheets) {
-    const all: (readonly Cell[])[] = []
+  const made: Sheet[] = []
+  for (const [name, rows, ...looks] of sheets) {
+    const all: SheetRow[] = []
     for await (const row of inSteps(rows)) all.push(row)
-    made.push([name, all])
+    made.push([name, all, ...looks])
   }
   return new Blob([await work<Uint8Array<ArrayBuffer>>({ write: made, first })], { type: XLSX })
 }

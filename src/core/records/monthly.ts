@@ -1,14 +1,7 @@
 import type { Company } from '../company'
 import { monthEnd, monthStart, monthsBetween } from '../values/dates'
-import type { Period } from '../values/periods'
+import { type Period, within } from '../values/periods'
 import { derivedById } from './derived'
-
-/** The months of a period: of the first and the last one, the part that lies in it. */
-export const monthsOf = ({ from, to }: Period): Period[] =>
-  monthsBetween(from, to).map(month => {
-    const [first, last] = [monthStart(month), monthEnd(month)]
-    return { from: first < from ? from : first, to: last > to ? to : last }
-  })
 
 /**
  * Keeps a value of each month until a change touches it, for figures of periods that follow from thousands of records.
@@ -25,9 +18,9 @@ export function monthly<Value>(
     (company, month) => make(company, { from: monthStart(month), to: monthEnd(month) }),
   )
   return (company: Company, period: Period): Value[] =>
-    monthsOf(period).map(days =>
-      days.from === monthStart(days.from) && days.to === monthEnd(days.to)
-        ? kept(company, days.from.slice(0, 7))
-        : make(company, days),
-    )
+    monthsBetween(period.from, period.to).map(month => {
+      const days = within(period, month)
+      const isWhole = days.from === monthStart(month) && days.to === monthEnd(month)
+      return isWhole ? kept(company, month) : make(company, days)
+    })
 }

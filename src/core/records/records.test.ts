@@ -30,7 +30,7 @@ test('look-ups follow every change and keep the order of the list', () => {
       .join(''),
   ]
   expect(found()).toEqual(['abc', 'ac', 'a', 'a1a1'])
-  put(company, 'docs', doc('b', 'sur', 'tea'), doc('d', 'sur'), doc('d', 'ibri', 'tea'))
+  put(company, 'docs', [doc('b', 'sur', 'tea'), doc('d', 'sur'), doc('d', 'ibri', 'tea')])
   expect(found()).toEqual(['abcd', 'abc', 'abd', 'a1a1b1d1'])
   const tea = linesWith(company.docs, 'tea')
   put(company, 'docs', doc('c', 'ibri', 'salt'))
@@ -44,8 +44,13 @@ test('look-ups find the same as a search through the list, however many records 
   const draw = chance()
   for (let i = 0; i < 300; i++) {
     const some = Array.from({ length: draw(0, 5) }, () => `d${draw(0, 1200)}`)
-    if (i % 3) remove(company, 'docs', ...some)
-    else put(company, 'docs', ...some.map(id => doc(id, `p${draw(0, 7)}`, `i${draw(0, 5)}`, `i${draw(0, 5)}`)))
+    if (i % 3) remove(company, 'docs', some)
+    else
+      put(
+        company,
+        'docs',
+        some.map(id => doc(id, `p${draw(0, 7)}`, `i${draw(0, 5)}`, `i${draw(0, 5)}`)),
+      )
     const { docs } = company
     const [id, party, item] = [`d${draw(0, 1200)}`, `p${draw(0, 7)}`, `i${draw(0, 5)}`]
     expect(byId(docs, id)).toBe(docs.find(doc => doc.id === id))
@@ -55,6 +60,19 @@ test('look-ups find the same as a search through the list, however many records 
     const lines = docs.flatMap(({ id, lines }) => lines.filter(({ itemId }) => itemId === item).map(() => `${id}1`))
     expect(linesWith(docs, item).map(({ text }) => text)).toEqual(lines)
   }
+})
+
+test('a list of any length is stored and removed at once', () => {
+  const company = newCompany({})
+  const docs = Array.from({ length: 200_000 }, (_, i) => doc(`d${i}`, 'sur'))
+  put(company, 'docs', docs)
+  expect([company.docs.length, byId(company.docs, 'd199999')]).toEqual([200_000, docs.at(-1)])
+  remove(
+    company,
+    'docs',
+    docs.slice(1).map(({ id }) => id),
+  )
+  expect(ids(company.docs)).toBe('d0')
 })
 
 test('look-ups tell texts from numbers, find the first of two records with one id, and nothing for no id', () => {
@@ -76,7 +94,7 @@ test('a change that fails halfway leaves nothing behind', () => {
   const before = found()
   const changeInPlace = () =>
     whole(company, () => {
-      put(company, 'docs', doc('a', 'ibri'), doc('b', 'sur', 'tea'))
+      put(company, 'docs', [doc('a', 'ibri'), doc('b', 'sur', 'tea')])
       byId(company.docs, 'b')?.lines.push({ qty: 1 })
     })
   expect(changeInPlace).toThrow(TypeError)
@@ -84,7 +102,7 @@ test('a change that fails halfway leaves nothing behind', () => {
 
   // The second couldn't be written to a file, and nothing after it.
   for (const unfit of [{ lines: undefined as unknown as DocLine[] }, { ref: 1n as unknown as string }]) {
-    expect(() => put(company, 'docs', doc('c', 'sur', 'tea'), { ...doc('b', 'sur'), ...unfit })).toThrow(TypeError)
+    expect(() => put(company, 'docs', [doc('c', 'sur', 'tea'), { ...doc('b', 'sur'), ...unfit }])).toThrow(TypeError)
     expect(found()).toEqual(before)
   }
 })
@@ -92,6 +110,6 @@ test('a change that fails halfway leaves nothing behind', () => {
 test('a snapshot keeps what it held', () => {
   const company = newCompany({ docs: [doc('a', 'sur')] })
   const before: Company = { ...company }
-  put(company, 'docs', doc('a', 'ibri'), doc('b', 'sur'))
+  put(company, 'docs', [doc('a', 'ibri'), doc('b', 'sur')])
   expect([ids(allBy(before.docs, 'partyId', 'sur')), ids(allBy(company.docs, 'partyId', 'sur'))]).toEqual(['a', 'b'])
 })

@@ -13,8 +13,9 @@ export type Step = readonly [before: Row | undefined, now: Row | undefined]
 /** Look at all records that are about to be stored or removed. Where one throws, they stay as they are. */
 export const stepGuards: ((company: Company, name: Name, steps: readonly Step[]) => void)[] = []
 
-/** Stores records, up to 100,000 at a time: each takes the place of the one with its id, or goes to the end. */
-export function put<N extends Name>(company: Company, name: N, ...records: Collections[N][]) {
+/** Stores one record or several: each takes the place of the one with its id, or goes to the end. */
+export function put<N extends Name>(company: Company, name: N, given: Collections[N] | readonly Collections[N][]) {
+  const records = [given].flat() as Row[]
   if (!records.length) return
   const old = company[name] as readonly Row[]
   const steps = records.map((record): Step => [byId(old, record.id), record])
@@ -24,7 +25,7 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
   const known = takeOver(old)
   if (records.length > MANY) known.by = new Map([[idOf, index]])
   const found: Row[] = []
-  for (const record of records.map(freeze) as Row[]) {
+  for (const record of records.map(freeze)) {
     const place = index.get(record.id)?.[0] ?? list.length + known.gone.length
     const at = positionOf(index, place)
     const before = list[at]
@@ -38,10 +39,10 @@ export function put<N extends Name>(company: Company, name: N, ...records: Colle
   change(company, { [name]: list })
 }
 
-export function remove(company: Company, name: Name, ...ids: string[]) {
+export function remove(company: Company, name: Name, given: string | readonly string[]) {
   const old = company[name] as readonly Row[]
   const index = indexOf(old, idOf)
-  const places = [...new Set(ids)].flatMap(id => index.get(id) ?? [])
+  const places = [...new Set([given].flat())].flatMap(id => index.get(id) ?? [])
   if (!places.length) return
   const positions = new Set(places.map(place => positionOf(index, place)))
   const steps = [...positions].map((at): Step => [old[at], undefined])

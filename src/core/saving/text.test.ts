@@ -16,9 +16,14 @@ test('the text in pieces is the text of the store, whatever changed since the la
   const steps = [
     () => {},
     () => put(company, 'customers', party(300, 905)),
-    () => put(company, 'customers', party(0, 100_000), party(2000, 5)),
-    () => remove(company, 'customers', 'cu0', 'cu500'),
-    () => remove(company, 'customers', ...company.customers.map(({ id }) => id)),
+    () => put(company, 'customers', [party(0, 100_000), party(2000, 5)]),
+    () => remove(company, 'customers', ['cu0', 'cu500']),
+    () =>
+      remove(
+        company,
+        'customers',
+        company.customers.map(({ id }) => id),
+      ),
   ]
   for (const step of steps) {
     step()
@@ -37,7 +42,7 @@ test('after a change, only the pieces around it are made anew', () => {
     return count
   }
   expect(records()).toBeGreaterThan(3000)
-  put(company, 'customers', party(1500, 950), party(9999, 5))
+  put(company, 'customers', [party(1500, 950), party(9999, 5)])
   expect(records()).toBeLessThan(1000)
   remove(company, 'customers', 'cu0')
   expect(records()).toBeLessThan(1000)
@@ -48,7 +53,7 @@ test('what others saved is read whole, and gives the records that stand here, to
   const company = newCompany({ customers: parties(1000, 900), salespersons: [{ id: 'sp', name } as never] })
   const store = { later: { kept: [1] }, ...storeWith(company) }
   const theirs = { ...company, odd: 5, more: [], unreadable: { docs: [[1, 2], 'a'] } }
-  put(theirs, 'customers', party(500, 5), party(2000, 9))
+  put(theirs, 'customers', [party(500, 5), party(2000, 9)])
   remove(theirs, 'customers', 'cu0')
   const saved = { ...store, cos: { ...store.cos, other: newCompany({}), theirs } }
   for (const text of [[...storeText(saved)].join('\n'), JSON.stringify(saved), JSON.stringify(saved, null, 1)]) {

@@ -17,6 +17,9 @@ export interface OrderLine {
   open: number
 }
 
+/** Whether a document hands goods over to a customer. */
+export const isDelivery = ({ type }: Pick<Doc, 'type'>) => ['TI', 'INV', 'DN'].includes(type)
+
 /** The same goods: what has no item is known by its description. */
 export const goodsOf = ({ itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) => itemId || `:${desc ?? ''}`
 
@@ -68,9 +71,13 @@ function wayTo({ docs, bin }: Company, doc: Doc): Doc[] {
   return [...way]
 }
 
-/** The order that a document is for, if it was made from one on whatever way. */
-export const orderOf = (company: Company, doc: Doc, type: string): Doc | undefined =>
-  wayTo(company, doc).find(other => other.type === type && other.id !== doc.id)
+/** The nearest document of a kind that another was made from, on whatever way. */
+export const sourceOf = (company: Company, doc: Doc, isSought: (source: Doc) => boolean): Doc | undefined =>
+  wayTo(company, doc).find(other => other.id !== doc.id && isSought(other))
+
+/** The order that a document is for. */
+export const orderOf = (company: Company, doc: Doc, type: string) =>
+  sourceOf(company, doc, other => other.type === type)
 
 const NOTHING: readonly OrderLine[] = []
 

@@ -47,7 +47,7 @@ export function applyCredit(company: Company, note: Doc, invoice: Doc): number {
   const amount = creditable(company, note).includes(invoice) ? creditFor(company, note, invoice) : 0
   if (amount <= 0) throw new Refusal('There is nothing left to take off')
   whole(company, () => {
-    put(company, 'payments', ...applied(note, invoice, amount))
+    put(company, 'payments', applied(note, invoice, amount))
     audit(company, 'Credit note applied', `${note.number} → ${invoice.number}`)
   })
   return amount
@@ -77,8 +77,12 @@ export function fitCredits(company: Company, doc: Doc) {
     if (rate(company, doc) !== rate(company, other)) demandOpen(company, payment.date)
     const amount = exactly(company, num(payment.amount) - over, doc.cur)
     despiteLocks(() => {
-      if (isOwed(company, amount, doc.cur)) put(company, 'payments', { ...payment, amount }, { ...half, amount })
-      else remove(company, 'payments', payment.id, half.id)
+      if (isOwed(company, amount, doc.cur))
+        put(company, 'payments', [
+          { ...payment, amount },
+          { ...half, amount },
+        ])
+      else remove(company, 'payments', [payment.id, half.id])
     })
   }
 }

@@ -31,6 +31,7 @@ collection('expenses', {
   binds: true,
   refs: ['expId'],
   tell: ['payee', 'desc'],
+  labels: { cc: 'Cost centre', desc: 'Description', tax: 'Tax %' },
   dates: ['date'],
   lacking: { number: '', date: '', category: '', lines: [] },
 })

@@ -1,13 +1,13 @@
 import type { Company } from '../company'
 import { isOwed } from '../money/money'
-import { derived, derivedFrom } from '../records/derived'
+import { derivedById, derivedFrom } from '../records/derived'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
 import { recordsThat } from '../records/those'
 import { inOrder } from '../values/values'
 import { isPayable, isSale } from './doctypes'
 import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, partLeft, rate } from './documents'
-import { docStatus, type Payment, paidFor } from './payments'
+import { docStatus, paidFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
 
@@ -29,24 +29,13 @@ export const baseTotalOf = (company: Company, doc: Doc) => totalsOf(company, doc
 export const lineNet = (company: Company, doc: Doc, line: DocLine) =>
   lineCalc(line, doc.taxInc).net * totalsOf(company, doc).left * rate(company, doc)
 
-/** What was paid for each document, by id, and which are still to be paid. */
-interface Dues {
-  paid: Map<string, number>
-  open: Set<string>
-  /** The records that this follows from. */
-  docs: readonly Doc[]
-  payments: readonly Payment[]
-}
-
-const NOTHING: Pick<Company, 'docs' | 'payments'> = { docs: [], payments: [] }
-
 /** The ids of documents that a change touched, by itself or by a payment. */
-function* touchedIds({ docs, payments }: Company, before = NOTHING) {
-  for (const { docId = '' } of differences(before.payments, payments)) yield docId
+function* touchedIds({ docs, payments }: Company, before: Company) {
+  for (const { docId } of differences(before.payments, payments)) yield docId
   for (const { id } of differences(before.docs, docs)) {
     yield id
     // What was taken off an invoice pays for it only while both count.
-    for (const { docId = '' } of allBy(payments, 'cnApp', id)) yield docId
+    for (const { docId } of allBy(payments, 'cnApp', id)) yield docId
   }
 }
 
@@ -55,23 +44,12 @@ export function* touchedDocs(company: Company, before: Company) {
   for (const id of touchedIds(company, before)) yield byId(company.docs, id)
 }
 
-/** After a change, it looks again only at documents that the change touches. */
-const dues = derived((company, before?: Dues): Dues => {
-  const { docs, payments } = company
-  const { paid, open } = before ?? { paid: new Map(), open: new Set() }
-  for (const id of new Set(touchedIds(company, before))) {
-    const doc = byId(docs, id)
-    const sum = doc && isPayable(doc) ? paidFor(company, doc) : 0
-    if (sum) paid.set(id, sum)
-    else paid.delete(id)
-    const isDue = doc && isPayable(doc) && live(doc) && isOwed(company, totalsOf(company, doc).total - sum, doc.cur)
-    if (isDue) open.add(id)
-    else open.delete(id)
-  }
-  return { paid, open, docs, payments }
+const paidById = derivedById(touchedIds, (company, id) => {
+  const doc = byId(company.docs, id)
+  return doc && isPayable(doc) ? paidFor(company, doc) : 0
 })
 
-export const paidOf = (company: Company, { id }: Doc) => dues(company).paid.get(id) ?? 0
+export const paidOf = (company: Company, { id }: Doc) => paidById(company, id)
 
 export const balanceOf = (company: Company, doc: Doc) =>
   heldAs(doc) === 'cancelled' ? 0 : totalsOf(company, doc).total - paidOf(company, doc)
@@ -90,7 +68,8 @@ export const sumOf = (company: Company, docs: readonly Doc[], amount: (company: 
   docs.reduce((sum, doc) => sum + amount(company, doc), 0)
 
 /** Whether somebody still has to pay it. */
-export const isOpen = (company: Company, { id }: Doc) => dues(company).open.has(id)
+export const isOpen = (company: Company, doc: Doc) =>
+  isPayable(doc) && live(doc) && isOwed(company, totalsOf(company, doc).total - paidOf(company, doc), doc.cur)
 
 export const openDocs = recordsThat('docs', (doc, company) => isOpen(company, doc), touchedDocs)
 

@@ -89,7 +89,7 @@ export const numberedLists: ((company: Company) => readonly Numbered[])[] = [
 
 const withNumber = grouped(({ type = 'EXP', number }: Numbered) => [`${type} ${number}`])
 
-const isUsed = (company: Company, type: string, number: string) =>
+export const isUsed = (company: Company, type: string, number: string) =>
   numberedLists.some(list => withNumber(list(company), `${type} ${number}`).length > 0)
 
 /** Proposes the next number that no record has yet. */

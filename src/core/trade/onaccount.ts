@@ -62,8 +62,12 @@ export function backOnAccount(company: Company, ...payments: Payment[]) {
     return [{ ...payment, amount, rate: undefined, rateSrc: undefined, docId: '', expId: undefined }]
   })
   despiteLocks(() => {
-    remove(company, 'payments', ...payments.filter(isFromOpening).map(({ id }) => id))
-    if (freed.length) put(company, 'payments', ...freed)
+    remove(
+      company,
+      'payments',
+      payments.filter(isFromOpening).map(({ id }) => id),
+    )
+    if (freed.length) put(company, 'payments', freed)
   })
 }
 

@@ -126,6 +126,14 @@ export const payable = derived(
     ),
 )
 
+/** What the company owes its customers: credit notes and money on account that nothing was bought for yet. */
+export const owedBack = derived((company: Company) =>
+  company.customers.reduce(
+    (sum, { id }) => sum + Math.max(-custBalance(company, id), 0),
+    Math.max(-balanceIn(otherAccount(company, 'c')), 0),
+  ),
+)
+
 /** The parties whose balance may be another one than before. */
 function* touched(company: Company, before: Company) {
   const { docs, expenses } = company

@@ -53,6 +53,7 @@ collection('payments', {
   apart: true,
   binds: true,
   dates: ['date'],
+  labels: { docId: 'Document', expId: 'Expense', chqNo: 'Cheque no.', chqDate: 'Cheque date' },
 })
 marks('payments', 'cleared')
 

@@ -23,7 +23,7 @@ export function drawFigures(figures: readonly (Figures | false)[], look: 'line' 
       ${shown.map(({ label, value, note, color, on, main }) => {
         const tag = raw(on ? 'button' : 'div')
         return html`
-          <${tag} class="kpi${main && ' most'}" style="${color && `--c: ${color}`}" ${on}>
+          <${tag} class="kpi${main && ' most'}" style="${color && `--c: ${color}`}" title="${typeof note === 'string' && note}" ${on}>
             <span>${label}</span><b class="v">${value}</b><span><bdi>${note}</bdi></span>
           </${tag}>`
       })}

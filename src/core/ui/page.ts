@@ -7,6 +7,7 @@ import { attempt, reason } from './attempt'
 import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
 import { keepFocus } from './focus'
 import { iconShapes } from './icons'
+import { forSheets } from './output/copytext'
 import { forgetShown, redraw, touch } from './redraw'
 
 /** Stand before everything else: while one answers a card, there is no screen, no dialog and no key. */
@@ -194,6 +195,12 @@ export function listen() {
     // Scrolling is only heard on the way down.
     true,
   )
+  document.addEventListener('copy', event => {
+    const text = String(getSelection())
+    if (event.defaultPrevented || forSheets(text) === text) return
+    event.preventDefault()
+    event.clipboardData?.setData('text/plain', forSheets(text))
+  })
   // A number or date that is clicked on is replaced by what is typed, also where a dialog began with it. Once something
   // was typed or clicked there, a click sets the caret.
   let begun: EventTarget | null = null

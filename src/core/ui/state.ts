@@ -1,6 +1,6 @@
 import { coAllowed, Refusal } from '../access/access'
 import type { Company } from '../company'
-import { money as moneyText } from '../money/money'
+import { money as moneyText, qfmt } from '../money/money'
 import { runEach } from '../records/lists'
 import { F as isOn } from '../settings/features'
 import { chooseMeta, ST } from '../store'
@@ -15,6 +15,8 @@ export const S: ScreenState = { view: '' }
 
 /** What stays on the screen when another company opens, because it belongs to none. */
 export const KEPT: (keyof ScreenState)[] = ['view']
+/** What stays there for whoever signs in next. */
+export const SHARED: (keyof ScreenState)[] = []
 
 /** Drops what the screen knows of a company or of a user, so that nobody finds it in another's place. */
 export function forgetScreen(kept = KEPT) {
@@ -29,6 +31,10 @@ export const F = (key: string) => isOn(CO(), key)
 export const money = (amount: unknown, currency?: string) => moneyText(CO(), amount, currency)
 export const fdate = (date: unknown) => dateText(CO(), date)
 export const ftime = (moment: string | number | Date, withSeconds?: boolean) => timeText(CO(), moment, withSeconds)
+
+/** "1 entry", "1,200 entries" */
+export const counted = (count: number, one: string, many = `${one}s`) =>
+  `${qfmt(CO(), count)} ${count === 1 ? one : many}`
 
 /** Texts that change with the company's settings are functions. */
 export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)

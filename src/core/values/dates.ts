@@ -58,9 +58,13 @@ export const stepMonth = (month: string, step: number) => addMonths(`${month}-01
 /** The months that the days from one to another belong to, but no more than `most`. */
 export function monthsBetween(from: string, to: string, most = Number.POSITIVE_INFINITY): string[] {
   const months: string[] = []
-  for (let month = from.slice(0, 7); month && month <= to.slice(0, 7); month = stepMonth(month, 1)) {
-    if (months.length === most) break
+  const last = to.slice(0, 7)
+  for (let month = from.slice(0, 7); month && month <= last && months.length < most; ) {
     months.push(month)
+    const next = stepMonth(month, 1)
+    // Nothing comes after what is no month.
+    if (next <= month) break
+    month = next
   }
   return months
 }
@@ -128,6 +132,14 @@ function nearestDay(month: number, day: number): string | undefined {
  */
 export const readDate = ({ settings }: Company, typed: string): string | undefined =>
   dateIn(typed, { 'mm/dd/yyyy': 'mdy', 'yyyy-mm-dd': 'ymd' }[settings.dateFmt] ?? 'dmy', nearestDay)
+
+/** The month that a user typed: "12/2026", "2026-12", "1226" or "Dec 26". Empty and nothing as for a date. */
+export function readMonth(typed: string): string | undefined {
+  const text = plainDigits(typed)
+    .trim()
+    .replace(/^(\d\d)(\d\d|\d{4})$/, '$1/$2')
+  return dateIn(text && (/^\d{4}/.test(text) ? `${text}-1` : `1/${text}`), 'dmy', nearestDay)?.slice(0, 7)
+}
 
 /** `own` is the order that is usual there; `guess` finds the day of a date without a year. */
 function dateIn(typed: string, own: string, guess: (month: number, day: number) => string | undefined) {

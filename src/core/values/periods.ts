@@ -8,6 +8,12 @@ export interface Period {
   to: string
 }
 
+/** The part of a month that lies in a period. */
+export function within({ from, to }: Period, month: string): Period {
+  const [first, last] = [monthStart(month), monthEnd(month)]
+  return { from: first < from ? from : first, to: last > to ? to : last }
+}
+
 /** Periods that everybody knows by name. */
 export const PERIODS = {
   today: 'Today',

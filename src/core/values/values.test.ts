@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { curDec, fmtNumber, money, moneyRound, qfmt, rfmt } from '../money/money'
 import { ebWords, words } from '../money/words'
-import { addDays, addMonths, daysBetween, fdate, readDate, weekStart, xDate } from './dates'
+import { addDays, addMonths, daysBetween, fdate, monthText, readDate, readMonth, weekStart, xDate } from './dates'
 import { initials, num, r2, readNumber } from './values'
 
 const company = newCompany({})
@@ -53,6 +53,24 @@ test.each([
   ['', ['7 May', 'Total', '', null, '31/02/2024', 45419000000]],
 ])('dates in files from elsewhere begin with the day: %s', (day, cells) => {
   expect(cells.map(xDate)).toEqual(cells.map(() => day))
+})
+
+test('a month is typed as people write it', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23) })
+  const typed = [
+    '1/2027',
+    '01/27',
+    '012027',
+    '0127',
+    '2027-01',
+    'Jan 2027',
+    'jan',
+    '1',
+    '٠١/٢٠٢٧',
+    monthText('2027-01'),
+  ]
+  expect(typed.map(readMonth)).toEqual(typed.map(() => '2027-01'))
+  expect(['', '13/2026', '2026', 'soon', '1/2/2026'].map(readMonth)).toEqual(['', ...Array(4)])
 })
 
 test('a date reads back as it is shown', () => {

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
-import { signInAs } from '../../core/access/access'
-import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
-import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { makeDocument } from '../making'
-import { addCharge, addItems, copiedRows, pasteRows, scanItem } from './adding'
+import { addCharge, addItems, scanItem } from './adding'
+import { pasteRows } from './pasting'
 
 const company = newCompany({
   items: [
@@ -45,44 +43,6 @@ test('many items take the place of blank lines, at the price of their quantity',
     ['bolt', 'Bolt M12', 50, 'pcs', 8],
     ['tape', 'Tape', 1, 'roll', 4],
   ])
-})
-
-test('cells are read as spreadsheets copy them', () => {
-  expect(copiedRows('Pipe 1/2"\t2\r\n"Door,\n36"" wide"\t1\t\n\n"Best" glue\t3')).toEqual([
-    ['Pipe 1/2"', '2'],
-    ['Door, 36" wide', '1', ''],
-    [''],
-    ['"Best" glue', '3'],
-  ])
-})
-
-test('pasted rows become lines, with amounts as people write them', () => {
-  const doc = makeDocument(company, 'TI')
-  const rows = [
-    'Delivery\t20\tpcs\t1,250.50',
-    '\t5\tpcs\t1',
-    'bolt m12\t10',
-    'T-1\t١٢\tbox\t1.250,50',
-    'Land\t\t\t12,34,567',
-  ]
-  expect(pasteRows(company, doc, rows.join('\n'))).toBe(4)
-  const lines = [
-    ['', 'Delivery', 20, 'pcs', 1250.5],
-    ['bolt', 'Bolt M12', 10, 'pcs', 9],
-    ['tape', 'Tape', 12, 'box', 1250.5],
-    ['', 'Land', 1, 'pcs', 1234567],
-  ]
-  expect(said(doc)).toEqual(lines)
-  // Nothing of what can't be taken whole.
-  openStore(storeWith(company))
-  chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u', name: 'Omar', rights: { price: 0 } }] })
-  signInAs('u')
-  for (const [text, fault] of [
-    ['Glue\t2\nDoor\tmany', '“many” is no number: Qty of Door'],
-    ['Tape\t1\troll\t4\nTape\t1\troll\t3', 'Your user cannot change prices'],
-  ] as const)
-    expect(() => pasteRows(company, doc, text)).toThrow(fault)
-  expect(said(doc)).toEqual(lines)
 })
 
 test('charges are taxed as the company chose, and not at all for customers abroad', () => {

@@ -1,13 +1,13 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
-import { allBy, byId, grouped } from '../../core/records/records'
+import { byId, grouped } from '../../core/records/records'
 import { firstSettings } from '../../core/settings/settings'
 import { findByCode } from '../../core/stock/codes'
 import { type Item, uomF } from '../../core/stock/items'
 import type { Doc, DocLine } from '../../core/trade/documents'
-import { num, plainName, readNumber } from '../../core/values/values'
+import { num, plainName } from '../../core/values/values'
 import { blankLine, isBlank, itemToLine } from '../lines'
-import { demandPrice, setUnit } from '../prices'
+import { setUnit } from '../prices'
 
 declare module '../../core/settings/settings' {
   interface Settings {
@@ -52,7 +52,7 @@ export function scanItem(company: Company, doc: Doc, code: string): DocLine | un
 }
 
 /** New lines take the place of those on which nobody has written anything. */
-function append(company: Company, doc: Doc, lines: DocLine[]) {
+export function append(company: Company, doc: Doc, lines: DocLine[]) {
   doc.lines = [...doc.lines.filter(line => !isBlank(line)), ...lines]
   if (!doc.lines.length) doc.lines.push(blankLine(company, doc))
 }
@@ -84,52 +84,4 @@ export function addItems(company: Company, doc: Doc, chosen: ReadonlyMap<string,
     return line
   })
   append(company, doc, lines)
-}
-
-/** A cell that holds tabs, line breaks or quotes stands in quotes. */
-const CELL = /(?:"((?:[^"]|"")*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\n?|\n|$)/gy
-
-/** Rows of cells as a spreadsheet copies them. */
-export function copiedRows(text: string): string[][] {
-  const rows: string[][] = []
-  let row: string[] = []
-  for (const [all, quoted, plain, end] of text.matchAll(CELL)) {
-    if (!all && !row.length) break
-    row.push((quoted?.replaceAll('""', '"') ?? plain ?? '').replace(/\s+/g, ' ').trim())
-    if (end === '\t') continue
-    rows.push(row)
-    row = []
-  }
-  return rows
-}
-
-function figureIn(cell: string, column: string, row: string): number {
-  const value = readNumber(cell)
-  if (Number.isNaN(value)) throw new Refusal(`“${cell}” is no number: ${column} of ${row}`)
-  return value
-}
-
-/**
- * Writes rows of description, quantity, unit and price on a document; answers how many. One that can't be read refuses
- * them all, so that nobody has to find out which are there.
- */
-export function pasteRows(company: Company, doc: Doc, text: string): number {
-  const lines: DocLine[] = []
-  for (const [name, qty, unit, price] of copiedRows(text)) {
-    if (!name) continue
-    const line = blankLine(company, doc)
-    if (qty) line.qty = figureIn(qty, 'Qty', name)
-    const item = itemNamed(company, name) ?? allBy(company.items, 'code', name)[0]
-    if (item) itemToLine(company, doc, line, item)
-    else line.desc = name
-    if (unit) setUnit(company, doc, line, unit)
-    if (price) {
-      const given = figureIn(price, 'Price', name)
-      if (given !== num(line.price)) demandPrice(doc)
-      line.price = given
-    }
-    lines.push(line)
-  }
-  append(company, doc, lines)
-  return lines.length
 }

@@ -44,7 +44,11 @@ export function binDocument(company: Company, id: string) {
     backOnAccount(company, ...allBy(company.payments, 'docId', id).filter(wasOnAccount))
     put(company, 'bin', { ...doc, deletedAt: today(), _payments: payments })
     remove(company, 'docs', id)
-    remove(company, 'payments', ...payments.map(payment => payment.id))
+    remove(
+      company,
+      'payments',
+      payments.map(payment => payment.id),
+    )
     audit(company, `Deleted ${typeName(company, doc.type)}`, doc.number)
   })
 }
@@ -63,7 +67,7 @@ export function restoreDocument(company: Company, id: string): Doc | undefined {
   return whole(company, () => {
     const restored = { ...doc, number }
     put(company, 'docs', restored)
-    put(company, 'payments', ...payments)
+    put(company, 'payments', payments)
     for (const payment of payments) for (const check of payChecks) check(company, payment)
     fitCredits(company, restored)
     remove(company, 'bin', id)
@@ -84,10 +88,10 @@ export function purgeDocuments(company: Company, ...ids: string[]) {
       if (!gone?.from || orderOf(company, gone, gone.type)) continue
       for (const list of ['docs', 'bin'] as const) {
         const next = allBy<Doc>(company[list], 'from', id).map(doc => ({ ...doc, from: gone.from }))
-        despiteLocks(() => put(company, list, ...(next as BinEntry[])))
+        despiteLocks(() => put(company, list, next as BinEntry[]))
       }
     }
-    remove(company, 'bin', ...ids)
+    remove(company, 'bin', ids)
   })
 }
 

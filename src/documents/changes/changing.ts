@@ -1,12 +1,12 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
-import { isSale } from '../../core/trade/doctypes'
+import { isNote, isSale } from '../../core/trade/doctypes'
 import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
 import { nextNumber } from '../../core/trade/numbering'
 import { addDays, today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { retax, retaxFor } from '../lines'
-import { dueDays } from '../making'
+import { dueDays, usualTerms } from '../making'
 import { partyOf, partySnap } from '../parties'
 import { priceByRate, usualDisc } from '../prices'
 import { rateByDate } from '../rates'
@@ -25,6 +25,7 @@ function renumber(company: Company, doc: Doc, before: Partial<Doc>) {
 
 export function typeChanged(company: Company, doc: Doc, before: string) {
   renumber(company, doc, { type: before })
+  if (doc.terms === usualTerms(company, before)) doc.terms = usualTerms(company, doc.type)
   retax(company, doc, { ...doc, type: before })
 }
 
@@ -41,6 +42,12 @@ export function dateChanged(company: Company, doc: Doc, before: string): number 
   return isFresh ? retaxFor(company, doc, before) : 0
 }
 
+/** A payment term that names its days moves the due date, unless somebody typed that. */
+export function payTermChanged(company: Company, doc: Doc, before: string) {
+  const dueFrom = (payTerm = '') => addDays(doc.date || today(), dueDays(company, { ...doc, payTerm }))
+  if (doc.due === dueFrom(before)) doc.due = dueFrom(doc.payTerm)
+}
+
 /** Takes over the chosen party. One that isn't in the list has only its name. */
 export function partyChanged(company: Company, doc: Doc, before: string) {
   const old = { ...doc, partyId: before }
@@ -50,9 +57,11 @@ export function partyChanged(company: Company, doc: Doc, before: string) {
     if (doc[key as keyof Doc] === value) Object.assign(doc, { [key]: '' })
   // Where the one before is supplied says nothing of the next.
   if (!atCounter(doc)) delete doc.pos
-  doc.due ||= addDays(doc.date, dueDays(company, doc))
-  if (party) Object.assign(doc, partySnap(doc.date, party))
+  const { due, ...snap }: Partial<DocContent> = party ? partySnap(doc.date, party) : {}
+  if (party) Object.assign(doc, snap)
   else if (doc.partyId) Object.assign(doc, { partyId: '', partyName: doc.partyId })
+  if (isNote(doc)) doc.payTerm = ''
+  if (due || !doc.due) doc.due = addDays(doc.date, dueDays(company, doc))
   if (!isSale(doc)) return
   for (const line of doc.lines)
     if (num(line.disc) === usualDisc(company, old, line.itemId)) line.disc = usualDisc(company, doc, line.itemId)

@@ -9,6 +9,7 @@ import { addDays, today } from '../../core/values/dates'
 import { blankLine, itemToLine } from '../lines'
 import { makeDocument } from '../making'
 import { priceByQty } from '../prices'
+import { dateChanged, partyChanged, payTermChanged } from './changing'
 import { convert, duplicate, fillFrom } from './copying'
 
 const company = newCompany({
@@ -115,6 +116,34 @@ test('what a customer orders is bought at its cost, taxed here, from whoever sel
   const agreed = source('PO', { partyId: 'dana' })
   const bill = convert(company, agreed, 'PB')
   expect([bill.ref, prices(bill)]).toEqual(['', prices(agreed)])
+})
+
+test('a credit note begins without what its invoice says of paying it', () => {
+  const invoice = source('TI', { terms: 'Payment due within 15 days', payTerm: 'Net 15 days', notes: 'By crane' })
+  for (const note of [convert(company, invoice, 'CN'), makeDocument(company, 'CN', { partyId: 'amal' })])
+    expect([note.terms, note.payTerm]).toEqual(['', ''])
+  expect(duplicate(company, source('CN', { terms: 'Goods stay here' })).terms).toBe('Goods stay here')
+})
+
+test('a payment term that names its days tells when to pay, unless somebody typed that', () => {
+  const doc = makeDocument(company, 'TI', { date: '2026-01-01' })
+  const due = (change: Partial<Doc>) => {
+    const before = { ...doc }
+    Object.assign(doc, change)
+    if (change.payTerm !== undefined) payTermChanged(company, doc, before.payTerm ?? '')
+    if (change.date) dateChanged(company, doc, before.date)
+    if (change.partyId) partyChanged(company, doc, before.partyId ?? '')
+    return doc.due
+  }
+  expect([due({ payTerm: 'Net 30 days' }), due({ date: '2026-01-02' }), due({ partyId: 'amal' })]).toEqual([
+    '2026-01-31',
+    '2026-02-01',
+    '2026-02-01',
+  ])
+  expect(duplicate(company, doc).due).toBe(addDays(today(), 30))
+  // What names no days leaves it to the customer.
+  expect(due({ payTerm: 'Cash on delivery' })).toBe('2026-03-03')
+  expect(due({ due: '2026-01-20', payTerm: 'Net 7 days' })).toBe('2026-01-20')
 })
 
 test('lines of another document bring what their prices mean, and a party where there is none', () => {

@@ -1,5 +1,5 @@
 import type { Company } from '../../core/company'
-import { isSale, T } from '../../core/trade/doctypes'
+import { isNote, isSale, T } from '../../core/trade/doctypes'
 import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { retax, retaxFor } from '../lines'
@@ -7,6 +7,7 @@ import { makeDocument } from '../making'
 import { NOBODY } from '../parties'
 import { proposePrice } from '../prices'
 import { fxSetDocRate } from '../rates'
+import { leftFor } from './parts'
 
 /** Who let a document pass, and where it was sent. */
 export const PASSED_FIELDS: readonly string[] = [
@@ -27,7 +28,8 @@ export const OWN_FIELDS: string[] = [
 export const contentOf = (doc: Doc): DocContent =>
   structuredClone({
     ...Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key))),
-    pos: atCounter(doc) ? undefined : doc.pos,
+    // That it was sold at the counter, and only refers to that.
+    ...(atCounter(doc) && { pos: undefined, ref: '' }),
   }) as never
 
 /** What a document says, from today on: when the copy is due follows from its party. */
@@ -50,7 +52,7 @@ function followRate(company: Company, doc: Doc, source: Doc) {
 }
 
 /** What the next document refers to. */
-function refFrom({ ref, number }: Doc, type: string): string {
+function refFrom({ number }: Doc, { ref }: DocContent, type: string): string {
   // The number that a supplier gave his bill stands on it, not in our order.
   if (type === 'PB') return ''
   // What a credit note refers to is printed as the invoice that it corrects.
@@ -60,7 +62,9 @@ function refFrom({ ref, number }: Doc, type: string): string {
 /** The next document on the way of a sale or a purchase. */
 export function convert(company: Company, source: Doc, type: string): Doc {
   const otherSide = isSale(source) !== isSale({ type })
-  const content = { ...fromToday(source), ref: refFrom(source, type), stamp: '' }
+  const left = leftFor(company, source, { id: '', type })
+  const content = fromToday({ ...source, ...left })
+  Object.assign(content, { ref: refFrom(source, content, type), stamp: '' })
   if (otherSide) {
     Object.assign(content, NOBODY)
     // What was agreed with one side doesn't bind the other, and standard words are different there.
@@ -70,6 +74,8 @@ export function convert(company: Company, source: Doc, type: string): Doc {
     delete content.pdfs
     if (!content.notes || content.notes === company.settings.notes) delete content.notes
   }
+  // When an invoice has to be paid says nothing about a credit note.
+  if (isNote({ type }) && !isNote(source)) delete content.terms
   const doc = makeDocument(company, type, content)
   doc.from = source.id
   if (otherSide && !isSale(doc)) priceAtCost(company, doc)
@@ -89,7 +95,10 @@ function priceAtCost(company: Company, doc: Doc) {
 
 /** Writes the lines of another document into one that is being written, and its party where there is none yet. */
 export function fillFrom(company: Company, doc: Doc, source: Doc) {
-  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, pos, ...content } = contentOf(source)
+  const { partyId, partyName, partyAddr, partyEmail, partyPhone, partyTax, shipTo, pos, ...content } = contentOf({
+    ...source,
+    ...leftFor(company, source, doc),
+  })
   const { lines, cur, rate, rateDate, rateSrc, taxInc } = content
   if (!doc.partyName) {
     const before = { ...doc }

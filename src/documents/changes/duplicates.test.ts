@@ -22,6 +22,7 @@ test.each<[string, Partial<Doc>, Partial<Doc>, string | undefined]>([
   ['another supplier', { partyName: 'Petrosanda' }, {}, undefined],
   ['one that was cancelled', {}, { status: 'cancelled' }, undefined],
   ['a draft', { status: 'draft', draftOnly: true }, {}, undefined],
+  ['sales at the counter', { type: 'TI', pos: true }, { type: 'TI', pos: true }, undefined],
   ['an order', { type: 'PO' }, { type: 'PO' }, undefined],
 ])('a bill that is entered twice is noticed: %s', (_, change, before, what) => {
   const company = newCompany({ docs: [{ ...bill, ...before }] })

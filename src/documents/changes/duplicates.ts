@@ -2,12 +2,15 @@ import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
-import { type Doc, docTotals, live } from '../../core/trade/documents'
+import { atCounter, type Doc, docTotals, live } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'
 import { fdate } from '../../core/values/dates'
 
-/** Bills and invoices: who enters one twice pays it twice, or asks for money that isn't owed. */
-const TYPES = ['PB', 'TI', 'INV']
+/**
+ * Bills and invoices: who enters one twice pays it twice, or asks for money that isn't owed. Sales at the counter are often
+ * alike.
+ */
+const isAsked = (doc: Doc) => ['PB', 'TI', 'INV'].includes(doc.type) && live(doc) && !atCounter(doc)
 
 /** Documents that repeat the type and the number of an earlier one (`a`): made on two computers, for one. */
 export const dupNumbers = derived((company): readonly { a: Doc; b: Doc }[] => {
@@ -22,7 +25,7 @@ export const dupNumbers = derived((company): readonly { a: Doc; b: Doc }[] => {
 
 /** Tells of another document that says the same. */
 export function checkDuplicate(company: Company, doc: Doc): string | undefined {
-  if (!TYPES.includes(doc.type) || !doc.partyName || !live(doc)) return
+  if (!isAsked(doc) || !doc.partyName) return
   const ref = doc.ref?.trim()
   const rounded = (amount: number) => inCoins(company, amount, doc.cur)
   const total = rounded(docTotals(company, doc).total)
@@ -30,7 +33,7 @@ export function checkDuplicate(company: Company, doc: Doc): string | undefined {
   const isAlike = (other: Doc) =>
     other.date === doc.date && other.cur === doc.cur && rounded(totalsOf(company, other).total) === total
   const other = allBy(company.docs, 'partyName', doc.partyName).find(
-    one => one.id !== doc.id && one.type === doc.type && live(one) && (hasRef(one) || isAlike(one)),
+    one => one.id !== doc.id && one.type === doc.type && isAsked(one) && (hasRef(one) || isAlike(one)),
   )
   if (!other) return
   const what = hasRef(other) ? 'reference' : 'amount and date'

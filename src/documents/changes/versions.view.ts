@@ -2,14 +2,14 @@ import { byId } from '../../core/records/records'
 import { docTotals } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, openModal, toast } from '../../core/ui/dialogs'
-import { CO, ftime, money } from '../../core/ui/state'
+import { CO, counted, ftime, money } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { editing, getD, getFor, viewing } from '../access.view'
 import { preview, previewButtons } from '../output/preview.view'
 import { restoreVersion, versionId } from './versions'
 
 const versionView = action('versionView', viewing, async (id: string, at: number) => {
-  if (await getFor('print', id)) preview(versionId(id, at))
+  if (await getFor('print', id)) await preview(versionId(id, at))
 })
 
 const versionRestore = action(
@@ -36,7 +36,7 @@ function drawVersions(id: string): Html {
       <li>
         <span>
           <b>${ftime(at)}</b>${by && html` · <bdi>${by}</bdi>`}
-          <span class="muted"> · total ${money(total, snap.cur)} · ${snap.lines.length} lines</span>
+          <span class="muted"> · total ${money(total, snap.cur)} · ${counted(snap.lines.length, 'line')}</span>
         </span>
         <div class="row">
           <button class="btn low" ${onClick(versionView, id, place)}>View</button>

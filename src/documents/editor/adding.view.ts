@@ -10,11 +10,13 @@ import { enter } from '../../core/ui/forms/cells'
 import { matches } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { perform, render } from '../../core/ui/page'
-import { CO, S } from '../../core/ui/state'
+import { CO, counted, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { getD } from '../access.view'
-import { addCharge, addGroupLine, addItems, pasteRows, scanItem } from '../changes/adding'
+import { addCharge, addGroupLine, addItems, scanItem } from '../changes/adding'
+import { pasteRows } from '../changes/pasting'
+import { lineTax } from '../lines'
 import { itemPrice } from '../prices'
 import { editorItems } from './options.view'
 
@@ -89,6 +91,7 @@ const doPick = action('doPick', {}, () => {
 function drawPick(item: Item) {
   const { id, name, code, track, unit } = item
   const qty = picking().chosen.get(id)
+  const price = itemPrice(CO(), getD(), item, 1, lineTax(CO(), getD(), item).tax)
   return html`
     <tr id="pick-${id}" data-rid="${id}">
       <td>
@@ -97,7 +100,7 @@ function drawPick(item: Item) {
       </td>
       <td title="${name}"><span dir="auto">${name}</span> <span class="muted small">${code}</span></td>
       <td class="n muted">${track && html`stock ${qfmt(CO(), stockQty(CO(), id))} ${unit}`}</td>
-      <td class="n">${plain(CO(), itemPrice(CO(), getD(), item, 1))}</td>
+      <td class="n">${plain(CO(), price)}</td>
       <td>
         <input id="pick-${id}-qty" class="n" inputmode="decimal" autocomplete="off" placeholder="1" aria-label="Qty"
           value="${qty}" ${onInput(pickQty, ROW, VALUE)} ${onEnter(pickNext, ROW)}>
@@ -150,8 +153,10 @@ const pasted = form<{ rows: string }>('paste', [
 ])
 
 function addPasted(text: string) {
-  const count = pasteRows(CO(), getD(), text)
-  toast(`${count} lines added`, 'ok')
+  const { count, unread } = pasteRows(CO(), getD(), text)
+  const added = `${counted(count, 'line')} added`
+  if (unread.length) toast(`${added} – columns that aren’t read: ${unread.join(', ')}`)
+  else toast(added, 'ok')
 }
 
 const doPaste = action('doPaste', {}, () => {

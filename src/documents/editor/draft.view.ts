@@ -6,7 +6,7 @@ import { settingSteps } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
 import { hasPrices, partiesOf, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { nextNumber } from '../../core/trade/numbering'
+import { isUsed, nextNumber } from '../../core/trade/numbering'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
@@ -25,6 +25,7 @@ import { makeDocument } from '../making'
 import { beforeSaving, docNews } from '../news'
 import { preview } from '../output/preview.view'
 import { partySnap } from '../parties'
+import { checkTerms } from '../prices'
 import { doubtsAbout, storeDocument } from '../storing'
 import { docForm, isNew } from './fields.view'
 import { docLines } from './lines.view'
@@ -71,6 +72,12 @@ export function unsaved(): Doc | undefined {
   return doc && (docForm.isChanged() || isBegun(doc)) ? doc : undefined
 }
 
+/** Asks before another document takes its place. */
+function mayDropDraft(): Promise<boolean> {
+  const doc = unsaved()
+  return mayDrop(doc ? [nameOf(doc)] : [])
+}
+
 /** What new documents begin with, besides what makes them complete. A copy of another one keeps to that. */
 export const draftDefaults: ((doc: Doc) => void)[] = []
 
@@ -79,7 +86,7 @@ const begin = ({ versions, ...doc }: Doc) => docForm.start(doc)
 
 /** Opens a document in the editor, unless the user would rather save the one that is there. Answers whether it did. */
 export async function openDraft(make: () => Doc): Promise<boolean> {
-  if (!(await mayDrop())) return false
+  if (!(await mayDropDraft())) return false
   const doc = make()
   closeAllModals()
   S.draft = begin(doc)
@@ -91,13 +98,23 @@ export async function openDraft(make: () => Doc): Promise<boolean> {
 
 /** To the first line that is still empty. */
 export function goToLines() {
-  const rows = document.querySelectorAll('#screen-edit .lines tbody tr')
-  const row = rows[S.draft?.lines.findIndex(isBlank) ?? 0] ?? rows[0]
-  row?.querySelector<HTMLElement>('[role="combobox"]')?.focus()
+  const { lines } = getD()
+  docLines.begin(lines.find(isBlank) ?? lines[0])
+}
+
+/** A proposed number that somebody else has used meanwhile makes way for the next one. */
+export function renumber() {
+  const doc = S.draft
+  if (!doc || !isNew(doc) || patternOf(doc)) return
+  const before = docForm.before()
+  if (doc.number !== before.number || !isUsed(CO(), doc.type, doc.number)) return
+  before.number = nextNumber(CO(), doc.type, doc.date)
+  doc.number = before.number
 }
 
 /** Leads to the first thing to do. */
 function focusDraft(doc: Doc) {
+  renumber()
   render()
   if (isNew(doc) && !doc.partyName) document.getElementById('d-partyId')?.focus()
   else if (isNew(doc) && doc.lines.some(isBlank)) goToLines()
@@ -125,10 +142,13 @@ const backToDraft = action('backToDraft', {}, async () => {
   if (S.draft) focusDraft(S.draft)
 })
 
-/** Not everybody may change what was saved. What was only kept as a draft is there to be finished. */
+/** Tell of stored documents that their writer is still to finish: one that somebody has sent back to him. */
+export const unfinishedDocs: ((doc: Doc) => boolean)[] = [({ draftOnly }) => draftOnly === true]
+
+/** Not everybody may change what was saved. */
 function revising(id = ''): Access {
   const stored = byId(CO().docs, id)
-  return stored && !stored.draftOnly ? { right: 'editSaved' } : {}
+  return stored && !unfinishedDocs.some(isOpen => isOpen(stored)) ? { right: 'editSaved' } : {}
 }
 
 export const editDoc = action(
@@ -153,6 +173,7 @@ function readDraft(change: Partial<Doc>): Doc {
 /** Saves what is in the editor. Answers the stored document, or nothing when the user would rather not. */
 export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefined> {
   const company = CO()
+  renumber()
   for (const doubt of doubtsAbout(company, readDraft(change), docForm.before())) {
     const { question, details } = typeof doubt === 'string' ? { question: doubt, details: [] } : doubt
     if (!(await askConfirm(question, 'Save anyway', ...details))) return
@@ -166,6 +187,15 @@ export async function saveDraft(change: Partial<Doc> = {}): Promise<Doc | undefi
     if (news) toast(news.text, news.kind)
   }
   return stored
+}
+
+/**
+ * What is in the editor, to make others from it: with figures that can be read, at no other prices than those that its user
+ * may set.
+ */
+export function draftContent(doc = readDraft({})): Doc {
+  checkTerms(CO(), doc, byId(CO().docs, doc.id), docForm.before())
+  return doc
 }
 
 /** From the editor, back to the list from which it was opened, if that shows such documents. */
@@ -186,7 +216,7 @@ export const saveDoc = action('saveDoc', saving, async (andPreview = false) => {
   const doc = getD()
   const pattern = patternOf(doc)
   if (pattern) {
-    pattern.save(readDraft({}))
+    pattern.save(draftContent(readDraft({})))
     S.draft = undefined
     go(pattern.back)
     return toast('Saved', 'ok')
@@ -212,7 +242,7 @@ export const previewDraft = action('previewDraft', {}, () => {
 export const closeDraft = action('closeDraft', {}, leave)
 
 const dropDraft = action('dropDraft', {}, async () => {
-  if (await mayDrop()) S.draft = undefined
+  if (await mayDropDraft()) S.draft = undefined
 })
 
 /** Who chooses other numbers, another currency or tax while he writes a document means that one, too. */

@@ -1,17 +1,22 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { signInAs } from '../../core/access/access'
-import { newUser } from '../../core/access/users'
+import { signedOut, signInAs } from '../../core/access/access'
+import { userSignedIn } from '../../core/access/signin'
+import { newUser, type User } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { fxAdd } from '../../core/money/rates'
+import { runEach } from '../../core/records/lists'
 import { put } from '../../core/records/records'
 import { changeSettings } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
 import { chooseMeta, openStore, ST, storeWith } from '../../core/store'
 import { docTotals } from '../../core/trade/documents'
-import { closeAllModals } from '../../core/ui/dialogs'
+import { nextNumber } from '../../core/trade/numbering'
+import { closeAllModals, openDialogs } from '../../core/ui/dialogs'
 import { unfinished } from '../../core/ui/forms/unfinished'
 import { listen, perform, render, trigger } from '../../core/ui/page'
-import { CO, forgetScreen, S } from '../../core/ui/state'
+import { CO, forgetScreen, openCompany, S } from '../../core/ui/state'
+import { run } from '../../core/ui/testing'
+import { park, till } from '../../counter/till.view'
 import { install } from '../../modules'
 import { go } from '../../shell/menu/menu.view'
 import { getD } from '../access.view'
@@ -118,7 +123,10 @@ test('an invoice that is being written follows the country that its writer choos
 })
 
 test('item prices follow a rate that is typed later, and without one nothing is saved', async () => {
-  put(CO(), 'items', { id: 'pen', name: 'Pen', price: 36.725 }, { id: 'cap', name: 'Cap', price: 36.725 })
+  put(CO(), 'items', [
+    { id: 'pen', name: 'Pen', price: 36.725 },
+    { id: 'cap', name: 'Cap', price: 36.725 },
+  ])
   await newDoc('TI', 'c3')
   addItems(CO(), getD(), new Map(['pen', 'cap'].map(id => [id, 1])))
   render()
@@ -180,10 +188,17 @@ test('changes are only dropped after a question, and found again until then', as
   expect(unfinished()).toEqual([expect.stringContaining('Tax Invoice')])
 })
 
-test('what was being written when the page ended comes back to its writer alone', async () => {
-  const before = makeDocument(CO(), 'TI')
-  const text = JSON.stringify({ before, doc: { ...before, ref: 'PO-7' } })
-  const kept = new Map([[`${ST.meta.current} u1`, text]])
+test('a sale that waits at the counter is in the way of no document', async () => {
+  till().cart = [{ itemId: 'pen', name: 'Pen', price: 1, tax: 5, qty: 1, unit: 'pcs' }]
+  park()
+  await newDoc('TI')
+  expect(S.draft?.type).toBe('TI')
+  // Only a window that closes would lose it.
+  expect(unfinished()).toEqual(['the sales at the counter'])
+})
+
+/** What the host keeps for users who write documents. */
+function keeping(kept: Map<string, string>) {
   globalThis.desktop = {
     keptUnsaved: async (writer: string) => kept.get(writer) ?? '',
     keepUnsaved: async (writer: string, text: string) => void (text ? kept.set(writer, text) : kept.delete(writer)),
@@ -192,6 +207,13 @@ test('what was being written when the page ended comes back to its writer alone'
     globalThis.desktop = undefined
   })
   chooseMeta({ login: true, users: ['u0', 'u1'].map(id => ({ ...newUser('Admin'), id, name: id })) })
+}
+
+test('what was being written when the page ended comes back to its writer alone', async () => {
+  const before = makeDocument(CO(), 'TI')
+  const text = JSON.stringify({ before, doc: { ...before, ref: 'PO-7' } })
+  const kept = new Map([[`${ST.meta.current} u1`, text]])
+  keeping(kept)
   const refs = []
   for (const user of ['u0', '', 'u1']) {
     signInAs(user)
@@ -204,6 +226,33 @@ test('what was being written when the page ended comes back to its writer alone'
   S.draft = undefined
   await keepDraft()
   expect(kept.size).toBe(0)
+})
+
+test('whoever signs out is asked nothing, and finds his document again, in its company', async () => {
+  keeping(new Map())
+  const own = ST.meta.current
+  ST.cos.other = newCompany({})
+  chooseMeta({ companies: [...ST.meta.companies, { id: 'other', name: 'Other' }] })
+  const signIn = async (id: string) => {
+    signInAs(id)
+    runEach(userSignedIn, ST.meta.users.find(user => user.id === id) as User)
+    await keepDraft()
+    await settled()
+    return [ST.meta.current, S.draft?.partyName]
+  }
+  await signIn('u1')
+  await newDoc('TI')
+  type('d-partyName', 'Walk-in Builder')
+  await run('logout')
+  expect([openDialogs(), S.draft, signedOut()]).toEqual([[], undefined, true])
+  expect(await signIn('u0')).toEqual([own, undefined])
+  // He takes the number that was proposed.
+  await newDoc('TI', 'c1')
+  await saveDoc(false)
+  openCompany('other')
+  await run('logout')
+  expect(await signIn('u1')).toEqual([own, 'Walk-in Builder'])
+  expect(S.draft?.number).toBe(nextNumber(CO(), 'TI'))
 })
 
 test('a document that was deleted while it was changed becomes one of its own', async () => {

@@ -1,6 +1,6 @@
 import { CURRENCIES, isForeign } from '../../core/money/money'
 import type { RateOn } from '../../core/money/rates'
-import { defaultTaxRate } from '../../core/money/region'
+import { defaultTaxRate, inGulf, taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
@@ -17,11 +17,11 @@ import { num } from '../../core/values/values'
 import { partyDialog } from '../../parties/partydialog.view'
 import { PAPER_LAYOUTS } from '../../printing/settings/layouts'
 import { getD } from '../access.view'
-import { dateChanged, partyChanged, typeChanged } from '../changes/changing'
+import { dateChanged, partyChanged, payTermChanged, typeChanged } from '../changes/changing'
 import { isExport } from '../lines'
 import { drawColors } from '../lists/highlight.view'
 import { partyOf } from '../parties'
-import { demandDiscount, priceByRate } from '../prices'
+import { demandDiscount, priceByRate, priceByTax } from '../prices'
 import { rerate } from '../rates'
 import { docFieldsOf } from '../settings/docfields'
 import { missingRate } from '../storing'
@@ -131,7 +131,13 @@ export const docFields: Field<Doc>[] = [
     label: () => (S.draft?.type === 'PB' ? 'Supplier bill no.' : 'Reference / PO no.'),
     part: 'doc',
   },
-  { key: 'payTerm', label: 'Payment terms', options: () => orNone(SET().payTerms), part: 'doc' },
+  {
+    key: 'payTerm',
+    label: 'Payment terms',
+    options: () => orNone(SET().payTerms),
+    part: 'doc',
+    changed: (doc, before) => payTermChanged(CO(), doc, String(before ?? '')),
+  },
   {
     key: 'spId',
     label: 'Salesperson',
@@ -201,7 +207,8 @@ export const docFields: Field<Doc>[] = [
       html`<button class="link" tabindex="-1" ${onClick(partyDialog[isSale({ type }) ? 'c' : 's'].open)}>+ New</button>`,
     changed(doc, before) {
       partyChanged(CO(), doc, String(before))
-      if (isExport(CO(), doc)) toast('Export / GCC customer: lines set to zero-rated')
+      if (isExport(CO(), doc))
+        toast(`${inGulf(CO()) ? 'Export / GCC customer' : 'Customer abroad'}: lines set to zero-rated`)
     },
   },
   { key: 'partyName', label: 'Name', part: 'party' },
@@ -233,7 +240,15 @@ export const docFields: Field<Doc>[] = [
   { key: 'deposit', label: 'Deposit required %', kind: 'number', part: 'look' },
   { key: 'showQR', label: 'Payment QR code', kind: 'checkbox', part: 'look' },
   { key: 'showSign', label: 'Signature & stamp', kind: 'checkbox', part: 'look' },
-  { key: 'taxInc', label: () => `Prices include ${SET().taxLabel || 'tax'}`, kind: 'checkbox', part: 'look' },
+  {
+    key: 'taxInc',
+    label: () => `Prices include ${taxName(CO())}`,
+    kind: 'checkbox',
+    part: 'look',
+    changed(doc) {
+      for (const line of doc.lines) priceByTax(CO(), doc, line)
+    },
+  },
   { key: 'round', label: 'Round total', kind: 'checkbox', part: 'look' },
 
   {

@@ -1,5 +1,6 @@
 import { plain, qfmt } from '../../core/money/money'
 import { TAX_CATS } from '../../core/money/packs'
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { findByCode } from '../../core/stock/codes'
 import { itemUnits } from '../../core/stock/items'
@@ -22,7 +23,7 @@ import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
-import { demandDiscount, demandPrice, priceByQty, setUnit } from '../prices'
+import { demandDiscount, demandPrice, priceByQty, priceByTax, setUnit } from '../prices'
 
 const itemOf = ({ itemId }: DocLine) => byId(CO().items, itemId)
 /** Where the goods of a line come from or go to. */
@@ -72,15 +73,15 @@ function tellUnits(line: DocLine) {
 const hasBatch = (line: DocLine) => F('stock') && F('batch') && itemOf(line)?.batchTrack === true
 
 const REVERSE = {
-  s: 'Reverse charge: you account for the VAT yourself (output and input) – it is not added to the bill total',
-  c: 'Reverse charge: VAT is NOT added to this invoice – the buyer pays it. For normal VAT choose “Standard”',
+  s: (tax: string) =>
+    `Reverse charge: you account for the ${tax} yourself (output and input) – it is not added to the bill total`,
+  c: (tax: string) =>
+    `Reverse charge: ${tax} is NOT added to this invoice – the buyer pays it. For normal ${tax} choose “Standard”`,
 }
-
-const BUYER_PAYS = 'Reverse charge: VAT is NOT added to the total – the buyer accounts for it'
 
 function chooseTaxCat(line: DocLine) {
   setTaxCat(CO(), getD(), line, line.taxCat)
-  if (line.taxCat === 'AE') toast(REVERSE[isSale(getD()) ? 'c' : 's'], 'bad')
+  if (line.taxCat === 'AE') toast(REVERSE[isSale(getD()) ? 'c' : 's'](taxName(CO())), 'bad')
 }
 
 const hasTaxCats = () => F('peppol') || getD().lines.some(({ taxCat = 'S' }) => taxCat !== 'S' && taxCat !== 'Z')
@@ -168,7 +169,8 @@ export const lineFields: LineField<DocLine>[] = [
   {
     key: 'batch',
     label: 'Batch',
-    letters: 12,
+    hint: 'Batch',
+    letters: 15,
     tucked: 'desc',
     suggested: line => offeredBatches(line.itemId, whOf(line)),
     changed: (line, before) => batchChanged(CO(), line, String(before ?? '')),
@@ -184,7 +186,16 @@ export const lineFields: LineField<DocLine>[] = [
     changed: ({ disc }) => num(disc) !== 0 && demandDiscount(getD(), num(disc)),
     when: isPriced,
   },
-  { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, aside: true, suggested: offeredRates, when: isPriced },
+  {
+    key: 'tax',
+    label: 'Tax %',
+    kind: 'number',
+    letters: 8,
+    aside: true,
+    suggested: offeredRates,
+    changed: line => priceByTax(CO(), getD(), line),
+    when: isPriced,
+  },
   {
     key: 'taxCat',
     label: 'Tax category',
@@ -210,7 +221,8 @@ export const lineFields: LineField<DocLine>[] = [
     key: 'reverse',
     label: 'Reverse charge',
     below: 'amount',
-    draw: () => html`<span class="warn" title="${BUYER_PAYS}">${SET().taxLabel} not added</span>`,
+    draw: () => html`
+      <span class="warn" title="Reverse charge: ${taxName(CO())} is NOT added to the total – the buyer accounts for it">${taxName(CO())} not added</span>`,
     when: ({ taxCat }) => isPriced() && taxCat === 'AE',
   },
 ]

@@ -21,7 +21,8 @@ const typed = form<{ password: string }>('openpw', [
 ])
 
 const docPwOk = action('docPwOk', viewing, (id: string) => {
-  unlock(CO(), getD(id), typed.read().password)
+  // One in the recycle bin is there, too.
+  unlock(CO(), byId(CO().bin, id) ?? getD(id), typed.read().password)
   closeModal(true)
 })
 
@@ -45,7 +46,8 @@ const chosen = form<NewPassword>('newpw', [
   { key: 'again', label: 'Again', kind: 'password', width: 'full' },
 ])
 
-const docPwSave = action('docPwSave', editing, (id: string) => {
+const docPwSave = action('docPwSave', editing, async (id: string) => {
+  if (!(await getFor('edit', id))) return
   const { password, again } = chosen.read()
   if (password !== again) throw new Refusal('The two passwords are not the same')
   setDocPassword(CO(), id, password)

@@ -94,10 +94,18 @@ function refile(company: Company, from: string, to: string) {
     const snap = refiled(row.snap)
     return snap ? { ...row, snap } : []
   }
-  put(company, 'docs', ...company.docs.flatMap(doc => refiled(doc) ?? []))
-  put(company, 'bin', ...company.bin.flatMap(doc => refiled(doc) ?? []))
-  put(company, 'templates', ...company.templates.flatMap(withSnap))
-  put(company, 'recurring', ...company.recurring.flatMap(withSnap))
+  put(
+    company,
+    'docs',
+    company.docs.flatMap(doc => refiled(doc) ?? []),
+  )
+  put(
+    company,
+    'bin',
+    company.bin.flatMap(doc => refiled(doc) ?? []),
+  )
+  put(company, 'templates', company.templates.flatMap(withSnap))
+  put(company, 'recurring', company.recurring.flatMap(withSnap))
 }
 
 /** Gives a folder another name. What lies in it stays there. Answers its path. */

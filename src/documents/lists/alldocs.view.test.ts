@@ -85,9 +85,11 @@ test('an advanced search goes with the user from list to list until he clears it
   render()
   expect(texts('#docs .note')).toEqual(['Advanced search: Customer / supplier contains “amal” Clear'])
   expect(texts('#docs tbody tr')).toEqual([])
-  await run('advClear')
+  await run('listClear', 'docs')
   expect(texts('#docs tbody tr')).toHaveLength(1)
   S.view = 'ebdocs'
+  render()
+  expect(texts('#ebdocs .note')).toEqual([])
   await run('advSearch')
   await run('advHl', 'none')
   await run('advGo')

@@ -144,6 +144,7 @@ export const allDocs = list<Doc>({
   open: docs.open,
   color: docs.color,
   foot: 'Click a row to select it, double-click (or Enter) to open. Right-click a row for more. Row colours = highlight colour of the document.',
+  add: () => ({ label: '+ New document', on: onClick(newDocPick, can('sales', 'edit') ? 'sales' : 'purch') }),
   empty: 'No documents',
   taken: docs.taken,
   files: false,

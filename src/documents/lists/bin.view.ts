@@ -15,7 +15,7 @@ import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { binCards, binTop } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
-import { editing, getFor, moduleOf, withoutLocked } from '../access.view'
+import { editing, getFor, moduleOf, passes, withoutLocked } from '../access.view'
 import { binDocument, cleanBin, demandDeletable, purgeDocuments, restoreDocument } from '../changes/binning'
 import { partyOf } from '../parties'
 import { numberColumn, typeColumn } from './columns.view'
@@ -61,7 +61,9 @@ const purgeDoc = action(
   id => ({ right: 'del', ...entryAccess(id) }),
   async (id: string) => {
     const company = CO()
-    const { number, partyName = '' } = byId(company.bin, id) ?? {}
+    const entry = byId(company.bin, id)
+    if (!entry || !(await passes(entry, 'delete'))) return
+    const { number, partyName } = entry
     const question = 'Delete this document for good? This cannot be undone.'
     if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) purgeDocuments(company, id)
   },
@@ -70,7 +72,7 @@ const purgeDoc = action(
 const emptyBin = action('emptyBin', { right: 'del', edit: ['sales', 'purch'] }, async () => {
   const company = CO()
   if (!(await askConfirm('Empty the recycle bin? Documents in it are deleted for good.', 'Empty bin'))) return
-  const entries = binned().filter(({ id }) => !refusal(entryAccess(id)))
+  const entries = withoutLocked(binned().filter(({ id }) => !refusal(entryAccess(id))))
   purgeDocuments(company, ...entries.map(({ id }) => id))
 })
 

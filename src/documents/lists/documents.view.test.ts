@@ -54,7 +54,7 @@ test('the list shows what was asked for, and what it is worth', async () => {
   await expect.poll(() => texts('.entry[title="Sales"] .count')).toEqual(['2'])
   put(CO(), 'docs', { ...byId(CO().docs, id), draftOnly: true, status: 'draft' } as never)
   render()
-  expect(texts('.chip')).toEqual(['All', 'Quotation · 1', 'Tax Invoice · 2', 'Delivery Note · 1'])
+  expect(texts('#docs-type option')).toEqual(['Type: All', 'Quotation · 1', 'Tax Invoice · 2', 'Delivery Note · 1'])
   // 47.25 dollars, and dirhams twice.
   expect(texts('.listfoot [dir]').at(-1)).toBe('4 documents · AED 283.50')
   await run('listFilter', 'docs', 'to', '2026-03-31')

@@ -11,10 +11,10 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { statusName, stPill } from '../../core/ui/pills'
-import { CO, money, S } from '../../core/ui/state'
+import { CO, counted, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { binAct } from '../../shell/bin.view'
@@ -154,8 +154,12 @@ export const docs = list<Doc>({
   buttons: ['view', 'print', 'edit', 'pay'],
   open: 'edit',
   color: ({ hl }) => HL.find(color => color === hl),
-  summary: (found, _, sum) => html`<b>${qfmt(CO(), found.length)}</b> documents · <b>${money(sum(WORTH))}</b>`,
-  empty: 'No documents match. Create one with the buttons above.',
+  summary: (found, _, sum) => html`<b>${counted(found.length, 'document')}</b> · <b>${money(sum(WORTH))}</b>`,
+  add: () => ({
+    label: side() === 'sales' ? '+ New document' : '+ New purchase document',
+    on: onClick(newDocPick, side()),
+  }),
+  empty: 'No documents yet',
   taken: withoutLocked,
   files: false,
 })
@@ -192,11 +196,7 @@ const exportDocList = action(
 const docsView = (side: Side) => ({
   fill: true,
   acts: [
-    {
-      label: side === 'sales' ? '+ New document' : '+ New purchase document',
-      look: 'pri' as const,
-      on: onClick(newDocPick, side),
-    },
+    toAdd(docs),
     { label: searchLabel('docs'), on: onClick(advSearch) },
     ...fileActs('docs', onClick(exportDocList, side)),
     binAct(),
@@ -206,7 +206,7 @@ const docsView = (side: Side) => ({
 
 export function install() {
   ahead('docs', totalsOf)
-  // Whoever saves a document is told if its number is taken, or if there is one like it.
+  // Whoever saves a document is told if its number is taken, or if there is one like it: the first look-up takes long.
   aheadOfAll(
     ({ docs }) => countBy(docs, 'number', ''),
     ({ docs }) => countBy(docs, 'partyName', ''),

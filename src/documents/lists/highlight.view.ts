@@ -5,7 +5,7 @@ import { closeModal, openModal } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { CO } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
-import { editing, getD } from '../access.view'
+import { editing, getD, getFor } from '../access.view'
 
 const NAMES = ['No colour', 'Yellow', 'Green', 'Blue', 'Pink', 'Orange', 'Violet']
 
@@ -19,11 +19,14 @@ export const drawColors = (chosen: string | undefined, on: (color: string) => Ht
     )}
   </div>`
 
-const setHl = action('setHl', editing, (id: string, hl: string) => {
-  put(CO(), 'docs', { ...getD(id), hl })
+const setHl = action('setHl', editing, async (id: string, hl: string) => {
+  const doc = await getFor('edit', id)
+  if (!doc) return
+  put(CO(), 'docs', { ...doc, hl })
   closeModal(true)
 })
 
-export const hlModal = action('hlModal', editing, (id: string) =>
-  openModal('Highlight colour', () => drawColors(getD(id).hl, color => onClick(setHl, id, color)), { nofocus: true }),
-)
+export const hlModal = action('hlModal', editing, async (id: string) => {
+  if (await getFor('edit', id))
+    openModal('Highlight colour', () => drawColors(getD(id).hl, color => onClick(setHl, id, color)), { nofocus: true })
+})

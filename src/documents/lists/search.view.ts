@@ -3,7 +3,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import type { Filter } from '../../core/ui/list/filters'
-import { listFilter, stateOf } from '../../core/ui/list/state'
+import { listClear, listFilter, stateOf } from '../../core/ui/list/state'
 import { CO, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { ebOn } from '../../shell/layout.view'
@@ -114,4 +114,12 @@ export const drawSought = (list: string) => (): Html | false => {
         <button class="btn low" ${onClick(advClear)}>Clear</button>
       </p>`
   )
+}
+
+export function install() {
+  // Whoever clears one of the lists is done with the search in all of them.
+  listClear.wrap(inner => list => {
+    if (LISTS.includes(list)) search('')
+    return inner(list)
+  })
 }

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { newCompany } from '../../core/company'
+import { type LongSheet, readSheets, xlsxBlob } from '../../core/output/sheets'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { docRows, docSheet } from './docsheet'
@@ -20,10 +21,11 @@ const invoice: Doc = {
   lines: [{ desc: 'Pen', qty: '3', price: 1.05, disc: 10, tax: 5 }],
 }
 const company = newCompany({ docs: [invoice, { ...invoice, id: 'd2', type: 'DN' }] })
+const written = async (...sheet: LongSheet) => (await readSheets(await xlsxBlob([sheet])))[0] ?? ['', []]
 beforeAll(() => openStore(storeWith(company)))
 
-test('a list of documents tells the amounts in the currency of each', () => {
-  const [head, sale, delivery] = docRows(company, company.docs)
+test('a list of documents tells the amounts in the currency of each', async () => {
+  const [, [head, sale, delivery]] = await written('Documents', docRows(company, company.docs))
   expect(Object.fromEntries(head?.map((name, at) => [name, sale?.[at]]) ?? [])).toEqual({
     Number: 'TI-1',
     Type: 'Tax Invoice',
@@ -31,8 +33,8 @@ test('a list of documents tells the amounts in the currency of each', () => {
     Due: '2026-04-15',
     Party: 'Amal',
     TRN: '100',
-    Reference: undefined,
-    Salesperson: undefined,
+    Reference: null,
+    Salesperson: null,
     Currency: 'KWD',
     Rate: 12,
     Subtotal: 3,
@@ -45,11 +47,12 @@ test('a list of documents tells the amounts in the currency of each', () => {
     Status: 'overdue',
   })
   expect(delivery?.slice(-2)).toEqual([0, 'sent'])
-  expect([...docRows(company, [{ ...invoice, status: 'cancelled' }])][1]?.slice(-3)).toEqual([0, 0, 'cancelled'])
+  const [, [, cancelled]] = await written('Documents', docRows(company, [{ ...invoice, status: 'cancelled' }]))
+  expect(cancelled?.slice(-3)).toEqual([0, 0, 'cancelled'])
 })
 
-test('the sheet of a document adds up, in its own currency', () => {
-  const [name, rows] = docSheet(company, invoice)
+test('the sheet of a document adds up, in its own currency', async () => {
+  const [name, rows] = await written(...docSheet(company, invoice))
   expect(name).toBe('TI-1')
   expect(rows[8]?.join()).toBe('1,Pen,,,3,,,,,1.05,10,5,2.7')
   expect(rows.slice(-5).map(row => row.slice(11))).toEqual([

@@ -1,6 +1,7 @@
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
-import type { Cell, Sheet } from '../../core/output/sheets'
+import { taxNoName } from '../../core/money/region'
+import { type Amount, type Cell, priceCell, type Sheet, type SheetRow } from '../../core/output/sheets'
 import { byId } from '../../core/records/records'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
@@ -10,16 +11,19 @@ import { num } from '../../core/values/values'
 import { priceDec } from '../prices'
 import { L } from '../settings/labels'
 
-const HEAD = [
-  ...['Number', 'Type', 'Date', 'Due', 'Party', 'TRN', 'Reference', 'Salesperson', 'Currency', 'Rate'],
+const headOf = (company: Company) => [
+  ...['Number', 'Type', 'Date', 'Due', 'Party', taxNoName(company), 'Reference', 'Salesperson', 'Currency', 'Rate'],
   ...['Subtotal', 'Discount', 'Tax', 'Shipping', 'Total', 'Paid', 'Balance', 'Status'],
 ]
 
-const rounded = (company: Company, { cur }: Doc, amount: number) => moneyRound(amount, priceDec(company, cur))
+function amountOf(company: Company, { cur }: Doc, value: number): Amount {
+  const decimals = priceDec(company, cur)
+  return { amount: moneyRound(value, decimals), decimals }
+}
 
 /** Documents as the rows of a spreadsheet, with their amounts in their own currency. */
-export function* docRows(company: Company, docs: readonly Doc[]): Generator<Cell[]> {
-  const rowOf = (doc: Doc): Cell[] => {
+export function* docRows(company: Company, docs: readonly Doc[]): Generator<SheetRow> {
+  const rowOf = (doc: Doc): SheetRow => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
     const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? docBalance(company, doc) : 0]
@@ -27,11 +31,11 @@ export function* docRows(company: Company, docs: readonly Doc[]): Generator<Cell
       ...[doc.number, typeName(company, doc.type), doc.date, doc.due, doc.partyName, doc.partyTax, doc.ref],
       byId(company.salespersons, doc.spId)?.name,
       ...[doc.cur, num(doc.rate) || 1],
-      ...amounts.map(amount => rounded(company, doc, amount)),
+      ...amounts.map(amount => amountOf(company, doc, amount)),
       docStatus(company, doc),
     ]
   }
-  yield HEAD
+  yield headOf(company)
   for (const doc of docs) yield rowOf(doc)
 }
 
@@ -44,16 +48,16 @@ const LINE_HEAD = [
 export function docSheet(company: Company, doc: Doc): Sheet {
   const { name, taxId, trnLabel, taxLabel, currency } = company.settings
   const { type, number, date, due, cur, partyName, partyAddr, lines, taxInc, shipping } = doc
-  const amount = (value: number) => rounded(company, doc, value)
+  const amount = (value: number) => amountOf(company, doc, value)
   const { sub, disc, tax, total } = docTotals(company, doc)
-  const sums: [string, number][] = [
+  const sums: [string, Amount][] = [
     ['Subtotal', amount(sub)],
     ['Discount', amount(disc)],
     [taxLabel || L(company, 'taxTotal') || 'Tax', amount(tax)],
-    ['Shipping', num(shipping)],
+    ['Shipping', priceCell(company, shipping, cur)],
     ['Total', amount(total)],
   ]
-  const rows: Cell[][] = [
+  const above: Cell[][] = [
     [name],
     [trnLabel, taxId],
     [typeName(company, type), number],
@@ -61,14 +65,17 @@ export function docSheet(company: Company, doc: Doc): Sheet {
     [isSale(doc) ? 'Customer' : 'Supplier', partyName],
     ['Address', partyAddr],
     [],
+  ]
+  const rows: SheetRow[] = [
+    ...above,
     LINE_HEAD,
     ...lines.map((line, at) => [
       at + 1,
       ...[line.desc, line.spec, line.unit, num(line.qty), line.l, line.w, line.h, line.weight],
-      ...[num(line.price), num(line.disc), num(line.tax), amount(lineCalc(line, taxInc).net)],
+      ...[priceCell(company, line.price, cur), num(line.disc), num(line.tax), amount(lineCalc(line, taxInc).net)],
     ]),
     [],
     ...sums.map(([label, value]) => [...Array<Cell>(11), label, value]),
   ]
-  return [number, rows]
+  return [number, rows, { head: above.length, bold: [0, 2, rows.length - 1] }]
 }

@@ -1,3 +1,4 @@
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { isPayable, typeName } from '../../core/trade/doctypes'
 import { type Doc, heldAs } from '../../core/trade/documents'
@@ -50,7 +51,7 @@ export const previewButtons: PreviewButton[] = [
 export const previewNotices: ((doc: Doc) => string | false)[] = [
   doc =>
     heldAs(doc) === 'draft' &&
-    'Draft – not posted to the books, stock or VAT yet. Open it and press Save to finish it.',
+    `Draft – not posted to the books, stock or ${taxName(CO())} yet. Open it and press Save to finish it.`,
 ]
 
 function drawHead(doc: Doc, isStored: boolean): Html {

@@ -56,8 +56,8 @@ export function renameDocField(company: Company, before: string, given: string) 
       docFields: docFields.map(other => (other === before ? name : other)),
       docFieldTypes: moved(docFieldTypes),
     })
-    despiteLocks(() => put(company, 'docs', ...renamed(company.docs)))
-    put(company, 'bin', ...renamed(company.bin))
+    despiteLocks(() => put(company, 'docs', renamed(company.docs)))
+    put(company, 'bin', renamed(company.bin))
   })
 }
 

@@ -1,3 +1,4 @@
+import { givesRates } from '../../books/group/group'
 import type { Company } from '../../core/company'
 import { CURRENCIES, isForeign } from '../../core/money/money'
 import { type ExchangeRate, fxAdd, fxRateOn, fxRates, type NewRate } from '../../core/money/rates'
@@ -102,7 +103,7 @@ function drawTable(): Html {
 }
 
 function fxCard(): Html | false {
-  if (!F('multicur')) return false
+  if (!F('multicur') && !givesRates(CO())) return false
   const toGains = onReport('fxgl')
   return html`
     <section class="topic">
@@ -117,7 +118,7 @@ function fxCard(): Html | false {
         <label class="btn">Import CSV
           <input type="file" class="said" id="fx-file" accept=".csv,.txt" ${onFiles(fxImport, FILES)}>
         </label>
-        <button class="btn" ${onClick(fxRevalModal)}>FX revaluation…</button>
+        ${F('multicur') && html`<button class="btn" ${onClick(fxRevalModal)}>FX revaluation…</button>`}
         ${toGains && html`<button class="btn" ${toGains}>Exchange gains &amp; losses</button>`}
       </div>
       <div class="stack">

@@ -71,6 +71,6 @@ export function install() {
   closeFixes.fx = { view: 'books', open: month => fxRevalModal(monthEnd(month)) }
   bandActs.push({
     view: 'books',
-    act: () => F('multicur') && { label: 'FX revaluation', on: onClick(fxRevalModal) },
+    act: () => F('multicur') && { label: 'FX revaluation', rare: true, on: onClick(fxRevalModal) },
   })
 }

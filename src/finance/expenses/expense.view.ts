@@ -1,3 +1,4 @@
+import { waitingOf, waitingRecord } from '../../core/kinds/newrecords'
 import { storeRecord } from '../../core/kinds/storing'
 import { isOwed, plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
@@ -62,6 +63,8 @@ const expNewSuppSave = action('expNewSuppSave', { edit: 'supp' }, () => {
   const held = storeRecord(CO(), 'suppliers', supplier, {})
   closeModal(true)
   if (!held) xForm.set('supplierId', supplier.id)
+  // Whoever has to be approved first can't be chosen yet, but the expense is his.
+  else Object.assign(xForm.draft(), { supplierId: supplier.id, payee: supplier.name })
   render()
   document.getElementById('x-ref')?.focus()
   toast(held ?? 'Supplier added', 'ok')
@@ -214,9 +217,11 @@ export const saveExp = action('saveExp', { edit: 'exp' }, () => {
 
 /** Opens an expense in its dialog. One that isn't stored yet is paid at once, unless the user says otherwise. */
 export function openExpense(expense: Expense) {
-  const began = isNew(expense)
-  xForm.start({ ...expense, paidNow: began })
-  openModal(began ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
+  const isHeld = waitingRecord(CO(), 'expenses', expense.id) !== undefined
+  // Its payment waits with it.
+  const isPaid = isHeld ? waitingOf(CO(), 'payments').some(({ expId }) => expId === expense.id) : isNew(expense)
+  xForm.start({ ...expense, paidNow: isPaid })
+  openModal(isNew(expense) && !isHeld ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
     key: 'expense',
     wide: true,
     footer: mainButton('Save expense', onClick(saveExp)),
@@ -226,7 +231,8 @@ export function openExpense(expense: Expense) {
 export const expModal = action('expModal', { edit: 'exp' }, (id = '', copyOf = '') => {
   const company = CO()
   const source = byId(company.expenses, copyOf)
-  openExpense(source ? copyExpense(company, source) : (byId(company.expenses, id) ?? newExpense(company)))
+  const known = byId(company.expenses, id) ?? waitingRecord(company, 'expenses', id)
+  openExpense(source ? copyExpense(company, source) : (known ?? newExpense(company)))
 })
 
 export const delExp = action('delExp', { right: 'del', edit: 'exp' }, async (id: string) => {

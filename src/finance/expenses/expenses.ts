@@ -3,7 +3,7 @@ import { demandOpen } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { whyStays } from '../../core/kinds/collections'
-import { addRecords } from '../../core/kinds/newrecords'
+import { addRecords, waitingRecord } from '../../core/kinds/newrecords'
 import { inCoins, money } from '../../core/money/money'
 import { defaultTaxRate } from '../../core/money/region'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
@@ -107,14 +107,14 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
       releaseExcess(company, { expId: expense.id })
       return undefined
     }
-    bumpNumber(company, 'EXP', date, expense.number)
+    if (!waitingRecord(company, 'expenses', expense.id)) bumpNumber(company, 'EXP', date, expense.number)
     return addExpense(company, expense, paidNow ? atOnce(company, expense) : [])
   })
 }
 
 /** Adds an expense, whoever makes it, and what was paid for it. Answers what the user is told when it has to wait. */
-export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[], byItself?: boolean) =>
-  addRecords(company, { expenses: [finished(company, expense)], payments }, byItself)
+export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[]) =>
+  addRecords(company, { expenses: [finished(company, expense)], payments })
 
 function atOnce(company: Company, expense: Expense): Payment[] {
   const amount = inCoins(company, expTotals(company, expense).total)
@@ -153,7 +153,11 @@ export function deleteExpense(company: Company, id: string) {
   demandDeletable(company, expense)
   whole(company, () => {
     backOnAccount(company, ...allBy(company.payments, 'expId', id).filter(wasOnAccount))
-    remove(company, 'payments', ...paymentsOf(company, id).map(payment => payment.id))
+    remove(
+      company,
+      'payments',
+      paymentsOf(company, id).map(payment => payment.id),
+    )
     remove(company, 'expenses', id)
     audit(company, 'Expense deleted', expense.number)
   })

@@ -1,5 +1,5 @@
-import { inCoins, qfmt } from '../../core/money/money'
-import { xlsxBlob } from '../../core/output/sheets'
+import { qfmt } from '../../core/money/money'
+import { amountCell, priceCell, xlsxBlob } from '../../core/output/sheets'
 import { differences } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
 import {
@@ -19,11 +19,11 @@ import { drawFigures } from '../../core/ui/figures'
 import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { saveFile } from '../../core/ui/output/save'
 import { stPill } from '../../core/ui/pills'
-import { CO, F, money, SET } from '../../core/ui/state'
+import { CO, counted, F, money, SET } from '../../core/ui/state'
 import { lastMonths, monthEnd, nameOfMonth, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, sumsBy } from '../../core/values/values'
@@ -65,9 +65,14 @@ const expenses = list<Expense>({
       value: ({ category }) => category,
       draw: drawCategory,
     },
-    { key: 'lines', label: 'What was bought', value: whatFor, room: 2, extra: true },
+    { key: 'lines', label: 'What was bought', value: whatFor, extra: true },
     { key: 'ref', label: 'Bill no.', value: ({ ref }) => ref, hidden: true },
-    { key: 'desc', label: 'Description', value: ({ desc }) => desc, hidden: true },
+    {
+      key: 'desc',
+      label: 'Description',
+      value: expense => (expense.desc === whatFor(expense) ? '' : expense.desc),
+      behind: 'lines',
+    },
     { key: 'total', label: 'Total', kind: 'money', value: expense => expTotals(CO(), expense).total, total: true },
     {
       key: 'status',
@@ -101,15 +106,17 @@ const expenses = list<Expense>({
     receiptAction,
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delExp, ROW) },
   ],
+  buttons: ['edit', 'pay', 'copy'],
   open: 'edit',
-  summary: found => html`<b>${qfmt(CO(), found.length)}</b> expenses`,
+  summary: found => html`<b>${counted(found.length, 'expense')}</b>`,
+  add: () => ({ label: '+ Add expense', keys: 'Alt+E', on: onClick(expModal) }),
   empty: 'No expenses yet. Add rent, salaries, bills, fuel and anything else you spend on.',
   files: false,
 })
 
 const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async () => {
   const company = CO()
-  const round = (amount: number) => inCoins(company, amount)
+  const round = (amount: number) => amountCell(company, amount)
   const rowsOf = (expense: Expense) =>
     expense.lines.map((line, at) => {
       const { date, number, payee, category, ref, desc } = expense
@@ -120,7 +127,12 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
       ]
       return [
         ...[date, number, payee, category, ref, desc, line.desc],
-        ...[expQty(line), num(line.price), num(line.tax), round(expAmount(line) * (1 + num(line.tax) / 100))],
+        ...[
+          expQty(line),
+          priceCell(company, line.price),
+          num(line.tax),
+          round(expAmount(line) * (1 + num(line.tax) / 100)),
+        ],
         ...(at ? [] : sums),
       ]
     })
@@ -185,7 +197,7 @@ function drawSums(): Html {
     {
       label: `Spent · ${period.lbl.toLowerCase()}`,
       value: money(total),
-      note: `${qfmt(company, found.length)} entries · tax ${money(tax)}`,
+      note: `${counted(found.length, 'entry', 'entries')} · tax ${money(tax)}`,
       color: '#db2777',
     },
     {
@@ -210,11 +222,7 @@ export function install() {
   })
   VIEWS.exp = () => ({
     fill: true,
-    acts: [
-      { label: '+ Add expense', look: 'pri', keys: 'Alt+E', on: onClick(expModal) },
-      reportAct('Expense report', 'expcat'),
-      ...fileActs('expenses', onClick(exportExp)),
-    ],
+    acts: [toAdd(expenses), reportAct('Expense report', 'expcat'), ...fileActs('expenses', onClick(exportExp))],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,
   })
   SHORTCUTS.push({

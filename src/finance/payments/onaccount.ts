@@ -107,9 +107,19 @@ function take(company: Company, advance: Payment, free: number, { doc, expense, 
 
 export function storeFromAccount(company: Company, { payments, used }: FromAccount) {
   if (!payments.length) return
-  put(company, 'payments', ...payments.filter(({ cnApp }) => cnApp))
+  put(
+    company,
+    'payments',
+    payments.filter(({ cnApp }) => cnApp),
+  )
   // The money came when it came: that day only says what it has paid since.
-  despiteLocks(() => put(company, 'payments', ...payments.filter(({ cnApp }) => !cnApp)))
+  despiteLocks(() =>
+    put(
+      company,
+      'payments',
+      payments.filter(({ cnApp }) => !cnApp),
+    ),
+  )
   audit(company, 'Money on account used', money(company, used))
 }
 

@@ -240,7 +240,7 @@ export const payModal = action(
     const save = mainButton('Save payment', onClick(savePay, id))
     openModal(`${isSale(doc) ? 'Record payment' : 'Pay bill'} · ${doc.number}`, body, {
       footer: () => html`
-        ${words.account?.() && html`<button class="btn" ${onClick(useAccount, id, true)}>Only use the account</button>`}
+        ${words.account?.() && html`<button class="btn" ${onClick(useAccount, id, true)}>Pay with money on account</button>`}
         ${save()}`,
     })
   },

@@ -197,6 +197,15 @@ export function payDocument(
   })
 }
 
+/** An entry as somebody corrected it. */
+function corrected<Entry extends { amount: Figure }>(entry: Entry, changes: Partial<Entry>): Entry {
+  const edited = { ...entry, ...changes }
+  if (!('amount' in changes)) return edited
+  if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
+  // Money that was paid back is below zero.
+  return num(entry.amount) < 0 ? { ...edited, amount: -num(edited.amount) } : edited
+}
+
 /** Corrects a saved payment or an employee's entry. */
 export function changeMoney<N extends 'payments' | 'empTx'>(
   company: Company,
@@ -206,12 +215,7 @@ export function changeMoney<N extends 'payments' | 'empTx'>(
 ) {
   const entry = byId<Collections[N]>(company[name] as readonly Collections[N][], id)
   if (!entry) return
-  const edited = { ...entry, ...changes }
-  if ('amount' in changes) {
-    if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
-    // Money that was paid back is below zero.
-    if (num(entry.amount) < 0) edited.amount = -num(edited.amount)
-  }
+  const edited = corrected(entry, changes)
   whole(company, () => {
     storeEdited(company, name, id, edited)
     const payment = name === 'payments' && byId(company.payments, id)
@@ -230,14 +234,22 @@ function demandGood(company: Company, payment: Payment) {
     throw new Refusal('This cheque bounced. Undo that in Accounting → Cheques (PDC) first.')
 }
 
-/** Corrects a saved payment. A rate that is corrected is no longer that of the table. */
+/** A rate that is corrected is no longer that of the table. */
+function rerated(changes: Partial<Payment>): Partial<Payment> {
+  if (!('rate' in changes)) return changes
+  if (!(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
+  return { ...changes, rateSrc: 'manual' }
+}
+
+/** Corrects a saved payment. */
 export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
   const payment = byId(company.payments, id)
   if (payment) demandGood(company, payment)
-  const isRerated = 'rate' in changes
-  if (isRerated && !(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
-  changeMoney(company, 'payments', id, { ...changes, ...(isRerated && { rateSrc: 'manual' }) })
+  changeMoney(company, 'payments', id, rerated(changes))
 }
+
+/** The same for one that isn't in the books yet. */
+export const correctedPayment = (payment: Payment, changes: Partial<Payment>) => corrected(payment, rerated(changes))
 
 /** Money that was on account goes back there first: it may only have paid the wrong document. */
 export function deletePayment(company: Company, id: string) {
@@ -253,7 +265,7 @@ export function deletePayment(company: Company, id: string) {
   // A credit note taken off an invoice is a payment on each of them: both go together.
   const half = counterpart(company, payment)
   whole(company, () => {
-    remove(company, 'payments', id, ...(half ? [half.id] : []))
+    remove(company, 'payments', [id, ...(half ? [half.id] : [])])
     audit(company, 'Payment deleted', amount)
   })
 }

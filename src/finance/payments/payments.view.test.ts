@@ -12,9 +12,11 @@ import { closeAllModals } from '../../core/ui/dialogs'
 import { listen, render } from '../../core/ui/page'
 import { CO } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
+import { convert } from '../../documents/changes/copying'
 import { makeDocument } from '../../documents/making'
 import { storeDocument } from '../../documents/storing'
 import { install } from '../../modules'
+import { go } from '../../shell/menu/menu.view'
 
 const make = (company: Company, id: string, price: number, type = 'TI') => {
   const content = { partyId: 'amal', partyName: 'Amal', lines: [{ desc: 'Goods', qty: 1, price }] }
@@ -213,4 +215,21 @@ test('whoever only sees payments neither uses money on account nor pays it back'
   }
   signInAs('')
   expect(CO()).toEqual(before)
+})
+
+test('money goes back the way it came, and nobody hears that everything is paid while a customer is owed some', async () => {
+  for (const id of ['first', 'second']) {
+    await run('payModal', id)
+    await run('pySet', 'method', 'Card')
+    await run('savePay', id)
+  }
+  const note = storeDocument(CO(), convert(CO(), byId(CO().docs, 'first') as Doc, 'CN'))
+  go('pay')
+  render()
+  expect(texts('#screen-pay .empty')).toEqual([expect.stringContaining('customers are owed AED 100.00')])
+  await run('refundDoc', note.id)
+  expect(document.querySelector<HTMLSelectElement>('#py-method')?.value).toBe('Card')
+  await run('saveRefund', note.id, 'c', '')
+  render()
+  expect(texts('#screen-pay .empty')).toEqual(['Everything is paid. Well done!'])
 })

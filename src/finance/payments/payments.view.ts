@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
-import { inCoins, isForeign, qfmt } from '../../core/money/money'
+import { inCoins, isForeign, isOwed, qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { addAfter, differences } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
@@ -19,6 +19,7 @@ import {
   touchedDocs,
 } from '../../core/trade/figures'
 import { wasOnAccount } from '../../core/trade/onaccount'
+import { owedBack } from '../../core/trade/parties'
 import {
   hasBounced,
   isFromOpening,
@@ -35,10 +36,10 @@ import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { stPill } from '../../core/ui/pills'
-import { CO, F, fdate, money } from '../../core/ui/state'
+import { CO, counted, F, fdate, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { docNext } from '../../documents/editor/draft.view'
@@ -52,8 +53,8 @@ import { editRec, entryEditor } from '../entries.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
-import { cashFlow, changePayment, deletePayment, isTakenBack, METHODS } from './payments'
-import { makeReceipt } from './receipts'
+import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
+import { makeReceipt, withReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundOf } from './refunds'
 import { reminder } from './reminder.view'
@@ -129,7 +130,12 @@ const open = list<Doc>({
       ${collect > 0 && html`· <b>${money(collect)}</b> to collect`}
       ${owed > 0 && html`· <b>${money(owed)}</b> to pay`}`
   },
-  empty: 'Everything is paid. Well done!',
+  empty() {
+    const back = owedBack(CO())
+    return isOwed(CO(), back)
+      ? `Nothing is left to collect or to pay, but customers are owed ${money(back)}: refund it, or take it off their next invoices.`
+      : 'Everything is paid. Well done!'
+  },
 })
 
 const receiptFrom = action('receiptFrom', { edit: 'pay' }, (id: string) => {
@@ -234,6 +240,7 @@ const all = list<Payment>({
     },
   ],
   open: 'edit',
+  add: () => ({ label: '+ Receive from customer', on: onClick(receiveModal) }),
   empty: 'No payments yet',
 })
 
@@ -261,12 +268,12 @@ function drawSums() {
     {
       label: 'Still to collect',
       value: money(invoices(company).sum),
-      note: `${qfmt(company, invoices(company).count)} open invoices`,
+      note: counted(invoices(company).count, 'open invoice'),
     },
     {
       label: 'Bills to pay',
       value: money(bills(company).sum),
-      note: `${qfmt(company, bills(company).count)} open bills`,
+      note: counted(bills(company).count, 'open bill'),
       color: '#7c3aed',
     },
   ])
@@ -318,7 +325,7 @@ export function install() {
   VIEWS.pay = () => ({
     fill: true,
     acts: [
-      { label: '+ Receive from customer', look: 'pri', on: onClick(receiveModal) },
+      toAdd(all),
       { label: 'Pay supplier', on: onClick(paySuppModal) },
       F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
     ],
@@ -346,6 +353,7 @@ export function install() {
       on: onClick(applyCN, ROW),
       when: doc => isBill(doc) && canCredit(doc),
     },
+    { key: 'refund', label: 'Refund', icon: 'rotate-ccw', on: onClick(refundDoc, ROW), when: canRefund },
   )
   const paying = { stored: true, on: (id: string) => onClick(payModal, id) } as const
   const crediting = { stored: true, on: (id: string) => onClick(applyCN, id) } as const
@@ -375,5 +383,7 @@ export function install() {
       accountId: payment.accountId || CO().accounts[0]?.id,
     }),
     change: changePayment,
+    correct: correctedPayment,
+    follow: withReceipt,
   })
 }

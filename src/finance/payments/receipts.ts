@@ -1,5 +1,6 @@
 import { despiteLocks } from '../../core/access/lock'
 import type { Company } from '../../core/company'
+import type { NewRecords } from '../../core/kinds/newrecords'
 import { inCoins, isForeign } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
@@ -10,10 +11,10 @@ import { makeDocument } from '../../documents/making'
 import { storeMade } from '../../documents/storing'
 
 /**
- * Makes a Receipt over payments of documents, as it is given to a customer, and what of the same money stays on account.
- * Without a document, there is nothing to confirm.
+ * What a Receipt says over payments of documents, as it is given to a customer, and what of the same money stays on
+ * account. Without a document, there is nothing to confirm.
  */
-export function makeReceipt(company: Company, payments: readonly Payment[]): Doc | undefined {
+export function receiptOver(company: Company, payments: readonly Payment[]): Partial<Doc> | undefined {
   const paid = payments.flatMap(payment => {
     const doc = byId(company.docs, payment.docId)
     return doc ? [{ payment, doc }] : []
@@ -39,7 +40,7 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
   // Money on account is in the company's currency, whatever it came in.
   const worth = isForeign(company, cur) ? num(first.payment.rate) || rate(company, first.doc) : 1
   const kept = payments.filter(({ docId, expId }) => !docId && !expId)
-  const receipt = makeDocument(company, 'RC', {
+  return {
     partyId,
     partyName,
     partyAddr,
@@ -71,7 +72,17 @@ export function makeReceipt(company: Company, payments: readonly Payment[]): Doc
     showQR: false,
     taxInc: false,
     round: false,
-  })
-  // It is no new money: a locked day may have it, too.
-  return despiteLocks(() => storeMade(company, receipt))
+  }
 }
+
+export function makeReceipt(company: Company, payments: readonly Payment[]): Doc | undefined {
+  const content = receiptOver(company, payments)
+  // It is no new money: a locked day may have it, too.
+  return content && despiteLocks(() => storeMade(company, makeDocument(company, 'RC', content)))
+}
+
+/** The receipt of payments that are corrected while they wait together says what they say now. */
+export const withReceipt = (company: Company, saved: NewRecords): NewRecords => ({
+  ...saved,
+  ...(saved.docs && { docs: saved.docs.map(doc => ({ ...doc, ...receiptOver(company, saved.payments ?? []) })) }),
+})

@@ -7,7 +7,7 @@ import { html } from '../../core/values/html'
 import { viewing } from '../../documents/access.view'
 import { type RefundOf, refundable } from '../../documents/refundable'
 import { beginPayment, fxPayBox, payForm, readPayment } from './payment.view'
-import { refund, refundOf } from './refunds'
+import { cameBy, refund, refundOf } from './refunds'
 
 /** Opens the dialog that pays money back, or takes it back from a supplier. */
 function open(of: RefundOf) {
@@ -16,10 +16,8 @@ function open(of: RefundOf) {
   const name = doc?.number ?? byId(CO()[partyList(side)], of.partyId)?.name ?? ''
   const called = side === 'c' ? 'Amount paid back' : 'Amount received back'
   const most = refundable(CO(), of)
-  beginPayment(most, doc?.cur, {
-    amount: `${called} (${doc?.cur || SET().currency})`,
-    doc: () => byId(CO().docs, of.docId),
-  })
+  const words = { amount: `${called} (${doc?.cur || SET().currency})`, doc: () => byId(CO().docs, of.docId) }
+  beginPayment(most, doc?.cur, words, cameBy(CO(), of))
   const body = () => html`
     ${payForm.draw()}
     ${fxPayBox()}

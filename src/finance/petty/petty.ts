@@ -6,6 +6,7 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import type { CashAccount } from '../../core/money/accounts'
 import { curDec, inCoins, money, moneyRound, plain } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { derived, derivedFor } from '../../core/records/derived'
 import { byId, choose, put, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
@@ -163,7 +164,7 @@ export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): strin
   if (!date) throw new Refusal('Enter the date')
   // Nobody says “Save anyway” to hear afterwards that it can't be.
   demandOpen(company, date)
-  if (num(tax) < 0 || num(tax) > 100) throw new Refusal('VAT % is not right')
+  if (num(tax) < 0 || num(tax) > 100) throw new Refusal(`${taxName(company)} % is not right`)
   const there = inCoins(company, accBalance(company, fund, date))
   if (voucherTotal(company, voucher) > there)
     return `This is more than the cash in ${account.name} (${money(company, there)}). Save anyway?`

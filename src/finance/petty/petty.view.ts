@@ -1,5 +1,6 @@
 import { accBalance } from '../../books/balances'
 import type { CashAccount } from '../../core/money/accounts'
+import { taxName } from '../../core/money/region'
 import { type Expense, expTotals } from '../../core/trade/expenses'
 import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
@@ -109,7 +110,7 @@ const voucherList = list<Expense>({
     { key: 'category', label: 'Category', value: ({ category }) => category, extra: true },
     {
       key: 'tax',
-      label: 'VAT',
+      label: () => taxName(CO()),
       kind: 'money',
       value: expense => expTotals(CO(), expense).tax,
       total: true,
@@ -171,7 +172,7 @@ const sums = list<PettySum>({
     },
     { key: 'category', label: 'Category', value: ({ category }) => category },
     { key: 'count', label: 'Vouchers', kind: 'number', value: ({ count }) => count, total: true },
-    { key: 'tax', label: 'VAT', kind: 'money', value: ({ tax }) => tax, total: true },
+    { key: 'tax', label: () => taxName(CO()), kind: 'money', value: ({ tax }) => tax, total: true },
     { key: 'total', label: 'Total', kind: 'money', value: ({ total }) => total, total: true },
   ],
   tools: [drawFunds],
@@ -205,7 +206,7 @@ export function install() {
     c: '#be185d',
     f: 'petty',
     perm: 'exp',
-    sub: 'Petty cash funds, cash vouchers with receipts and VAT, top-up to the fixed float, petty cash book',
+    sub: 'Petty cash funds, cash vouchers with receipts and tax, top-up to the fixed float, petty cash book',
   })
   VIEWS.petty = () => {
     const fund = shownFund()

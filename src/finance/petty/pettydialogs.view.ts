@@ -1,6 +1,7 @@
 import { accBalance } from '../../books/balances'
 import { Refusal } from '../../core/access/access'
 import type { CashAccount } from '../../core/money/accounts'
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
@@ -96,10 +97,10 @@ const voucherForm = form<PettyVoucher>('pcv', [
   },
   { key: 'category', label: 'Category', options: () => named(SET().expCats) },
   { key: 'desc', label: 'For (details)', width: 'wide', hint: 'e.g. Nails and glue for workshop', next: 'amount' },
-  { key: 'amount', label: 'Amount (before VAT)', kind: 'money', next: 'tax' },
+  { key: 'amount', label: () => `Amount (before ${taxName(CO())})`, kind: 'money', next: 'tax' },
   {
     key: 'tax',
-    label: 'VAT %',
+    label: () => `${taxName(CO())} %`,
     kind: 'number',
     suggested: offeredRates,
     hint: 'Only with a tax invoice from the shop',

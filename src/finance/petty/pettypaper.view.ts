@@ -1,5 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
+import { taxName } from '../../core/money/region'
 import { words } from '../../core/money/words'
 import { byId } from '../../core/records/records'
 import { expTotals } from '../../core/trade/expenses'
@@ -22,7 +23,7 @@ export const pcPrint = action('pcPrint', { right: 'print', view: 'exp' }, async 
     ['Category', category],
     ['Shop receipt no.', recNo || ref],
     ['Amount', money(net)],
-    ['VAT', money(tax)],
+    [taxName(company), money(tax)],
     ['Total', money(total)],
     ['In words', `${SET().currency} ${words(company, total)}`],
   ]

@@ -50,9 +50,9 @@ test('window and host hold the same books, whatever changes, and only what chang
     () => put(company(), 'customers', customer(7, 'Bashir')),
     () => put(company(), 'customers', customer(99)),
     () => remove(company(), 'customers', 'cu0'),
-    () => remove(company(), 'customers', 'cu31', 'cu59'),
+    () => remove(company(), 'customers', ['cu31', 'cu59']),
     () => put(company(), 'items', { id: 'it1', name: 'Cement' } as never),
-    () => put(company(), 'customers', customer(58, 'Eman'), customer(100)),
+    () => put(company(), 'customers', [customer(58, 'Eman'), customer(100)]),
   ]
   for (const [at, change] of [...changes, ...changes].entries()) {
     // Every other time the window is opened anew.

@@ -13,7 +13,10 @@ test('a godown is for sale, on hold or at a customer’s; what he sold is invoic
   const shop = () => byId(company.warehouses, 'shop') as (typeof company.warehouses)[0]
   whKindSet(company, 'shop', 'consign')
   expect(whKind(shop())).toBe('normal')
-  put(company, 'customers', { id: 'amal', name: 'Amal', address: 'Souq 1' }, { id: 'badr', name: 'Badr' })
+  put(company, 'customers', [
+    { id: 'amal', name: 'Amal', address: 'Souq 1' },
+    { id: 'badr', name: 'Badr' },
+  ])
   whKindSet(company, 'shop', 'hold')
   whKindSet(company, 'shop', 'consign')
   expect(shop()).toEqual({ id: 'shop', name: 'Their shop', address: 'Souq', consign: 'amal' })

@@ -47,7 +47,7 @@ export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): stri
       const qty = stockQty(company, itemId, undefined, id)
       return qty ? [`${name} ${qfmt(company, qty)}`] : []
     }),
-    ...batches.map(({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` (${fdate(exp)})`}`),
+    ...batches.map(({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` until ${fdate(exp)}`}`),
   ].join(' · ')
 }
 

@@ -7,8 +7,8 @@ import { stockQty } from '../../core/stock/stock'
 import { onClick, ROW } from '../../core/ui/actions'
 import { matchNotes } from '../../core/ui/forms/choose'
 import { named } from '../../core/ui/forms/options'
-import { list } from '../../core/ui/list/list'
-import { CO, F, money } from '../../core/ui/state'
+import { list, toAdd } from '../../core/ui/list/list'
+import { CO, counted, F, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { colorFor, num } from '../../core/values/values'
 import { exportList, importModal } from '../../imports/importing.view'
@@ -23,7 +23,8 @@ import { itemCategories } from './items'
 import { mayVary } from './variants'
 import { varModal } from './variants.view'
 
-const MEASURES = { qty: 'by qty', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
+/** The usual way goes without saying. */
+const MEASURES = { qty: '', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weight' }
 
 /** What is left of the price after the cost, in percent of the price. */
 const margin = ({ id, price }: Item) =>
@@ -138,7 +139,8 @@ export const items = list<Item>({
       when: mayVary,
     },
   ],
-  summary: found => html`<b>${qfmt(CO(), found.length)}</b> items`,
+  summary: found => html`<b>${counted(found.length, 'item')}</b>`,
+  add: () => ({ label: '+ Add item', on: onClick(itemDialog.open) }),
   empty: 'No items yet',
   files: false,
 })
@@ -166,10 +168,10 @@ export function install() {
   VIEWS.items = () => ({
     fill: true,
     acts: [
-      { label: '+ Add item', look: 'pri', on: onClick(itemDialog.open) },
-      { label: 'Import Excel / CSV', on: onClick(importModal, 'items') },
+      toAdd(items),
+      { label: 'Import Excel / CSV', rare: CO().items.length > 0 || undefined, on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
-      F('barcode') && { label: 'Barcode labels', on: onClick(barcodeModal) },
+      F('barcode') && { label: 'Barcode labels', rare: true, on: onClick(barcodeModal) },
       binAct('items'),
     ],
     html: items.draw(),

@@ -18,7 +18,7 @@ test('a price list counts for its customers until it is deleted', () => {
     { id: 'badr', name: 'Badr', priceList: other.id },
   ]
   const price = () => customers.map(({ id }) => priceFor(company, pen, 1, byId(company.customers, id)))
-  put(company, 'customers', ...customers)
+  put(company, 'customers', customers)
 
   changePriceList(company, id, { pct: -10 })
   expect(price()).toEqual([9, 10])

@@ -37,5 +37,9 @@ export const deletePriceList = (company: Company, id: string) =>
       company,
       company.settings.priceLists.filter(list => list.id !== id),
     )
-    put(company, 'customers', ...customersOf(company, id).map(customer => ({ ...customer, priceList: '' })))
+    put(
+      company,
+      'customers',
+      customersOf(company, id).map(customer => ({ ...customer, priceList: '' })),
+    )
   })

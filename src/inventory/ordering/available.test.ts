@@ -53,20 +53,22 @@ test('nothing is held for orders that are done with, drafts, services and what a
     { draftOnly: true },
     { dropShip: true },
   ]
-  put(company, 'docs', ...others.map((more, at) => doc(`o${at}`, 'SO', '', [{ qty: 5 }], more)))
+  put(
+    company,
+    'docs',
+    others.map((more, at) => doc(`o${at}`, 'SO', '', [{ qty: 5 }], more)),
+  )
   put(company, 'docs', doc('service', 'SO', '', [{ itemId: 'set' }, { itemId: '', desc: 'Fitting' }]))
   expect(soOpenLines(company)).toMatchObject([{ so: { id: 'order' }, itemId: 'pen', qty: 24 }])
 })
 
 test('goods on hold and at a customer’s are there, but nobody can sell them', () => {
-  put(
-    company,
-    'warehouses',
+  put(company, 'warehouses', [
     { id: 'hold', name: 'Quarantine', address: '', hold: true },
     { id: 'shop', name: 'Their shop', address: '', consign: 'amal' },
-  )
+  ])
   const moved = (wh: string, qty: number) => ({ id: wh, date: '2026-01-02', itemId: 'pen', qty, wh })
-  put(company, 'stockAdj', moved('hold', 4), moved('shop', 3))
+  put(company, 'stockAdj', [moved('hold', 4), moved('shop', 3)])
   expect([sellQty(company, 'pen'), sellQty(company, 'pen', 'order')]).toEqual([47 - 24 - 7, 40])
 })
 
@@ -82,6 +84,23 @@ test('whoever sells what others have ordered is asked, and the log tells that he
   // It is for the order itself, also by way of a delivery note.
   put(company, 'docs', doc('note', 'DN', 'order', [{ qty: 24 }]))
   expect(doubt(doc('invoice', 'TI', 'note', [{ qty: 24 }]))).toBeUndefined()
+  // Whichever moves the stock, the first of the two is asked about.
+  put(company, 'docs', doc('note', 'DN', 'order', [{ qty: 24 }], { status: 'cancelled' }))
+  for (const stockOn of ['delivery', 'invoice'] as const) {
+    choose(company, { stockOn })
+    for (const [first, next] of [
+      ['DN', 'TI'],
+      ['TI', 'DN'],
+    ] as const) {
+      const source = doc('first', first, '', [{ qty: 17 }])
+      expect(doubt(source)).toHaveLength(1)
+      const following = doc('next', next, 'first', [{ qty: 17 }])
+      put(company, 'docs', source)
+      expect(doubt(following)).toBeUndefined()
+      put(company, 'docs', { ...source, status: 'cancelled' })
+      expect(doubt(following)).toHaveLength(1)
+    }
+  }
 
   storeDocument(company, sale('sale', 17))
   expect(company.audit.at(-1)).toMatchObject({ action: 'Reserved stock sold', detail: `sale · ${told}` })

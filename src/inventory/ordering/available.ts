@@ -3,7 +3,7 @@ import { qfmt } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
 import { firstSettings } from '../../core/settings/settings'
-import { openLines, orderOf } from '../../core/stock/orders'
+import { isDelivery, openLines, orderOf, sourceOf } from '../../core/stock/orders'
 import { stockByWarehouse, stockQty, stockSign, TINY } from '../../core/stock/stock'
 import { whKind } from '../../core/stock/warehouses'
 import { type Doc, live } from '../../core/trade/documents'
@@ -24,9 +24,6 @@ export interface ReservationLine {
   itemId: string
   qty: number
 }
-
-/** Whether a document hands goods over to a customer. */
-export const isDelivery = ({ type }: Doc) => ['TI', 'INV', 'DN'].includes(type)
 
 /** Goods are held until they leave the stock, whichever document takes them out. */
 const unshipped = openLines((company, doc) => isDelivery(doc) && stockSign(company, doc) !== 0)
@@ -73,11 +70,17 @@ export const holdQty = (company: Company, itemId: string) => qtyIn(company, item
 export const sellQty = (company: Company, itemId: string, order?: string) =>
   whole4(availQty(company, itemId, order) - qtyIn(company, itemId, kind => kind !== 'normal'))
 
-/** Doubts a new sale that takes what others have ordered. */
+/**
+ * Doubts a new sale that takes what others have ordered. Of a delivery and its invoice, the first is asked about, whichever
+ * moves the stock.
+ */
 export function checkReserved(company: Company, doc: Doc, previous?: Doc) {
-  if (!company.settings.reserveWarn || previous || !isDelivery(doc)) return
+  const { reserveWarn, stockOn } = company.settings
+  if (!reserveWarn || previous || !isDelivery(doc)) return
+  if (sourceOf(company, doc, source => isDelivery(source) && live(source))) return
   const order = orderOf(company, doc, 'SO')?.id
-  const details = [...takenBy(company, doc)].flatMap(([itemId, qty]) => {
+  const moving = { ...doc, type: stockOn === 'delivery' ? 'DN' : 'TI' }
+  const details = [...takenBy(company, moving)].flatMap(([itemId, qty]) => {
     const [stock, held] = [stockQty(company, itemId), reservedQty(company, itemId, order)]
     if (!held || qty <= stock - held + TINY) return []
     const [there, kept, free, sold] = [stock, held, Math.max(0, stock - held), qty].map(qty => qfmt(company, qty))

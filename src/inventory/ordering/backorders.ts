@@ -1,15 +1,16 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
+import { inCoins } from '../../core/money/money'
 import { derived } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
-import { itemUnits, kitOf, unitsOf, uomF } from '../../core/stock/items'
-import { type OrderLine, openLines } from '../../core/stock/orders'
+import { kitOf, unitsOf } from '../../core/stock/items'
+import { isDelivery, type OrderLine, openLines } from '../../core/stock/orders'
 import { stockQty, TINY } from '../../core/stock/stock'
-import { type Doc, live } from '../../core/trade/documents'
+import { type Doc, type DocLine, lineCalc, live } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { convert } from '../../documents/changes/copying'
-import { setUnit } from '../../documents/prices'
-import { isDelivery, isOpenOrder, reservedQty, sellQty } from './available'
+import { inUnits } from '../../documents/changes/parts'
+import { isOpenOrder, reservedQty, sellQty } from './available'
 
 const undelivered = openLines((_, doc) => isDelivery(doc) && live(doc))
 
@@ -47,22 +48,25 @@ export function deliverable(company: Company, order: Doc, itemId: string): numbe
 export function deliverNow(company: Company, order: Doc): Doc {
   const note = convert(company, order, 'DN')
   const left = new Map<string, number>()
-  const lines = soOpen(company, order).flatMap(({ line: { itemId = '' }, at, open }) => {
-    const line = note.lines[at]
+  const isOpen = soOpen(company, order).length > 0
+  const lines = note.lines.flatMap(line => {
+    const { itemId } = line
+    if (!isOpen || !itemId) return []
     const there = left.get(itemId) ?? deliverable(company, order, itemId)
-    const qty = isStocked(company, order, itemId) ? Math.min(open, there) : open
-    left.set(itemId, there - qty)
-    if (!line || qty <= TINY) return []
-    // Ten pieces are no part of a carton that anybody could count.
-    const units = uomF(line)
-    const isWhole = Number.isInteger(Number((qty / units).toFixed(9)))
-    const [base] = itemUnits(byId(company.items, itemId))
-    if (!isWhole && base) setUnit(company, note, line, base.u)
-    line.qty = Number((qty / uomF(line)).toFixed(9))
-    return line
+    const open = unitsOf(line)
+    const units = isStocked(company, order, itemId) ? Math.min(open, there) : open
+    left.set(itemId, there - units)
+    return units > TINY ? inUnits(company, note, line, units) : []
   })
   if (!lines.length) throw new Refusal('Nothing in stock for this order yet')
-  return { ...note, lines }
+  return { ...note, lines, discount: shareOf(company, note, lines) }
+}
+
+/** What some lines of a document carry of its discount. */
+function shareOf(company: Company, { lines, discount, taxInc, cur }: Doc, some: readonly DocLine[]): number {
+  const worth = (lines: readonly DocLine[]) => lines.reduce((sum, line) => sum + lineCalc(line, taxInc).net, 0)
+  const all = worth(lines)
+  return inCoins(company, all ? (num(discount) * worth(some)) / all : num(discount), cur)
 }
 
 /** Something to take from a shelf. */

@@ -11,6 +11,7 @@ import { printHTML } from '../../core/ui/output/print'
 import { CO, fdate, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
+import { type DocUse, getFor, withoutLocked } from '../../documents/access.view'
 import { openDraft } from '../../documents/editor/draft.view'
 import { backorders, deliverable, deliverNow, isStocked, pickRows } from './backorders'
 
@@ -28,19 +29,20 @@ const rows = derived((company): readonly OpenLine[] =>
 )
 
 /** The order of a row, or the one that is named itself. */
-const orderOf = (id: string) => byId(CO().docs, id.split('.')[0])
+const orderFor = (use: DocUse, row: string) => getFor(use, row.split('.')[0])
 
-const soDeliver = action('soDeliver', { edit: 'sales' }, async (id: string) => {
-  const order = orderOf(id)
+const soDeliver = action('soDeliver', { edit: 'sales' }, async (row: string) => {
+  const order = await orderFor('copy', row)
   if (!order) return
   const note = deliverNow(CO(), order)
   if (await openDraft(() => note))
     toast(`Delivery note for what is in stock – the rest stays open on ${order.number}`, 'ok')
 })
 
-/** Prints what to take from the shelves: for documents, or for all open orders at once. */
-const pickList = action('pickList', { right: 'print', view: 'stock' }, async (ids = '') => {
-  const docs = ids ? ids.split(',').flatMap(id => orderOf(id) ?? []) : backorders(CO()).map(({ so }) => so)
+/** Prints what to take from the shelves: for one order, or for all open ones at once. */
+const pickList = action('pickList', { right: 'print', view: 'stock' }, async (row = '') => {
+  const order = row ? await orderFor('print', row) : undefined
+  const docs = row ? [order ?? []].flat() : withoutLocked(backorders(CO()).map(({ so }) => so))
   if (!docs.length) return
   const amount = (qty: number) => html`<td class="n">${qfmt(CO(), qty)}</td>`
   const drawn = pickRows(CO(), docs).map(

@@ -3,7 +3,8 @@ import { type Company, newCompany } from '../../core/company'
 import { choose, put } from '../../core/records/records'
 import type { Item } from '../../core/stock/items'
 import { openStore, storeWith } from '../../core/store'
-import type { Doc, DocLine } from '../../core/trade/documents'
+import { type Doc, type DocLine, docTotals } from '../../core/trade/documents'
+import { convert } from '../../documents/changes/copying'
 import { storeDocument } from '../../documents/storing'
 import { backorders, deliverNow, pickRows, soOpen } from './backorders'
 import { makeOrder, toOrder } from './reorder'
@@ -33,7 +34,7 @@ test('an order is delivered as far as there is stock, and the rest stays open', 
   begin(item('pen', { openQty: 30, uoms }), item('service', { track: false }))
   const sold = order('SO-1', { qty: 2, ...carton }, { qty: 4 }, { qty: 4 }, { itemId: 'service', qty: 3 })
   // Another order holds a part of it.
-  put(company, 'docs', sold, order('SO-2', { qty: 1 }))
+  put(company, 'docs', [sold, order('SO-2', { qty: 1 })])
   const note = deliverNow(company, sold)
   expect(note).toMatchObject({ type: 'DN', from: 'SO-1', ref: 'SO-1', partyName: 'Amal' })
   expect(linesOf(note)).toEqual([
@@ -53,6 +54,20 @@ test('an order is delivered as far as there is stock, and the rest stays open', 
   expect(() => deliverNow(company, sold)).toThrow('Nothing in stock for this order yet')
   put(company, 'docs', { ...note, status: 'cancelled' })
   expect(soOpen(company, sold).map(({ open }) => open)).toEqual([24, 4, 4, 3])
+})
+
+test('deliveries of a part add up to their order, with its discount and shipping', () => {
+  begin(item('pen', { openQty: 4 }))
+  choose(company, { stockOn: 'delivery' })
+  const sold = { ...order('SO-1', { qty: 10, price: 10 }), discount: 10, shipping: 5 }
+  put(company, 'docs', sold)
+  const invoices = [6, 0].map(more => {
+    const note = storeDocument(company, deliverNow(company, sold))
+    put(company, 'stockAdj', { id: 'more', date: '2026-12-06', itemId: 'pen', qty: more })
+    return convert(company, note, 'TI')
+  })
+  expect(invoices.map(invoice => docTotals(company, invoice).total)).toEqual([41, 54])
+  expect(docTotals(company, sold).total).toBe(95)
 })
 
 test('a part of a carton is delivered in pieces: nothing of it stays open for ever', () => {

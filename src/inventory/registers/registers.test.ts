@@ -53,7 +53,7 @@ test('what is left came last, and what nobody took is slow', () => {
     items: [item('pen'), item('cap', { openQty: 3, openDate: '2025-01-01' }), item('none')],
   })
   const moved = (date: string, qty: number) => ({ id: date, date, itemId: 'pen', qty })
-  put(company, 'stockAdj', moved('2026-04-21', 10), moved('2026-05-26', 10), moved('2026-05-01', -5))
+  put(company, 'stockAdj', [moved('2026-04-21', 10), moved('2026-05-26', 10), moved('2026-05-01', -5)])
   const rows = agedStock(company, '2026-05-31')
   expect(rows.map(row => [row.id, agesOf(company, row, '2026-05-31'), row.value, row.last])).toEqual([
     ['pen', [10, 5, 0, 0], 30, '2026-05-01'],

@@ -46,7 +46,7 @@ export function writeDays(company: Company, changes: readonly DayChange[]) {
         else delete days[date.slice(8)]
       return { ...sheet, days }
     })
-    put(company, 'timesheets', ...sheets)
+    put(company, 'timesheets', sheets)
     for (const hear of daysChanged) hear(company, changes)
   })
 }

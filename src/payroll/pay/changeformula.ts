@@ -72,7 +72,11 @@ export function deleteColumn(company: Company, key: string) {
   whole(company, () => {
     choose(company, { payroll: { ...payroll, heads: allHeads(company).filter(({ k }) => k !== key), msSign } })
     const drafts = company.payruns.filter(({ status }) => status === 'draft')
-    put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: run.rows.map(row => withoutHead(row, key)) })))
+    put(
+      company,
+      'payruns',
+      drafts.map(run => ({ ...run, rows: run.rows.map(row => withoutHead(row, key)) })),
+    )
     renewDrafts(company)
     audit(company, 'Salary column deleted', head.n)
   })

@@ -88,7 +88,12 @@ export function renewRows(company: Company, date: string, empIds?: ReadonlySet<s
     ({ month, status, rows }) => status === 'draft' && month >= date.slice(0, 7) && rows.some(isMeant),
   )
   const renew = ({ month, rows }: PayRun) => rows.flatMap(row => (isMeant(row) ? renewed(company, month, row) : row))
-  if (drafts.length) put(company, 'payruns', ...drafts.map(run => ({ ...run, rows: renew(run) })))
+  if (drafts.length)
+    put(
+      company,
+      'payruns',
+      drafts.map(run => ({ ...run, rows: renew(run) })),
+    )
 }
 
 /** Works out all drafts anew, when something changed that all salaries follow from. */
@@ -199,7 +204,13 @@ export function reopenRun(company: Company, month: string) {
   demandUnlocked(company, monthEnd(month))
   const { approved, paidDate, heads, signs, ...draft } = run
   whole(company, () => {
-    despiteLimits(() => remove(company, 'empTx', ...payments.map(({ id }) => id)))
+    despiteLimits(() =>
+      remove(
+        company,
+        'empTx',
+        payments.map(({ id }) => id),
+      ),
+    )
     put(company, 'payruns', { ...draft, status: 'draft' })
     if (tsPer(company, month).status === 'locked') tsStatus(company, month, 'approved')
     renewOthers(company, run)
@@ -225,7 +236,7 @@ export function payRun(
   })
   if (!entries.length) throw new Refusal('Nobody ticked')
   whole(company, () => {
-    put(company, 'empTx', ...entries)
+    put(company, 'empTx', entries)
     put(company, 'payruns', { ...run, status: 'paid', paidDate: date })
     renewRows(company, '', new Set(entries.map(({ empId }) => empId)))
     audit(company, 'Payroll paid', month)

@@ -4,7 +4,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { named, textsIn } from '../../core/ui/forms/options'
-import { list } from '../../core/ui/list/list'
+import { list, toAdd } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -113,12 +113,10 @@ const components = list<Row>({
     },
     { key: 'on', label: 'On', kind: 'code', value: ({ off }) => (off ? 'Off' : 'On') },
   ],
-  tools: [
-    () => html`<button class="btn" ${onClick(compModal)}>+ Earning or deduction</button>`,
-    () => html`<button class="btn" ${onClick(shCols)}>Master Sheet columns</button>`,
-  ],
+  tools: [() => html`<button class="btn" ${onClick(shCols)}>Master Sheet columns</button>`],
   actions: [{ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(compModal, ROW) }],
   foot: 'These are the extra columns of the salary sheet. Basic, housing, transport and other allowance, overtime, absence, fines, bonus and advance recovery are always worked out.',
+  add: () => ({ label: '+ Earning or deduction', on: onClick(compModal) }),
   empty: 'No components yet',
 })
 
@@ -161,7 +159,7 @@ const profiles = list<Employee>({
         payHeads(CO())
           .flatMap(({ k, n, type, method }) => {
             const amount = method === 'emp' && num(ownAmount(now(employee), k))
-            return amount ? `${n} ${type === 'earn' ? '+' : '−'}${money(amount)}` : []
+            return amount ? `${n} ${type === 'earn' ? '+' : '−'} ${money(amount)}` : []
           })
           .join(' · '),
       extra: true,
@@ -185,7 +183,15 @@ const profiles = list<Employee>({
 
 export function install() {
   STAFF_TABS.push(
-    { key: 'pcomp', title: 'Salary components', area: 'payroll', order: 30, draw: components.draw, fill: true },
+    {
+      key: 'pcomp',
+      title: 'Salary components',
+      area: 'payroll',
+      order: 30,
+      draw: components.draw,
+      fill: true,
+      acts: () => [toAdd(components)],
+    },
     { key: 'pprof', title: 'Salary profiles', area: 'payroll', order: 40, draw: profiles.draw, fill: true },
   )
 }

@@ -1,3 +1,4 @@
+import { inEmirates } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
 import { action } from '../../core/ui/actions'
@@ -11,6 +12,7 @@ import { type Html, html } from '../../core/values/html'
 import { inOrder, num } from '../../core/values/values'
 import { toChange } from '../access'
 import { canPay, deleteEmployee, demandUnpaid, isOfSalary, moveSalary, newEmployee, storeEmployee } from '../employees'
+import { idCard } from '../papers'
 import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
 import { fixedPay, payHeads } from '../pay/components'
@@ -55,6 +57,9 @@ const ownFields = (): Field<Employee>[] =>
 const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
 
 /** In the order of the dialog, in four parts. */
+/** Some papers are only known in the Emirates. */
+const isHere = () => inEmirates(CO())
+
 const fields: Field<Employee>[] = [
   { key: 'name', label: 'Full name', width: 'wide' },
   { key: 'code', label: 'Company employee code (EMP 001)' },
@@ -182,17 +187,22 @@ const fields: Field<Employee>[] = [
   { key: 'installment', label: 'Advance recovery per month', kind: 'money', part: 'job', ...PAY },
   { key: 'openBal', label: 'Opening balance owed to employee', kind: 'money', part: 'job', ...PAY },
 
-  { key: 'molId', label: 'MOHRE person ID (14 digits)', part: 'papers' },
-  { key: 'wpNo', label: 'Work permit / labour card no. (8 digits)', part: 'papers' },
-  { key: 'c3Id', label: 'C3 Employee Id (blank = code without spaces)', part: 'papers' },
-  { key: 'emiratesId', label: 'Emirates ID', part: 'papers' },
-  { key: 'eidExpiry', label: 'EID expiry', kind: 'date', part: 'papers' },
+  { key: 'molId', label: 'MOHRE person ID (14 digits)', part: 'papers', when: isHere },
+  { key: 'wpNo', label: () => `Work permit / labour card no.${isHere() ? ' (8 digits)' : ''}`, part: 'papers' },
+  { key: 'c3Id', label: 'C3 Employee Id (blank = code without spaces)', part: 'papers', when: isHere },
+  { key: 'emiratesId', label: () => idCard(CO()), part: 'papers' },
+  { key: 'eidExpiry', label: () => (isHere() ? 'EID expiry' : `${idCard(CO())} expiry`), kind: 'date', part: 'papers' },
   { key: 'passportNo', label: 'Passport no.', part: 'papers' },
   { key: 'passportExpiry', label: 'Passport expiry', kind: 'date', part: 'papers' },
   { key: 'visaExpiry', label: 'Visa expiry', kind: 'date', part: 'papers' },
   { key: 'lcExpiry', label: 'Labour card expiry', kind: 'date', part: 'papers' },
-  { key: 'routing', label: 'Bank routing / agent ID (9 digits)', part: 'papers', ...PAY },
-  { key: 'iban', label: 'IBAN (23 characters)', part: 'papers', ...PAY },
+  {
+    key: 'routing',
+    label: () => (isHere() ? 'Bank routing / agent ID (9 digits)' : 'Bank / branch code'),
+    part: 'papers',
+    ...PAY,
+  },
+  { key: 'iban', label: () => (isHere() ? 'IBAN (23 characters)' : 'IBAN or account no.'), part: 'papers', ...PAY },
   { key: 'notes', label: 'Notes', kind: 'area', width: 'full', part: 'papers' },
 ]
 
@@ -256,6 +266,12 @@ function drawHistory({ salHist = [] }: Employee): Html | false {
   )
 }
 
+/** They are for the authorities and the bank through which salaries are paid. */
+function papersTitle(): string {
+  if (isHere()) return canPay() ? 'UAE documents & WPS' : 'UAE documents'
+  return canPay() ? 'Documents & bank' : 'Documents'
+}
+
 const drawEmployee = (form: Form<Employee>): Html => html`
   ${!canPay() && html`<p class="muted">Salary and bank details are kept in Payroll Management.</p>`}
   ${form.draw()}
@@ -265,7 +281,7 @@ const drawEmployee = (form: Form<Employee>): Html => html`
   ${canPay() && drawHistory(form.draft())}
   <h3>Job</h3>
   ${form.draw('job')}
-  <h3>${canPay() ? 'UAE documents & WPS' : 'UAE documents'}</h3>
+  <h3>${papersTitle()}</h3>
   ${form.draw('papers')}`
 
 export const employeeDialog = recordDialog('employees', {

@@ -12,6 +12,7 @@ import { shTemplate } from '../sheet/steps.view'
 import { shUploadModal } from '../sheet/upload/upload.view'
 import { statusTxt } from '../status'
 import { drawStatus, empCard } from './card.view'
+import { employeeDialog } from './employee.view'
 import { empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -26,7 +27,7 @@ function payOf(employee: Employee): string {
 
 const PAY = { access: { view: 'payroll' } }
 
-const employees = list<Employee>({
+export const employees = list<Employee>({
   key: 'employees',
   title: 'Employees',
   of: 'employees',
@@ -37,7 +38,12 @@ const employees = list<Employee>({
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Employee', value: ({ name }) => name, draw: name => html`<b>${name}</b>`, room: 2 },
     { key: 'designation', label: 'Designation', value: ({ designation }) => designation, behind: 'name' },
-    { key: 'site', label: 'Site · trade', value: ({ site, trade }) => [site, trade].filter(Boolean).join(' · ') },
+    {
+      key: 'site',
+      label: 'Site · trade',
+      value: ({ site, trade }) => [site, trade].filter(Boolean).join(' · '),
+      extra: true,
+    },
     { key: 'phone', label: 'Phone', value: ({ phone }) => phone, hidden: true },
     {
       key: 'pay',
@@ -105,6 +111,7 @@ const employees = list<Employee>({
   ],
   buttons: ['open', 'edit', 'advance'],
   open: 'open',
+  add: () => ({ label: '+ Employee', on: onClick(employeeDialog.open) }),
   empty: 'No employee found',
 })
 

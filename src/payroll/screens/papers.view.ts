@@ -4,7 +4,7 @@ import { CO, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { leaveInfo } from '../leave'
-import { type ExpiringPaper, papersOf } from '../papers'
+import { type ExpiringPaper, paperName, papersOf } from '../papers'
 import { STAFF_TABS } from './staff.view'
 
 /** The sooner, the redder. */
@@ -19,7 +19,7 @@ const papers = list<ExpiringPaper>({
   order: () => ({ by: 'days', down: false }),
   columns: [
     { key: 'employee', label: 'Employee', value: ({ employee }) => employee.name },
-    { key: 'paper', label: 'Document', kind: 'code', value: ({ paper }) => paper },
+    { key: 'paper', label: 'Document', kind: 'code', value: found => paperName(CO(), found) },
     { key: 'expiry', label: 'Expires', kind: 'date', value: ({ expiry }) => expiry },
     {
       key: 'days',

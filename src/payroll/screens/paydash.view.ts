@@ -2,13 +2,15 @@ import { type Access, refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import type { PayRun } from '../../core/staff'
-import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
+import { action, onClick, ROW } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
+import { monthField } from '../../core/ui/forms/day'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import type { Act } from '../../shell/menu/menu.view'
 import { paidOf } from '../pay/final'
 import { leftToPay, runOf, runState } from '../pay/runs'
 import { setSheetMonth, sheetMonth } from '../sheet/chosen.view'
@@ -82,7 +84,7 @@ const runs = list<PayRun>({
 
 /** What is to be done next with a month, by where it stands. All of it is done in the salary sheet. */
 const NEXT: Partial<Record<keyof typeof STATES, (month: string) => string>> = {
-  none: month => `Start payroll for ${month}`,
+  none: month => `Start payroll for ${monthText(month)}`,
   draft: () => 'Check and approve the salaries',
   approved: () => 'Pay the salaries',
   part: () => 'Pay the rest of the salaries',
@@ -92,11 +94,18 @@ const toDo = (status: keyof typeof STATES): Access => ({
   ...(status !== 'none' && { right: 'approve' }),
 })
 
+/** What comes next for the salaries of the month. */
+function nextAct(): Act {
+  const month = sheetMonth()
+  const { status } = payDash(CO(), month)
+  const next = refusal(toDo(status)) ? undefined : NEXT[status]?.(month)
+  return { label: next ?? 'Open the salary sheet', look: next ? 'pri' : undefined, on: onClick(goToStaff, 'sheet') }
+}
+
 function drawDash(): Html {
   const month = sheetMonth()
   const found = payDash(CO(), month)
   const { text, color } = STATES[found.status]
-  const next = !refusal(toDo(found.status)) && NEXT[found.status]?.(month)
   const count = (label: string, value: number, bad = false) => ({
     label,
     value: String(value),
@@ -105,9 +114,8 @@ function drawDash(): Html {
   const amount = (label: string, value: number, color?: string) => ({ label, value: money(value), color })
   return html`
     <div class="row">
-      <label>Payroll period <input type="month" id="pdM" value="${month}" ${onChange(setSheetMonth, VALUE)}></label>
+      <label>Payroll period ${monthField(setSheetMonth, [])('pdM', month)}</label>
       <span class="pill" style="--c: ${color}">${text}</span>
-      <button class="btn ${next && 'pri'} push" ${onClick(goToStaff, 'sheet')}>${next || 'Open the salary sheet'}</button>
     </div>
     ${drawFigures(
       [
@@ -136,5 +144,6 @@ export function install() {
     area: 'payroll',
     order: 10,
     draw: tabs => html`${inCard(tabs, drawDash())}${runs.draw()}`,
+    acts: () => [nextAct()],
   })
 }

@@ -1,5 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import { plain } from '../../core/money/money'
+import { inEmirates } from '../../core/money/region'
 import { action } from '../../core/ui/actions'
 import { paperLooks } from '../../core/ui/output/paper'
 import { htmlToPDF } from '../../core/ui/output/pdf'
@@ -28,7 +29,7 @@ function drawPayslip({ employee, month, earnings, deductions, advPay, net, words
       </div>
       <div class="split">
         <div><p><b dir="auto">${name}</b></p><p>${[code, designation].filter(Boolean).join(' · ')}</p><p>${dept}</p></div>
-        <div class="n"><p>MOHRE ID ${molId || '—'}</p><p>IBAN ${iban || '—'}</p><p>${attendance}</p></div>
+        <div class="n">${inEmirates(CO()) && html`<p>MOHRE ID ${molId || '—'}</p>`}<p>IBAN ${iban || '—'}</p><p>${attendance}</p></div>
       </div>
       <div class="split">${drawLines('Earnings', earnings)}${drawLines('Deductions', deductions, '− ')}</div>
       ${advPay !== 0 && html`<p class="split"><span></span><span>Advance paid with this salary (recovered later): <b>+ ${plain(CO(), advPay)}</b></span></p>`}

@@ -4,7 +4,7 @@ import type { PayRunRow } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { CO, money, S } from '../../core/ui/state'
+import { CO, counted, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
@@ -56,7 +56,7 @@ const doPay = action('prPay', PAY, () => {
   if (wrong) throw new Refusal(`“${amounts.get(wrong[0])}” is no number: ${byId(CO().employees, wrong[0])?.name}`)
   const count = payRun(CO(), month, new Map(read), head.read())
   closeModal(true)
-  toast(`${count} salaries paid`, 'ok')
+  toast(`${counted(count, 'salary', 'salaries')} paid`, 'ok')
 })
 
 function drawRow(row: PayRunRow): Html {

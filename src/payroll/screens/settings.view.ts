@@ -1,4 +1,5 @@
 import { refusal } from '../../core/access/access'
+import { inEmirates } from '../../core/money/region'
 import type { Settings } from '../../core/settings/settings'
 import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
@@ -96,8 +97,7 @@ const drawSettings = (): Html => html`
     <p class="muted">Saved at once. Recalculate draft pay runs to use it; approved and paid pay runs never change.</p>
     <h3>Uniforms</h3>
     ${drawUniform()}
-    <h3>UAE WPS</h3>
-    ${drawWps()}
+    ${inEmirates(CO()) && html`<h3>UAE WPS</h3>${drawWps()}`}
   </fieldset>
   ${payrollCards.map(draw => draw())}`
 
@@ -105,7 +105,7 @@ const drawSettings = (): Html => html`
 const drawWay = (): Html | false =>
   F('hr') &&
   canPay() &&
-  html`<p>Payroll settings (pay rules, WPS, statutory contributions): <button class="link" ${onClick(goToStaff, 'pset')}>Payroll Management → Payroll settings</button></p>`
+  html`<p>Payroll settings (pay rules, ${inEmirates(CO()) && 'WPS, '}statutory contributions): <button class="link" ${onClick(goToStaff, 'pset')}>Payroll Management → Payroll settings</button></p>`
 
 export function install() {
   SET_CARDS.push({ tab: 'company', draw: drawWay })

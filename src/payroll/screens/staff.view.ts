@@ -1,18 +1,20 @@
 import { type Access, refusal } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
+import { toAdd } from '../../core/ui/list/list'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
-import { monthEnd } from '../../core/values/dates'
+import { monthEnd, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { type Act, go, mayOpen, NAV, type ScreenView, VIEWS } from '../../shell/menu/menu.view'
 import { reportAct } from '../../shell/reportlinks.view'
 import { activeEmps, canPay } from '../employees'
+import { hrAlerts } from '../papers'
 import { empBalance } from '../pay/calc'
 import { fixedPay } from '../pay/components'
 import { sheetMonth } from '../sheet/chosen.view'
-import { employeeDialog } from './employee.view'
+import { employees } from './employees.view'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -117,6 +119,8 @@ export function install() {
       c: '#c026d3',
       f: 'hr',
       sub: 'Employees, attendance & timesheets, leave, documents, recruitment, reviews, training',
+      counted: 'papers that expire',
+      count: () => hrAlerts(CO(), today()).length,
     },
     {
       k: 'payroll',
@@ -132,7 +136,7 @@ export function install() {
     return {
       ...area,
       acts: [
-        !refusal({ edit: 'hr' }) && { label: '+ Employee', look: 'pri', on: onClick(employeeDialog.open) },
+        !refusal({ edit: 'hr' }) && toAdd(employees),
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],

@@ -7,7 +7,7 @@ import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
 import { monthTool } from '../../core/ui/list/days'
 import { roomFor } from '../../core/ui/list/letters'
-import { CO, S } from '../../core/ui/state'
+import { CO, counted, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
 import { monthText } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -148,7 +148,7 @@ function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
     }),
     total:
       key === 'name'
-        ? `Total: ${shRows().length} employees`
+        ? `Total: ${counted(shRows().length, 'employee')}`
         : isSummed(column)
           ? textOf(column, columnSum(column, shRows()))
           : '',

@@ -1,4 +1,5 @@
 import { Refusal } from '../../core/access/access'
+import { inEmirates } from '../../core/money/region'
 import { xlsxBlob } from '../../core/output/sheets'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
@@ -95,7 +96,7 @@ export function sheetActs(): (Act | Html | false)[] {
       'Pay files',
       ['C3 file', onClick(shBank, 'c3')],
       ['Lulu file', onClick(shBank, 'lulu')],
-      ['WPS SIF', onClick(shBank, 'sif')],
+      ...(inEmirates(CO()) ? [['WPS SIF', onClick(shBank, 'sif')] as const] : []),
       ['Payslips PDF', onClick(payslips, month)],
       ['WhatsApp', onClick(shMsgs)],
     ),

@@ -18,7 +18,7 @@ export function firm(people: Record<string, Partial<Employee>>, payroll: Partial
     joinDate: '2024-01-01',
     ...more,
   }))
-  put(company, 'employees', ...employees)
+  put(company, 'employees', employees)
   return company
 }
 

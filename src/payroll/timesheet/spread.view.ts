@@ -5,7 +5,7 @@ import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
 import { roomFor } from '../../core/ui/list/letters'
-import { CO, fdate, S } from '../../core/ui/state'
+import { CO, counted, fdate, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
 import { today, weekday } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -176,7 +176,7 @@ function columns(): GridColumn<Employee>[] {
   return [
     {
       ...told('name', 'Employee', 16, ({ name }) => name, true),
-      total: `Total (${rows.length} employees)`,
+      total: `Total (${counted(rows.length, 'employee')})`,
       draw: name => html`<bdi>${name}</bdi>`,
     },
     told('code', 'ID', roomFor(codes, 5), ({ code }) => code, true),

@@ -32,7 +32,7 @@ beforeEach(async () => {
     code: id,
     ...({ payType: 'daily', dailyRate: 100 } as const),
   })
-  put(company, 'employees', hired('Ali', '2025-01-01'), hired('Bilal', '2026-11-03'), hired('Omar', '2025-01-01'))
+  put(company, 'employees', [hired('Ali', '2025-01-01'), hired('Bilal', '2026-11-03'), hired('Omar', '2025-01-01')])
   put(company, 'timesheets', { id: 'Ali_2026-11', empId: 'Ali', month: '2026-11', days: { '02': WHOLE } })
   closeAllModals()
   Object.assign(S, { tsMonth: '2026-11', tsMode: undefined })

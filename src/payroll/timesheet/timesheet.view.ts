@@ -5,7 +5,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { askText, closeAllModals, toast } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, ftime, S } from '../../core/ui/state'
+import { CO, counted, ftime, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { r2 } from '../../core/values/values'
 import { attCodes } from '../attendance/codes'
@@ -38,7 +38,7 @@ const setMode = action('tsMode', {}, (mode: keyof typeof MODES) => {
 
 export const tsFill = action('tsFill', { edit: 'ts' }, () => {
   const count = changeDays(emptyDays(CO(), xlRows(), tsMonth()), 'fill empty days')
-  toast(`${count} empty days filled`, 'ok')
+  toast(`${counted(count, 'empty day')} filled`, 'ok')
 })
 
 export const tsCopyPrev = action('tsCopyPrev', { edit: 'ts' }, () => {
@@ -105,6 +105,7 @@ export const xlExport = action('xlExport', { right: 'export', view: 'ts' }, asyn
         [],
         ['Codes:', ...codes.map(({ code, name }) => `${code} = ${name}`)],
       ],
+      { head: 1, bold: [0] },
     ],
   ])
   audit(company, 'Timesheet exported', month)

@@ -4,7 +4,7 @@ import { SET_CARDS, settingsForm } from '../../shell/settings.view'
 const languages = settingsForm('bil', [
   {
     key: 'bilingualFull',
-    label: 'Print every label on invoices, quotations and notes in English with Arabic under it (UAE / GCC)',
+    label: 'Print every label on invoices, quotations and notes in English with Arabic under it',
     kind: 'checkbox',
     width: 'full',
   },

@@ -1,8 +1,9 @@
+import { isDate } from '../../core/kinds/fields'
 import { curDec, fmtNumber, moneyRound } from '../../core/money/money'
 import { docOpt } from '../../core/settings/docoptions'
 import { firstSettings } from '../../core/settings/settings'
 import { type DocLine, filledLines, lineCalc } from '../../core/trade/documents'
-import { shortDay } from '../../core/values/dates'
+import { fdate, shortDay } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import type { Column } from '../goods'
 import type { Paper } from '../paper'
@@ -81,11 +82,13 @@ function columnsOf({ company, doc, layout, columns }: Paper): (Column | false | 
   const coins = (value: number) => moneyRound(value, decimals)
   const net = (line: DocLine) => coins(lineCalc(line, taxInc).net)
   const tax = (line: DocLine) => (line.taxCat === 'AE' ? 0 : coins(lineCalc(line, taxInc).tax))
+  // The column of the full invoice is narrow.
+  const writeDay = (day: string) => (layout === FULL || !isDate(day) ? shortDay(day) : fdate(company, day))
   const isTaxed = docOpt(company, type, 'colTax')
 
   return [
     has('ldate')
-      ? { key: 'no', label: layout === FULL ? '#' : 'Date', whole: true, cell: ({ ldate = '' }) => shortDay(ldate) }
+      ? { key: 'no', label: layout === FULL ? '#' : 'Date', whole: true, cell: ({ ldate = '' }) => writeDay(ldate) }
       : given('no', 'no', '#'),
     given('code'),
     given('item', 'desc', 'Description'),

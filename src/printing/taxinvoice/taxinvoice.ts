@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { curDec, fmtNumber, moneyRound, qfmt } from '../../core/money/money'
+import { taxName } from '../../core/money/region'
 import { ebWords } from '../../core/money/words'
 import { docLook, docOpt } from '../../core/settings/docoptions'
 import { firstSettings } from '../../core/settings/settings'
@@ -8,12 +9,14 @@ import { docTotals } from '../../core/trade/documents'
 import { pictureOf } from '../../core/values/html'
 import { type Figure, isColor, num } from '../../core/values/values'
 import { partyOf } from '../../documents/parties'
+import { L } from '../../documents/settings/labels'
 import type { Address, Detail, Fact, Numbered, Sender } from '../head'
+import { formatNotes } from '../notes'
 import type { Paper, Section } from '../paper'
 import { blankRows, type Row } from '../rows'
 import { FULL } from '../settings/layouts'
 import type { Total } from '../sums'
-import type { Sign } from '../tail'
+import type { Note, Sign } from '../tail'
 import { gridOf } from './columns'
 import { drawDetails, drawHead } from './draw'
 
@@ -106,6 +109,7 @@ export function toTaxInvoice(paper: Paper) {
     words,
     // Each line tells its own.
     taxes: [],
+    notes: notesOf(paper),
     bank: settings.ebShowBank ? paper.bank : '',
     signs: signsOf(paper),
     footer: footerOf(paper),
@@ -230,8 +234,8 @@ const names = (taxLabel: string): Partial<Record<string, string>>[] => [
 
 /** The currency stands beside the names, so that the figures stand alone. */
 function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'totals' | 'words'> {
-  const { taxLabel, ebShowPaid } = company.settings
-  const own = names(taxLabel || 'Tax')[layout === FULL ? 0 : 1]
+  const { ebShowPaid } = company.settings
+  const own = names(taxName(company))[layout === FULL ? 0 : 1]
   const write = (total: Total): Total => {
     const { key, amount, cur = '' } = total
     if (amount === undefined) return total
@@ -272,6 +276,13 @@ function signsOf({ company, layout, signs }: Paper): Sign[] {
     ...chop,
     { key: 'sign', label: right || 'Received By', picture: '' },
   ]
+}
+
+/** There is always room for notes, unless the company's checklist has none. Those of the full invoice are all formatted. */
+function notesOf({ company, doc, layout, notes }: Paper): Note[] {
+  if (!notes.length && docOpt(company, doc.type, 'notes')) return [{ label: L(company, 'notes') ?? '', text: '' }]
+  if (layout !== FULL) return notes
+  return notes.map(({ label, text }) => ({ label, text: typeof text === 'string' ? formatNotes(text) : text }))
 }
 
 function footerOf({ company, doc, footer }: Paper): string {

@@ -28,13 +28,25 @@ beforeAll(() => {
 /** Spreads the year of a mixed company over three, with cost centres. */
 function years(company: Company): Company {
   const later = (date: string, i: number) => addMonths(date, 12 * (i % 3))
-  put(company, 'docs', ...company.docs.map((doc, i) => ({ ...doc, date: later(doc.date, i), cc: i % 4 ? '' : 'Old' })))
-  put(company, 'payments', ...company.payments.map((paid, i) => ({ ...paid, date: later(paid.date, i) })))
+  put(
+    company,
+    'docs',
+    company.docs.map((doc, i) => ({ ...doc, date: later(doc.date, i), cc: i % 4 ? '' : 'Old' })),
+  )
+  put(
+    company,
+    'payments',
+    company.payments.map((paid, i) => ({ ...paid, date: later(paid.date, i) })),
+  )
   return company
 }
 
 function servicesOnly(company: Company): Company {
-  put(company, 'items', ...company.items.map(item => ({ ...item, track: false, kit: undefined })))
+  put(
+    company,
+    'items',
+    company.items.map(item => ({ ...item, track: false, kit: undefined })),
+  )
   return company
 }
 

@@ -1,13 +1,13 @@
 import { vatFigures } from '../../books/taxreturn'
 import type { Company } from '../../core/company'
+import { inEmirates, taxName } from '../../core/money/region'
 import { isIndian } from '../../tax/gst'
 import type { ReportFilter } from '../filter'
 import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
 import { report } from '../reports'
 
 function taxReturn(company: Company, filter: ReportFilter): Report {
-  const { taxLabel, country } = company.settings
-  const tax = taxLabel || 'Tax'
+  const tax = taxName(company)
   const { stdSales, zeroSales, outTax, cnNet, cnTax, rcTax, purNet, purTax, prNet, prTax, expNet, expTax, inTax, net } =
     vatFigures(company, filter)
   const row = (box: string, name: string, amount: number | undefined, tax: number): ReportRow => ({
@@ -36,10 +36,9 @@ function taxReturn(company: Company, filter: ReportFilter): Report {
       sum('8', `Total recoverable input ${tax}`, purNet + expNet - prNet, inTax, 'VAT_IN'),
       { ...row('9', `NET ${tax.toUpperCase()} PAYABLE / (REFUNDABLE)`, undefined, net), bold: true },
     ],
-    note:
-      country === 'AE'
-        ? 'Laid out like the FTA VAT 201 summary (sales, expenses, net due). Check emirate-wise figures before filing on EmaraTax.'
-        : undefined,
+    note: inEmirates(company)
+      ? 'Laid out like the FTA VAT 201 summary (sales, expenses, net due). Check emirate-wise figures before filing on EmaraTax.'
+      : undefined,
   }
 }
 
@@ -47,8 +46,11 @@ export function install() {
   report({
     key: 'vat',
     group: 'Accounts',
-    title: 'Tax / VAT return',
-    description: 'VAT 201 boxes for the FTA return',
+    title: 'Tax return',
+    description: company =>
+      inEmirates(company)
+        ? 'VAT 201 boxes for the FTA return'
+        : `${taxName(company)} on sales, purchases and expenses, and what is due`,
     build: taxReturn,
   })
 }

@@ -1,4 +1,5 @@
 import type { Company } from '../../core/company'
+import { taxName } from '../../core/money/region'
 import { fdate } from '../../core/values/dates'
 import { GST_PARTS, isIndian } from '../../tax/gst'
 import { taxSummary } from '../../tax/taxsummary'
@@ -19,7 +20,7 @@ function summary(company: Company, filter: ReportFilter): Report {
   const due = (amount: (row: (typeof found)[number]) => number) =>
     found.reduce((sum, row) => sum + (row.side === 'Sales' ? amount(row) : -amount(row)), 0)
   return {
-    title: `${company.settings.taxLabel || 'Tax'} summary by tax code · ${fdate(company, filter.from)} – ${fdate(company, filter.to)}`,
+    title: `${taxName(company)} summary by tax code · ${fdate(company, filter.from)} – ${fdate(company, filter.to)}`,
     cols: [
       ...texts('Side'),
       ...codes('Tax code'),
@@ -43,7 +44,8 @@ export function install() {
     key: 'taxsum',
     group: 'Compliance & system',
     title: 'Tax summary by tax code',
-    description: 'Taxable value and tax per tax code',
+    description: company =>
+      `Taxable value and tax per tax code${isIndian(company) ? ' (CGST / SGST / IGST split)' : ''}`,
     build: summary,
   })
 }

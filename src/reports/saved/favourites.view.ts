@@ -1,10 +1,10 @@
-import { changeSettings } from '../../core/settings/changesettings'
+import { choose } from '../../core/records/records'
 import { firstSettings } from '../../core/settings/settings'
 import { action, onClick } from '../../core/ui/actions'
 import { CO, S, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { bandActs } from '../../shell/window.view'
-import { reportMenu } from '../reports'
+import { reportAccess, reportMenu } from '../reports'
 import { drawChip, menuRows } from '../reports.view'
 
 declare module '../../core/settings/settings' {
@@ -18,9 +18,9 @@ firstSettings({ repFav: [] })
 const favourites = () => SET().repFav
 
 /** Makes a report a favourite of the company, or no longer one. */
-const repFav = action('repFav', { view: 'rep', edit: 'set' }, (key: string) => {
+const repFav = action('repFav', reportAccess, (key: string) => {
   const others = favourites().filter(other => other !== key)
-  changeSettings(CO(), { repFav: others.length < favourites().length ? others : [...others, key] })
+  choose(CO(), { repFav: others.length < favourites().length ? others : [...others, key] })
 })
 
 function drawFavourites() {
@@ -44,6 +44,7 @@ export function install() {
     act: () =>
       S.repOpen === true && {
         label: favourites().includes(S.repTab ?? '') ? '★ Favourite' : '☆ Add to favourites',
+        rare: true,
         on: onClick(repFav, S.repTab ?? ''),
       },
   })

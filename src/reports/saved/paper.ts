@@ -1,10 +1,11 @@
 import type { Company } from '../../core/company'
 import { plain, qfmt } from '../../core/money/money'
+import { taxNoName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { partyList, typeName } from '../../core/trade/doctypes'
 import { fdate, ftime } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
-import { sum } from '../../core/values/values'
+import { isColor, sum } from '../../core/values/values'
 import { type Statement, type StatementRow, statementRows } from './statement'
 
 export const statementTitle = ({ party }: Statement) => (party === 's' ? 'Supplier Statement' : 'Monthly Statement')
@@ -39,10 +40,14 @@ export function statementTable(company: Company, statement: Statement) {
   return { heads: columns.map(([label]) => label), rows, sums }
 }
 
-function drawSender({ settings }: Company): Html {
-  const { name, address, phone, email, taxId, trnLabel } = settings
-  const lines = [...address.split('\n'), phone && `Tel: ${phone}`, email && `Email: ${email}`]
-  if (taxId) lines.push(`${trnLabel || 'VAT No.'}: ${taxId}`)
+function drawSender(company: Company): Html {
+  const { name, name2 = '', address, phone, email, taxId, regNo, ebRegLabel } = company.settings
+  const numbers = [
+    taxId && `${taxNoName(company)}: ${taxId}`,
+    regNo && `${ebRegLabel || 'Company Reg. No.'}: ${regNo}`,
+  ].filter(Boolean)
+  const contact = [phone && `Tel: ${phone}`, email && `Email: ${email}`]
+  const lines = [name2, ...address.split('\n'), ...contact, numbers.join('\u2003')]
   return html`
     <header>
       <h2 dir="auto">${name}</h2>
@@ -82,8 +87,9 @@ function drawTable(company: Company, statement: Statement, laid?: readonly Html[
 export function statementPaper(company: Company, statement: Statement, laid?: readonly Html[]): Html {
   const { party, type, pid, status, from, to } = statement
   const whose = byId(company[partyList(party)], pid)
+  const { ebColor } = company.settings
   return html`
-    <article class="statement ${!laid && 'paper'}">
+    <article class="statement ${!laid && 'paper'}" style="${isColor(ebColor) && `--main: ${ebColor}`}">
       ${drawSender(company)}
       <h1>${statementTitle(statement)}</h1>
       <p class="made">(Generated on ${ftime(company, Date.now(), true)})</p>

@@ -7,7 +7,7 @@ import { type Doc, live } from '../../core/trade/documents'
 import { heldOnAccount } from '../../core/trade/onaccount'
 import { partyBalance } from '../../core/trade/parties'
 import { num } from '../../core/values/values'
-import { statementTable } from './paper'
+import { statementPaper, statementTable } from './paper'
 import { saveReport, saveStatement } from './savedreports'
 import { type Statement, statementRows } from './statement'
 
@@ -29,8 +29,16 @@ test.each(['AED', 'KWD', 'INR'] as const)(
       const doc = byId(company.docs, docId)
       return doc && !(live(doc) && (T[doc.type]?.sale || T[doc.type]?.buy))
     })
-    remove(company, 'payments', ...idle.map(({ id }) => id))
-    remove(company, 'expenses', ...company.expenses.map(({ id }) => id))
+    remove(
+      company,
+      'payments',
+      idle.map(({ id }) => id),
+    )
+    remove(
+      company,
+      'expenses',
+      company.expenses.map(({ id }) => id),
+    )
     for (const party of ['c', 's'] as const)
       for (const { id, openBal } of party === 'c' ? company.customers : company.suppliers) {
         const { sums } = statementTable(company, { ...ALL, party, pid: id })
@@ -78,4 +86,10 @@ test('a report saved under the name of another takes its place, but never that o
   expect(company.savedReps[0]).toBe(byId(company.savedReps, statement.id))
   expect(company.savedReps[1]).toMatchObject({ id: first?.id, name: 'vat q3', tab: 'tb', hf: {} })
   expect(() => saveReport(company, ' ', 'tb', {})).toThrow('Give the report a name')
+})
+
+test('a statement looks like the invoices of its company, and tells its numbers', () => {
+  const company = newCompany({ settings: { name2: 'Building materials', regNo: 'CR-77', ebColor: '#b45309' } })
+  const paper = statementPaper(company, ALL).text
+  for (const said of ['Building materials', 'Company Reg. No.: CR-77', '--main: #b45309']) expect(paper).toContain(said)
 })

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signInAs } from '../../core/access/access'
-import { newUser } from '../../core/access/users'
+import { newUser, type User } from '../../core/access/users'
 import { sampleCo } from '../../core/sample/sample'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { printHTML } from '../../core/ui/output/print'
@@ -9,6 +9,8 @@ import { CO, forgetScreen, S } from '../../core/ui/state'
 import { run, said, texts } from '../../core/ui/testing'
 import { lately } from '../../core/values/periods'
 import { install } from '../../modules'
+import { openReport } from '../page.view'
+import { saveStatement } from './savedreports'
 
 // This needs a real page.
 vi.mock('../../core/ui/output/print', { spy: true })
@@ -39,16 +41,16 @@ const fill = (id: string, value: string) => {
   const field = document.getElementById(id) as HTMLInputElement
   field.value = value
   trigger('input', field)
+  trigger('change', field)
 }
-const signIn = (rep: 'view' | 'edit') => {
-  const perms = { rep, sales: 'view' } as const
+const signIn = (perms: User['perms'] = { rep: 'view', sales: 'view' }) => {
   chooseMeta({ login: true, users: [{ ...newUser('Custom role'), id: 'huda', name: 'Huda', perms }] })
   signInAs('huda')
   render()
 }
 
 test('a report is saved with what was chosen, and opened and printed so again', async () => {
-  signIn('edit')
+  signIn()
   await run('openRep', 'bycust', { from: '2025-01-01', to: '2025-03-31' })
   await press('☆ Save this report')
   fill('answer', 'Spring')
@@ -61,7 +63,7 @@ test('a report is saved with what was chosen, and opened and printed so again', 
   expect(CO().savedReps[0]).toMatchObject({ by: 'Huda' })
 
   await run('ebRepOpen', CO().savedReps[0]?.id)
-  expect(S.rep).toMatchObject({ from: '2025-01-01', to: '2025-03-31' })
+  expect(openReport().filter).toMatchObject({ from: '2025-01-01', to: '2025-03-31' })
   await run('go', 'ebrep')
   await run('ebRepPrint', CO().savedReps[0]?.id)
   // Nobody gave Huda the right to print, and she is told.
@@ -70,19 +72,47 @@ test('a report is saved with what was chosen, and opened and printed so again', 
   chooseMeta({ login: false })
   await run('ebRepPrint', CO().savedReps[0]?.id)
   expect(vi.mocked(printHTML).mock.lastCall?.[1]).toBe('Sales by Customer')
+  await run('openRep', 'bycust', { from: '1990-01-01', to: '1990-01-31' })
+  await run('repPrint')
+  expect(vi.mocked(printHTML).mock.lastCall?.[0].text).toContain('No data in this period')
 })
 
-test('a statement that was only previewed keeps its choices, and nobody without the right can save it', async () => {
-  signIn('view')
+test('a statement that was only previewed keeps its choices', async () => {
+  signIn({ rep: 'view', purch: 'view' })
   await run('ebStmt', '', 's')
   fill('stmt-from', '2025-02')
-  await expect(press('Save report')).rejects.toThrow('There is no button')
   await press('Preview')
   expect(S.view).toBe('ebstmtv')
   await press('Edit')
   expect(texts('dialog h2')).toEqual(['Monthly Statement for Supplier'])
-  expect((document.getElementById('stmt-from') as HTMLInputElement).value).toBe('2025-02')
+  expect((document.getElementById('stmt-from') as HTMLInputElement).value).toBe('Feb 2025')
   expect(CO().savedReps).toEqual([])
+})
+
+test('who may see a report keeps what he likes of it, and nobody else gets its figures', async () => {
+  const show = { po: false, bal: true }
+  const months = { from: '2025-01', to: '2025-12', type: '', pid: '', show }
+  const { id } = saveStatement(CO(), { id: '', kind: 'ebstmt', name: 'All', at: '', party: 'c', ...months })
+  signIn({ rep: 'view', hr: 'edit' })
+  await run('go', 'ebrep')
+  expect(texts('#savedReps tbody td, .acts button:not([hidden])').join()).not.toMatch(/All|[Ss]tatement/)
+  for (const call of ['ebStmt', 'ebRepOpen', 'ebRepPrint', 'repDelSaved', 'ebStmtXLS']) {
+    await run(call, id)
+    expect(said(), call).toBe('You do not have access to Sales documents')
+  }
+  expect([S.view, S.ebStmtR]).toEqual(['rep', undefined])
+
+  signIn()
+  await run('openRep', 'bycust')
+  await run('repFav', 'bycust')
+  await run('repOptModal')
+  await press('Apply')
+  await run('repFav', 'tb')
+  expect(CO().settings).toMatchObject({ repFav: ['bycust'], repOpt: { bycust: {} } })
+  await run('go', 'ebrep')
+  run('repDelSaved', id)
+  await press('Delete')
+  expect([CO().savedReps, CO().binRec.length]).toEqual([[], 1])
 })
 
 test('an account leads to its book', async () => {
@@ -90,5 +120,6 @@ test('an account leads to its book', async () => {
   await run('go', 'acc')
   await press('Book')
   const account = CO().accounts.at(-1)?.id
-  expect(S).toMatchObject({ view: 'rep', repTab: 'cash', rep: { account, ...lately(CO()) } })
+  expect(S).toMatchObject({ view: 'rep', repTab: 'cash' })
+  expect(openReport().filter).toMatchObject({ account, ...lately(CO()) })
 })

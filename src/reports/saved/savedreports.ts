@@ -46,6 +46,10 @@ collection('savedReps', {
   dates: [],
 })
 
+/** The report that a saved one opens. A monthly statement is for those who may have the statements of its side. */
+export const reportOf = (saved: SavedReport | Pick<SavedStatement, 'kind' | 'party'>): string =>
+  saved.kind ? (saved.party === 's' ? 'sstmt' : 'stmt') : saved.tab
+
 const LONGEST = 60
 
 /** Keeps a report under a name. It takes the place of a saved report that is called so, whatever the letters' case. */

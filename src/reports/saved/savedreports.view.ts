@@ -1,6 +1,10 @@
+import type { Access } from '../../core/access/access'
+import { moveToBin } from '../../core/kinds/recordbin'
+import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
-import { askText, toast } from '../../core/ui/dialogs'
+import { askConfirm, askText, toast } from '../../core/ui/dialogs'
+import { recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, ftime, S } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
@@ -11,16 +15,18 @@ import { ebDef } from '../../shell/sorting.view'
 import { bandActs } from '../../shell/window.view'
 import { repPrint } from '../output.view'
 import { openReport } from '../page.view'
-import { hasReport, reportName } from '../reports'
+import { hasReport, reportAccess, reportName } from '../reports'
 import { homeTab, menuRows } from '../reports.view'
-import { type SavedReport, type SavedStatement, saveReport } from './savedreports'
+import { reportOf, type SavedReport, type SavedStatement, saveReport } from './savedreports'
 import { ebStmt, printStatement, showStatement } from './statement.view'
 
 type Saved = SavedReport | SavedStatement
 
-const repSaveAs = action('repSaveAs', { edit: 'rep' }, async () => {
+const saving = () => reportAccess(S.repTab ?? '')
+
+const repSaveAs = action('repSaveAs', saving, async () => {
   const [company, { kind, filter }] = [CO(), openReport()]
-  const name = await askText('Save this report', 'Name for this report (e.g. VAT Q3 2026)', 'Save report')
+  const name = await askText('Save this report', `Name for this report (e.g. ${taxName(CO())} Q3 2026)`, 'Save report')
   if (!name) return
   toast(`Saved as “${saveReport(company, name, kind.key, filter)}”`, 'ok')
 })
@@ -32,12 +38,20 @@ function open(saved: Saved) {
   openRep(tab, { ...hf, from, to, cc })
 }
 
-const ebRepOpen = action('ebRepOpen', { view: 'rep' }, (id: string) => {
+/** Whoever may see a report may do with the saved ones what he likes: no figure is in them. */
+function accessTo(id = ''): Access {
+  const saved = byId(CO().savedReps, id)
+  return saved ? reportAccess(reportOf(saved)) : { view: 'rep' }
+}
+
+const ebRepOpen = action('ebRepOpen', accessTo, (id: string) => {
   const saved = byId(CO().savedReps, id)
   if (saved) open(saved)
 })
 
-const ebRepPrint = action('ebRepPrint', { right: 'print', view: 'rep' }, async (id: string) => {
+const printing = (id: string): Access => ({ right: 'print', ...accessTo(id) })
+
+const ebRepPrint = action('ebRepPrint', printing, async (id: string) => {
   const saved = byId(CO().savedReps, id)
   if (!saved) return
   if (saved.kind) return printStatement(saved)
@@ -45,8 +59,20 @@ const ebRepPrint = action('ebRepPrint', { right: 'print', view: 'rep' }, async (
   await repPrint()
 })
 
+/** A statement is asked for anew, and a report opens with what was chosen for it. */
+const ebRepEdit = action('ebRepEdit', accessTo, (id = '') => {
+  const saved = byId(CO().savedReps, id)
+  if (saved) return saved.kind ? ebStmt(id) : open(saved)
+})
+
+const repDelSaved = action('repDelSaved', accessTo, async (id: string) => {
+  const saved = byId(CO().savedReps, id)
+  const question = 'Delete this saved report? (Only the saved settings – no data is deleted.)'
+  if (saved && (await askConfirm(question, 'Delete', saved.name))) moveToBin(CO(), 'savedReps', id)
+})
+
 /** Those that the user can open. */
-const shown = () => CO().savedReps.filter(saved => saved.kind || hasReport(CO(), saved.tab))
+const shown = () => CO().savedReps.filter(saved => hasReport(CO(), reportOf(saved)))
 
 function typeOf(saved: Saved) {
   if (!saved.kind) return reportName(saved.tab)
@@ -75,7 +101,7 @@ const saved = list<Saved>({
   ],
   actions: [
     { key: 'view', label: 'Open', icon: 'eye', on: onClick(ebRepOpen, ROW) },
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(ebStmt, ROW), when: ({ kind }) => kind !== undefined },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(ebRepEdit, ROW), when: ({ kind }) => kind !== undefined },
     { key: 'print', label: 'Print', icon: 'printer', on: onClick(ebRepPrint, ROW) },
   ],
   open: 'view',
@@ -95,10 +121,11 @@ function drawSaved() {
 }
 
 export function install() {
+  recordEditors.set('savedReps', { open: ebRepEdit, del: repDelSaved, fields: [{ key: 'name', label: 'Report Name' }] })
   menuRows.push(drawSaved)
   bandActs.push({
     view: 'rep',
-    act: () => S.repOpen === true && { label: '☆ Save this report', on: onClick(repSaveAs) },
+    act: () => S.repOpen === true && { label: '☆ Save this report', rare: true, on: onClick(repSaveAs) },
   })
   VIEW_PARENT.ebrep = 'rep'
   VIEWS.ebrep = () => ({

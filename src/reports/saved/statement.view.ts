@@ -1,8 +1,8 @@
-import { Refusal } from '../../core/access/access'
+import { demand, Refusal } from '../../core/access/access'
+import type { Right } from '../../core/access/roles'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { inCoins } from '../../core/money/money'
-import { xlsxBlob } from '../../core/output/sheets'
+import { amountCell, xlsxBlob } from '../../core/output/sheets'
 import { kept } from '../../core/records/kept'
 import { byId } from '../../core/records/records'
 import { type Side, typeName } from '../../core/trade/doctypes'
@@ -22,8 +22,9 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { go, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { drawScreen } from '../../shell/window.view'
+import { reportAccess } from '../reports'
 import { statementPaper, statementTable, statementTitle } from './paper'
-import { type SavedStatement, saveStatement } from './savedreports'
+import { reportOf, type SavedStatement, saveStatement } from './savedreports'
 import { typesFor } from './statement'
 import looks from './statement.css?raw'
 
@@ -61,6 +62,8 @@ const fields: Field<Choices>[] = [
 
 const dialog = form<Choices>('stmt', fields)
 
+const accessTo = (party: Side = 'c') => reportAccess(reportOf({ kind: 'ebstmt', party }))
+
 function newStatement(party: Side): SavedStatement {
   const month = today().slice(0, 7)
   const show = { po: true, bal: false }
@@ -78,12 +81,21 @@ function ask(statement: SavedStatement) {
 }
 
 /** Asks what a saved statement is to say, or a new one of a side. */
-export const ebStmt = action('ebStmt', { view: 'rep' }, (id = '', party: Side = 'c') => {
+export const ebStmt = action('ebStmt', asking, (id = '', party: Side = 'c') =>
+  ask(savedStatement(id) ?? newStatement(party)),
+)
+
+function savedStatement(id: string): SavedStatement | undefined {
   const saved = byId(CO().savedReps, id)
-  ask(saved?.kind ? saved : newStatement(party))
-})
+  return saved?.kind ? saved : undefined
+}
+
+function asking(id = '', party?: Side) {
+  return accessTo(savedStatement(id)?.party ?? party)
+}
 
 export function showStatement(statement: SavedStatement) {
+  demand(accessTo(statement.party))
   audit(CO(), 'Report shown', statement.name || 'Monthly Statement')
   S.ebStmtR = statement
   go('ebstmtv')
@@ -91,7 +103,7 @@ export function showStatement(statement: SavedStatement) {
 
 const ebStmtGo = action(
   'ebStmtGo',
-  isSaved => (isSaved ? { edit: 'rep' } : { view: 'rep' }),
+  () => accessTo(dialog.draft()?.party),
   (isSaved: boolean) => {
     const { po, bal, ...chosen } = structuredClone(dialog.read())
     const month = today().slice(0, 7)
@@ -132,15 +144,18 @@ const fileName = ({ name }: SavedStatement, kind: string) =>
   `${(name || 'Monthly-Statement').replace(/[^\w-]+/g, '-')}_${today()}.${kind}`
 
 export async function printStatement(statement: SavedStatement) {
+  demand(accessTo(statement.party))
   const made = await laidOut(statement)
   if (!made) return
   audit(CO(), 'Report printed', statement.name)
   await printHTML(made.paper, statement.name || 'Monthly Statement', { paper: 'A4' }, made.rows)
 }
 
-const ebStmtPrint = action('ebStmtPrint', { right: 'print', view: 'rep' }, () => printStatement(shown()))
+const taking = (right: Right) => () => ({ right, ...accessTo(S.ebStmtR?.party) })
 
-const ebStmtPDF = action('ebStmtPDF', { right: 'print', view: 'rep' }, async () => {
+const ebStmtPrint = action('ebStmtPrint', taking('print'), () => printStatement(shown()))
+
+const ebStmtPDF = action('ebStmtPDF', taking('print'), async () => {
   const statement = shown()
   const made = await laidOut(statement)
   if (!made) return
@@ -148,19 +163,26 @@ const ebStmtPDF = action('ebStmtPDF', { right: 'print', view: 'rep' }, async () 
   await htmlToPDF(made.paper, fileName(statement, 'pdf'), { paper: 'A4', rows: made.rows })
 })
 
-const ebStmtXLS = action('ebStmtXLS', { right: 'export', view: 'rep' }, async () => {
+const ebStmtXLS = action('ebStmtXLS', taking('export'), async () => {
   const [company, statement] = [CO(), shown()]
   const { heads, rows, sums } = statementTable(company, statement)
   const rounded = (cells: readonly (string | number)[]) =>
-    cells.map(cell => (typeof cell === 'number' ? inCoins(company, cell) : cell))
+    cells.map(cell => (typeof cell === 'number' ? amountCell(company, cell) : cell))
   const dated = rows.map(([date, ...cells]) => [new Date(`${date}T00:00Z`), ...rounded(cells)])
   const total = [`Total (${company.settings.currency})`, '', ...rounded(sums)]
   audit(company, 'Report Excel', statement.name)
-  await saveFile(fileName(statement, 'xlsx'), await xlsxBlob([['Statement', [heads, ...dated, total]]]))
+  await saveFile(
+    fileName(statement, 'xlsx'),
+    await xlsxBlob([['Statement', [heads, ...dated, total], { bold: [rows.length + 1] }]]),
+  )
 })
 
 /** What was only previewed keeps its choices. */
-const ebStmtEdit = action('ebStmtEdit', { view: 'rep' }, () => ask(shown()))
+const ebStmtEdit = action(
+  'ebStmtEdit',
+  () => accessTo(S.ebStmtR?.party),
+  () => ask(shown()),
+)
 
 function drawStatement(statement: SavedStatement): ScreenView {
   return {

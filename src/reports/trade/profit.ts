@@ -9,8 +9,8 @@ import { kindOfEntry } from '../../core/stock/stock'
 import { T } from '../../core/trade/doctypes'
 import { expNet } from '../../core/trade/expenses'
 import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
-import { fdate, monthEnd, monthStart } from '../../core/values/dates'
-import type { Period } from '../../core/values/periods'
+import { fdate, monthEnd } from '../../core/values/dates'
+import { type Period, within } from '../../core/values/periods'
 import { groupBy, num } from '../../core/values/values'
 import { TAX_LEDGERS } from '../../tax/gst'
 import type { ReportFilter } from '../filter'
@@ -20,12 +20,6 @@ import { report } from '../reports'
 
 const add = (one: readonly number[], other: readonly number[]) => one.map((amount, at) => amount + (other[at] ?? 0))
 const minus = (amounts: readonly number[]) => amounts.map(amount => -amount)
-
-/** The part of a month that lies in a period. */
-function within({ from, to }: Period, month: string): Period {
-  const [first, last] = [monthStart(month), monthEnd(month)]
-  return { from: first < from ? from : first, to: last > to ? to : last }
-}
 
 /** What was written off. Goods that moved elsewhere, or into others, were not. */
 const writtenOff = (company: Company, { from, to }: Period) =>

@@ -45,7 +45,7 @@ function points(company: Company, { to }: ReportFilter): Report {
     cols: [...texts('Customer'), ...numbers('Earned', 'Used', 'Balance'), ...amounts('Value of the balance')],
     rows,
     foot: totals(rows, [1, 2, 3, 4]),
-    note: 'The value of unused points is not booked as a liability (see Known limitations).',
+    note: 'The value of unused points is not booked as a liability.',
   }
 }
 

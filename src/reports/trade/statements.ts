@@ -1,5 +1,6 @@
 import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
+import { taxNoName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { partyList, type Side, typeName } from '../../core/trade/doctypes'
 import { heldFrom } from '../../core/trade/parties'
@@ -75,10 +76,9 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     rows.push({ cells: [to, '', 'Held back, not due yet', undefined, held, balance] })
   }
   const owes = isCustomer ? 'Customer owes' : 'You owe'
-  const { trnLabel } = company.settings
   return {
     title: `${isCustomer ? 'Customer' : 'Supplier'} Statement – ${party.name}`,
-    sub: [party.address, party.taxId && `${trnLabel || 'TRN'}: ${party.taxId}`].filter(Boolean).join('\n'),
+    sub: [party.address, party.taxId && `${taxNoName(company)}: ${party.taxId}`].filter(Boolean).join('\n'),
     cols: [
       ...dates('Date'),
       ...codes('Document'),

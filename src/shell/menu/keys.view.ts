@@ -4,6 +4,7 @@ import { listenToArrows } from '../../core/ui/arrows'
 import { openDialogs } from '../../core/ui/dialogs'
 import { keepFocus } from '../../core/ui/focus'
 import { enter } from '../../core/ui/forms/cells'
+import { listenToLines } from '../../core/ui/forms/far'
 import { listenToGrids } from '../../core/ui/grid/keys'
 import { gateCard, leaveFront, perform, trigger } from '../../core/ui/page'
 
@@ -85,6 +86,7 @@ function press(keys: string, target: Element): boolean {
 export function install() {
   listenToGrids()
   listenToArrows()
+  listenToLines()
   document.addEventListener('keydown', event => {
     const { target, defaultPrevented, isComposing, repeat } = event
     // A key that is held down would go on with what comes next: in the dialog that it opened, or on the next row.

@@ -31,37 +31,44 @@ export const EB_GROUPS: { title: string; keys: string[] }[] = [
 /** Kept out of the Tools Box: the Documents list shows what they hold. */
 export const EB_HIDE = ['sales', 'purch']
 
-/** What tiles say and show where that isn't what the menu does. */
-export const TILES: Record<string, { n?: string; ic: string }> = {
-  cust: { ic: '👤' },
-  sp: { ic: '⭐' },
+/**
+ * What tiles say and show where that isn't what the menu does. `holds` names in everyday words what is there, besides what
+ * the screen says of itself: its tip tells them, and so the tile is found by them.
+ */
+export const TILES: Record<string, { n?: string; ic: string; holds?: string }> = {
+  ebdocs: {
+    ic: '🗂',
+    holds: 'invoices, bills, quotations, orders, receipts, delivery notes, credit notes, returns',
+  },
+  cust: { ic: '👤', holds: 'clients, debtors' },
+  sp: { ic: '⭐', holds: 'salesmen' },
   crm: { ic: '📞' },
-  pos: { ic: '🛒' },
+  pos: { ic: '🛒', holds: 'cash sales, till, shift, barcode scanner' },
   retail: { ic: '🎁' },
-  subs: { ic: '🔁' },
-  supp: { ic: '💼' },
-  proc: { n: 'Purchase Requests & RFQ', ic: '📋' },
-  exp: { ic: '💸' },
+  subs: { ic: '🔁', holds: 'recurring invoices, contracts' },
+  supp: { ic: '💼', holds: 'vendors, creditors' },
+  proc: { n: 'Purchase Requests & RFQ', ic: '📋', holds: 'purchase requests, goods received notes' },
+  exp: { ic: '💸', holds: 'rent, fuel, bills without goods' },
   petty: { ic: '👛' },
-  items: { ic: '📦' },
-  stock: { ic: '🏬' },
+  items: { ic: '📦', holds: 'goods, price list, barcodes, units' },
+  stock: { ic: '🏬', holds: 'inventory, warehouses, stock count, transfer, adjustment, reorder' },
   mfg: { ic: '🏭' },
   proj: { ic: '📐' },
   svc: { ic: '🔧' },
   ops2: { ic: '🏗' },
   fleet: { ic: '🚚' },
-  hr: { ic: '👥' },
-  payroll: { ic: '💰' },
-  acc: { ic: '🏦' },
-  pay: { n: 'Payments In / Out', ic: '💳' },
-  books: { ic: '📒' },
-  rep: { ic: '📊' },
-  auto: { ic: '📄' },
+  hr: { ic: '👥', holds: 'staff, visas, passports, holidays' },
+  payroll: { ic: '💰', holds: 'salaries, wages, payslips, overtime, loans, end of service' },
+  acc: { ic: '🏦', holds: 'bank accounts, cash in hand, money transfer' },
+  pay: { n: 'Payments In / Out', ic: '💳', holds: 'receive money, pay bills, refunds, reminders, post-dated cheques' },
+  books: { ic: '📒', holds: 'journal entries, bank statement, close and lock a month' },
+  rep: { ic: '📊', holds: 'profit and loss, balance sheet, trial balance, aging, tax return, sales, purchases, stock' },
+  auto: { ic: '📄', holds: 'recurring invoices, schedules, batches' },
   cal: { ic: '📅' },
-  dash: { ic: '🏠' },
+  dash: { ic: '🏠', holds: 'home, overview, alerts' },
   support: { ic: '🎧' },
-  privacy: { ic: '🛡' },
-  set: { ic: '⚙' },
+  privacy: { ic: '🛡', holds: 'wrong passwords, personal data' },
+  set: { ic: '⚙', holds: 'logo, paper, tax, currency, exchange rates, passwords, restore, import' },
 }
 
 /** The menu bar: menus with the keys of their items, in groups. What isn't registered or allowed is left out. */

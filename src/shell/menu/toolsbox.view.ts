@@ -48,10 +48,12 @@ function tileOf(view: string): string {
 
 const nameOf = ({ k, n }: NavEntry) => TILES[k]?.n ?? n
 
+const tipOf = ({ k, sub }: NavEntry) => [sub, TILES[k]?.holds].filter(Boolean).join(' · ')
+
 function drawTile(entry: NavEntry) {
-  const { k, ic, sub } = entry
+  const { k, ic } = entry
   return html`
-    <button class="tile" title="${sub} · right-click: add to / remove from favourites"
+    <button class="tile" title="${tipOf(entry)} · right-click: add to / remove from favourites"
       ${k === tileOf(S.view) && html`aria-current="page"`} ${onClick(go, k)} ${onMenu(tbFav, k)}>
       ${picture(TILES[k]?.ic ?? ic)}<span dir="auto">${nameOf(entry)}</span>${drawCount(entry)}
     </button>`
@@ -67,7 +69,7 @@ export function drawToolsBox() {
   const groups = toolGroups()
     .map(({ title, entries }) => ({
       title,
-      entries: entries.filter(entry => fits(plainLetters(`${nameOf(entry)} ${entry.sub}`))),
+      entries: entries.filter(entry => fits(plainLetters(`${nameOf(entry)} ${tipOf(entry)}`))),
     }))
     .filter(({ entries }) => entries.length)
   const found = groups.flatMap(({ entries }) => entries)
@@ -84,6 +86,6 @@ export function drawToolsBox() {
           <button class="group" aria-expanded="${String(isOpen)}" ${onClick(tbFold, title)}>${title}${icon('chevron-down')}</button>
           ${isOpen && drawTiles(entries)}`
       })}
-      ${!groups.length && html`<p class="muted small">No tool is called so.</p>`}
+      ${!groups.length && html`<p class="muted small">No tool found</p>`}
     </nav>`
 }

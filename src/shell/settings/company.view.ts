@@ -3,7 +3,7 @@ import { SET } from '../../core/ui/state'
 import { pictureField, SET_CARDS, settingsForm } from '../settings.view'
 
 const details = settingsForm('company', [
-  { key: 'name', label: 'Company name' },
+  { key: 'name', label: 'Company name', width: 'wide' },
   { key: 'phone', label: 'Phone' },
   { key: 'email', label: 'Email' },
   { key: 'website', label: 'Website' },

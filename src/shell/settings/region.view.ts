@@ -1,5 +1,6 @@
 import { COUNTRIES } from '../../core/money/countries'
 import { CURRENCIES } from '../../core/money/money'
+import { inEmirates } from '../../core/money/region'
 import { changeSettings } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
 import { hasPrices } from '../../core/trade/doctypes'
@@ -61,7 +62,7 @@ const region = settingsForm(
         ['en-IN', '12,34,567.89 (Indian / Pakistani)'],
         ['de-DE', '1.234.567,89'],
         ['fr-FR', '1 234 567,89'],
-        ['en-AE', '1,234,567.89 (UAE)'],
+        ...(inEmirates(CO()) || SET().numFmt === 'en-AE' ? [['en-AE', '1,234,567.89 (UAE)'] as const] : []),
       ],
     },
     {
@@ -89,7 +90,7 @@ const region = settingsForm(
       },
     },
     { key: 'taxInclusive', label: 'Prices include tax by default', kind: 'checkbox', width: 'full' },
-    { key: 'bilingual', label: 'English + Arabic document titles (UAE / GCC)', kind: 'checkbox', width: 'full' },
+    { key: 'bilingual', label: 'English + Arabic document titles', kind: 'checkbox', width: 'full' },
   ],
   saveRegion,
 )

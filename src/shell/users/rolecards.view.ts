@@ -1,4 +1,5 @@
 import { isAdmin } from '../../core/access/access'
+import { ROLE_INFO } from '../../core/access/roles'
 import { newUser } from '../../core/access/users'
 import { audit } from '../../core/audit'
 import { chooseMeta, ST } from '../../core/store'
@@ -8,19 +9,6 @@ import { type Html, html } from '../../core/values/html'
 import { SET_CARDS } from '../settings.view'
 import { ADMIN, editUser } from './userdialog.view'
 import { firstAdminModal } from './users.view'
-
-/** The users that most companies have. */
-const ROLE_INFO = [
-  ['Admin', 'Owner / Admin', 'Everything, users & settings'],
-  ['Accountant', 'Accountant', 'All books, reports, payroll – no user management'],
-  ['HR officer', 'HR / payroll officer', 'Employees, timesheets and leave – no salaries or bank details'],
-  ['Timekeeper', 'Site supervisor / timekeeper', 'Only marks attendance & hours'],
-  ['Sales', 'Salesman', 'Quotations, invoices, customers'],
-  ['Cashier', 'Cashier', 'POS counter only'],
-  ['Store', 'Storekeeper', 'Stock, items, purchases'],
-  ['Auditor', 'Auditor', 'Sees and exports everything, changes nothing'],
-  ['Viewer', 'Viewer', 'Read only'],
-] as const
 
 const addRole = action('addRole', ADMIN, (role: string) =>
   ST.meta.users.some(({ role }) => role === 'Admin') ? editUser(newUser(role)) : firstAdminModal(),

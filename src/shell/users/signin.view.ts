@@ -1,4 +1,5 @@
 import { coAllowed, currentUser, signedOut, signInAs } from '../../core/access/access'
+import { roleTitle } from '../../core/access/roles'
 import { firstCompany, signIn, signOut, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { changePassword } from '../../core/access/users'
 import { isDesktop } from '../../core/host'
@@ -8,10 +9,10 @@ import { action, onChange, onClick, onEnter, VALUE } from '../../core/ui/actions
 import { reason } from '../../core/ui/attempt'
 import { closeAllModals, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
-import { mayDrop } from '../../core/ui/forms/unfinished'
+import { keepers, mayDrop } from '../../core/ui/forms/unfinished'
 import { icon } from '../../core/ui/icons'
 import { drawnSteps, gates } from '../../core/ui/page'
-import { CO, forgetScreen, openCompany, S, SET } from '../../core/ui/state'
+import { CO, forgetScreen, openCompany, S, SET, SHARED } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { initials } from '../../core/values/values'
 import { startScreen } from '../menu/menu.view'
@@ -60,7 +61,13 @@ export const login = action('login', { signedOut: true }, async () => {
 })
 
 export const logout = action('logout', {}, async () => {
-  if (await mayDrop()) signOut(CO())
+  try {
+    await Promise.all(keepers.map(keep => keep()))
+  } catch (error) {
+    console.error(error)
+    if (!(await mayDrop())) return
+  }
+  signOut(CO())
 })
 
 const drawSignIn = () => html`
@@ -71,7 +78,7 @@ const drawSignIn = () => html`
       <div class="form">
         <label class="full">User
           <select id="lgU" ${onChange(pickUser, VALUE)}>
-            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${name} · ${role}</option>`)}
+            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${name} · ${roleTitle(role)}</option>`)}
           </select>
         </label>
         <label class="full">Password / PIN
@@ -123,7 +130,7 @@ function drawUserBox() {
     html`
       <div class="user row" id="userBox">
         <span class="mark" aria-hidden="true">${initials(user.name)}</span>
-        <span dir="auto" title="${user.name}">${user.name}<br><span class="muted small">${user.role}</span></span>
+        <span dir="auto" title="${user.name}">${user.name}<br><span class="muted small">${roleTitle(user.role)}</span></span>
         <button class="btn quiet icon low" title="Change my password" aria-label="Change my password" ${onClick(myPwModal)}>${icon('key-round')}</button>
         <button class="btn quiet low" title="Log out of Quarlo ERP" ${onClick(logout)}>Log out</button>
       </div>`
@@ -133,7 +140,7 @@ function drawUserBox() {
 /** Nobody meets what the user before him left on the screen. */
 function clearScreen() {
   closeAllModals()
-  forgetScreen([])
+  forgetScreen(SHARED)
 }
 
 function openStartScreen() {

@@ -1,4 +1,4 @@
-import { deleteRole, NO_ROLE, storeRole } from '../../core/access/customroles'
+import { deleteRole, NO_ROLE, otherwiseTicked, storeRole } from '../../core/access/customroles'
 import {
   customRole,
   type Level,
@@ -12,6 +12,7 @@ import {
   roleName,
   roleOptions,
   rolePreset,
+  roleTitle,
 } from '../../core/access/roles'
 import { storeUser, type User, type UserDraft, userDraft } from '../../core/access/users'
 import { byId } from '../../core/records/records'
@@ -84,7 +85,10 @@ const saveAsRole = (typed: string) => {
   const draft = userForm.draft()
   storeRole(CO(), structuredClone({ name, perms: draft.perms, rights: draft.rights }))
   Object.assign(draft, { role: name, title: '' })
-  toast(`Role “${name}” saved – pick it for other users too`, 'ok')
+  const others = otherwiseTicked(name).filter(({ id }) => id !== draft.id)
+  if (!others.length) return toast(`Role “${name}” saved – pick it for other users too`, 'ok')
+  const names = others.map(({ name }) => name).join(', ')
+  toast(`Role “${name}” saved. Older rights stay with ${names} – pick the role again for them`)
 }
 
 const roleSaveAs = action('roleSaveAs', ROLES_ADMIN, () => {
@@ -109,7 +113,7 @@ function drawRoles(draft: Draft): Html {
         ${roleOptions(draft).map(
           ({ title, roles }) => html`
             <optgroup label="${title}">
-              ${roles.map(name => html`<option ${name === current && 'selected'}>${name}</option>`)}
+              ${roles.map(name => html`<option value="${name}" ${name === current && 'selected'}>${roleTitle(name)}</option>`)}
             </optgroup>`,
         )}
       </select>
@@ -179,7 +183,7 @@ function drawUser(): Html {
   return html`
     <div class="stack">
       ${userForm.draw()}
-      ${ROLE_DESC[role] && html`<p class="note"><b>${role}</b> <span>${ROLE_DESC[role]}</span></p>`}
+      ${ROLE_DESC[role] && html`<p class="note"><b>${roleTitle(role)}</b> <span>${ROLE_DESC[role]}</span></p>`}
       ${userPerms(draft)}
       <details id="user-help">
         <summary>${icon('chevron-down')} How permissions work <span class="muted small"> – view, create, edit, delete, approve, reject, print, export, import, post, reverse, configure, manage users</span></summary>

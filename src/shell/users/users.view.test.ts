@@ -8,7 +8,7 @@ import { A } from '../../core/ui/actions'
 import { openDialogs, touchDialog } from '../../core/ui/dialogs'
 import { render } from '../../core/ui/page'
 import { S } from '../../core/ui/state'
-import { run } from '../../core/ui/testing'
+import { run, said } from '../../core/ui/testing'
 import { install } from '../../modules'
 
 const page = () => document.body
@@ -77,6 +77,16 @@ test('boxes become a role that stays when the dialog is cancelled', async () => 
   await run('closeModal')
   expect(ST.meta.customRoles).toMatchObject([{ name: 'Branch supervisor', perms: { set: 'view' } }])
   expect(ST.meta.users).toHaveLength(2)
+
+  // Who has the role already keeps what it was.
+  chooseMeta({ users: ST.meta.users.map(user => (user.id === 'u1' ? { ...user, role: 'Branch supervisor' } : user)) })
+  await run('userModal')
+  await run('setLevel', 'none')
+  await run('roleSaveAs')
+  await run('typeAnswer', 'Branch supervisor')
+  await run('giveAnswer')
+  expect(said()).toContain('Older rights stay with User 1')
+  await run('closeModal')
 })
 
 test('what was ticked off for a user stands in the table, and stays when his role goes', async () => {

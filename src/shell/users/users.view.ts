@@ -1,5 +1,5 @@
 import { currentUser, hasRight, isAdmin, levelOf } from '../../core/access/access'
-import { type Level, PERM_MODULES, RIGHT_KEYS, RIGHTS } from '../../core/access/roles'
+import { type Level, PERM_MODULES, RIGHT_KEYS, RIGHTS, roleTitle } from '../../core/access/roles'
 import { switchLogin } from '../../core/access/signin'
 import {
   activeAdmins,
@@ -77,7 +77,7 @@ function drawRow(user: User): Html {
         <b dir="auto">${name}</b> ${off && html`<span class="pill">blocked</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
         ${email && html`<div class="muted small">${email}</div>`}
       </td>
-      <td><span class="pill" style="--c: ${admin ? '#0f766e' : '#2563eb'}">${role}</span></td>
+      <td><span class="pill" style="--c: ${admin ? '#0f766e' : '#2563eb'}">${roleTitle(role)}</span></td>
       <td>${admin ? 'All' : `${count('edit')} edit · ${count('view')} view`}</td>
       <td class="rest" title="${denied.join(', ')}">
         ${denied.join(', ') || '—'}

@@ -30,6 +30,7 @@ export function peppolCheck(company: Company, doc: Doc): string[] {
     [Boolean(buyer.trn) && !isTrn(buyer.trn), 'Buyer TRN must be 15 digits'],
     [!buyer.emirate && buyer.country === 'AE', 'Buyer emirate is missing (customer record → Emirate)'],
     [!buyer.city, 'Buyer city is missing'],
+    [Boolean(buyer.licence && !buyer.authority), 'Buyer licence issuing authority is missing (customer record)'],
     [!due && !isCredit, 'Payment due date is missing'],
     [isCredit && !ref, 'Credit note must refer to the original invoice number (Reference field)'],
     [isCredit && !cnReason, 'Credit note reason is missing'],

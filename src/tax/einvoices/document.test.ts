@@ -254,6 +254,10 @@ test('what is missing or wrong is told, in its order', () => {
     'Line 2: category E must have 0% tax',
     'City fee can’t be sent: an e-invoice carries no tax but VAT',
   ])
+  put(company, 'customers', { ...customers[0], id: 'amal', name: 'Amal', licence: 'CN-7' })
+  const sold = store('TI', { notes: '**Net** 30 days', lines: [line(1, 5)] })
+  expect(peppolCheck(company, sold)).toEqual(['Buyer licence issuing authority is missing (customer record)'])
+  expect(text(parse(peppolXML(company, sold)), 'Note')).toBe('Net 30 days')
   // Its dirhams are known as soon as their rate is.
   const abroad = companyWith({ currency: 'USD' })
   const usd = store('TI', { cur: 'USD', lines: [line(1, 5)] }, abroad)

@@ -4,6 +4,7 @@ import { byId, put } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { num } from '../../core/values/values'
 import { fillTokens } from '../../documents/tokens'
+import { plainNotes } from '../../printing/notes'
 import { type InvoiceLine, invoiceFigures, type TaxGroup, toDirhams } from './figures'
 import { type EinvoiceParty, peppolParties } from './parties'
 
@@ -81,7 +82,8 @@ const partyXML = ({ trn, licence, authority, ...party }: EinvoiceParty) =>
     Boolean(trn) && xml('cac:PartyTaxScheme', [text('CompanyID', trn), VAT]),
     xml('cac:PartyLegalEntity', [
       text('RegistrationName', party.name),
-      Boolean(licence) && text('CompanyID', licence, { schemeAgencyID: 'TL', schemeAgencyName: authority }),
+      Boolean(licence) &&
+        text('CompanyID', licence, { schemeAgencyID: 'TL', ...(authority && { schemeAgencyName: authority }) }),
     ]),
     Boolean(party.phone || party.email) &&
       xml('cac:Contact', [given('Telephone', party.phone), given('ElectronicMail', party.email)]),
@@ -182,7 +184,7 @@ function invoice(company: Company, doc: Doc): Xml {
       text('IssueDate', doc.date),
       !isCredit && given('DueDate', doc.due),
       text(`${root}TypeCode`, code),
-      given('Note', (isCredit && doc.cnReason) || fillTokens(company, doc.notes ?? '', doc)),
+      given('Note', (isCredit && doc.cnReason) || fillTokens(company, plainNotes(doc.notes ?? ''), doc)),
       text('DocumentCurrencyCode', cur),
       cur !== 'AED' && text('TaxCurrencyCode', 'AED'),
       Boolean(doc.ref) && reference,

@@ -3,7 +3,7 @@ import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
 import { inCoins } from '../../core/money/money'
 import { bearsNoTax, TAX_CATS } from '../../core/money/packs'
-import { allBy, byId, whole } from '../../core/records/records'
+import { allBy, whole } from '../../core/records/records'
 import { type Doc, type DocLine, docTotals, live } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { r2 } from '../../core/values/values'
@@ -69,8 +69,6 @@ export function einvImportXML(company: Company, text: string, source: 'asp' | 'f
     const date = reading.date || today()
     const doc = makeDocument(company, type, {
       ...partySnap(date, supplier),
-      // He may have to be approved first.
-      partyId: byId(company.suppliers, supplier.id)?.id ?? '',
       partyTax: trn || supplier.taxId || '',
       date,
       due: due || date,

@@ -1,6 +1,7 @@
 import { A } from '../actions'
 import { perform } from '../page'
 import { S } from '../state'
+import { fieldWith } from './far'
 
 /** Goes to a field, so that what is typed there takes the place of what it holds. */
 export function enter(field?: Element | null) {
@@ -24,9 +25,11 @@ function isAtEdge(field: HTMLElement, key: string): boolean {
 /** What stands in the same column of the next row that has something there. */
 function inColumn(field: HTMLElement, row: Element, way: 'nextElementSibling' | 'previousElementSibling') {
   for (let other = row[way]; other; other = other[way]) {
-    const found = document.getElementById(other.id + field.id.slice(row.id.length))
+    const found = fieldWith(other.id + field.id.slice(row.id.length))
     if (found) return found
   }
+  // Far from here there was none either.
+  field.scrollIntoView({ block: 'nearest' })
 }
 
 /** Keys in a table that is typed into: they lead from field to field. Answers whether the key did something. */
@@ -46,7 +49,7 @@ export function keyInCell(field: HTMLElement, key: string): boolean {
     return true
   }
   if (!/^Arrow(Left|Right)$/.test(key) || !isAtEdge(field, key)) return false
-  const fields = [...row.querySelectorAll('input:not([type="date"]), select, button')]
+  const fields = [...row.querySelectorAll('input:not([type="date"], [type="month"]), select, button')]
   const next = fields[fields.indexOf(field) + (isForward(key) ? 1 : -1)]
   enter(next)
   return next !== undefined

@@ -24,6 +24,8 @@ declare module '../state' {
 export interface OtherChoices {}
 
 interface OtherChoice {
+  /** The field of records that holds the id of one. */
+  field?: string
   /** All of them: the same list for as long as nothing changes. */
   list(company: Company): readonly AnyRecord[]
   /** Also one that is no longer offered. */

@@ -1,4 +1,4 @@
-import { readDate } from '../../values/dates'
+import { monthText, readDate, readMonth } from '../../values/dates'
 import { type Html, html } from '../../values/html'
 import { A, type Action, action, onChange, VALUE } from '../actions'
 import { CO, fdate, S, SET } from '../state'
@@ -7,12 +7,28 @@ import { unchosen } from './choose'
 /** What was typed as a date and is none, until it is corrected or something else sets the day. */
 export const noDay = (id: string, day: unknown) => (day ? undefined : unchosen(id))
 
-/** Takes over a day when its field is left. What is none stays there to be corrected. */
-const typeDay = action('typeDay', {}, (id: string, text: string, run: string, ...args: unknown[]) => {
-  const day = readDate(CO(), text)
-  S.typed = { ...S.typed, [id]: day === undefined ? text : undefined }
-  return A[run]?.(...([...args, day ?? ''] as never[]))
-})
+/** Takes over a day or a month when its field is left. What is none stays there to be corrected. */
+const taking =
+  (read: (text: string) => string | undefined) =>
+  (id: string, text: string, run: string, ...args: unknown[]) => {
+    const day = read(text)
+    S.typed = { ...S.typed, [id]: day === undefined ? text : undefined }
+    return A[run]?.(...([...args, day ?? ''] as never[]))
+  }
+const typeDay = action(
+  'typeDay',
+  {},
+  taking(text => readDate(CO(), text)),
+)
+const typeMonth = action('typeMonth', {}, taking(readMonth))
+
+function drawField(id: string, text: string, typed: string | undefined, look: Html, calendar: Html): Html {
+  return html`
+    <span class="date">
+      <input id="${id}" value="${typed ?? text}" ${typed && html`aria-invalid="true"`} class="day" autocomplete="off" ${look}>
+      <input id="${id}-calendar" tabindex="-1" aria-label="Calendar" ${calendar}>
+    </span>`
+}
 
 /**
  * A field for a day, typed as the company writes dates, whatever the computer's language is. The action gets it as it is
@@ -24,15 +40,20 @@ export function dayField<Args extends unknown[]>(
   more?: Html,
 ): (id: string, day: string) => Html {
   const format = SET().dateFmt
-  const look = html`class="day" placeholder="${format === 'dd MMM yyyy' ? 'dd/mm/yyyy' : format}" autocomplete="off" ${more}`
-  const calendar = html`type="date" max="9999-12-31" tabindex="-1" aria-label="Calendar"`
+  const look = html`placeholder="${format === 'dd MMM yyyy' ? 'dd/mm/yyyy' : format}" ${more}`
   return (id, day) => {
     const change = onChange(typeDay, id, VALUE, run.key, ...args)
-    const typed = noDay(id, day)
-    return html`
-      <span class="date">
-        <input id="${id}" value="${typed ?? fdate(day)}" ${typed && html`aria-invalid="true"`} ${look} ${change}>
-        <input id="${id}-calendar" value="${day}" ${calendar} ${change}>
-      </span>`
+    const calendar = html`type="date" max="9999-12-31" value="${day}" ${change}`
+    return drawField(id, fdate(day), noDay(id, day), html`${look} ${change}`, calendar)
   }
 }
+
+/** The same for a month. */
+export const monthField =
+  <Args extends unknown[]>(run: Action<(...args: [...Args, string]) => unknown>, args: Args, more?: Html) =>
+  (id: string, month: string): Html => {
+    const change = onChange(typeMonth, id, VALUE, run.key, ...args)
+    const calendar = html`type="month" max="9999-12" value="${month}" ${change}`
+    const look = html`placeholder="mm/yyyy" ${more} ${change}`
+    return drawField(id, month && monthText(month), noDay(id, month), look, calendar)
+  }

@@ -9,7 +9,8 @@ import { toast } from '../dialogs'
 import { CO, S, wordsOf } from '../state'
 import { enter } from './cells'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
-import { dayField, noDay } from './day'
+import { dayField, monthField, noDay } from './day'
+import { fieldWith } from './far'
 
 /** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
 type TextList = 'list'
@@ -103,10 +104,12 @@ function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): stri
   return num(amount) === num(value) ? amount : String(value)
 }
 
+const isDay = ({ kind }: Pick<Input<never>, 'kind'>) => kind === 'date' || kind === 'month'
+
 /** Why a field can't be saved as it was filled in. */
 function faultIn<Row extends object>(input: Input<Row>, draft: Row, sought: string | undefined): string | undefined {
   if (isNumber(input) && Number.isNaN(draft[input.key])) return `“${textIn(input, draft)}” is no number`
-  if (sought) return input.kind === 'date' ? `“${sought}” is no date` : `Nothing is chosen for “${sought}”`
+  if (sought) return isDay(input) ? `“${sought}” is no ${input.kind}` : `Nothing is chosen for “${sought}”`
 }
 
 /** Refuses what was typed but means nothing, or what is missing, and leads the user there. */
@@ -117,11 +120,11 @@ export function demandFilled<Row extends object>(
 ) {
   for (const input of inputs) {
     const id = idOf(input.key)
-    const sought = input.kind === 'date' ? noDay(id, draft[input.key]) : unchosen(id)
+    const sought = isDay(input) ? noDay(id, draft[input.key]) : unchosen(id)
     const fault = faultIn(input, draft, sought)
     const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
     if (!reason) continue
-    const field = document.getElementById(id)
+    const field = fieldWith(id)
     field?.closest('details')?.toggleAttribute('open', true)
     enter(field)
     // What fits is shown again, and Enter takes the first.
@@ -209,8 +212,8 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
         </select>`
     }
   }
-  if (kind === 'date') {
-    const draw = dayField(set, [...args, key], html`${named} ${heard}`)
+  if (isDay(input)) {
+    const draw = (kind === 'date' ? dayField : monthField)(set, [...args, key], html`${named} ${heard}`)
     return (draft, id) => draw(id, textIn(input, draft))
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)

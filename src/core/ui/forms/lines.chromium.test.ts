@@ -1,12 +1,16 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
+import '../looks/base.css'
 import { Refusal } from '../../access/access'
 import { newCompany } from '../../company'
 import { openStore, storeWith } from '../../store'
 import type { DocLine } from '../../trade/documents'
 import { html } from '../../values/html'
 import { num } from '../../values/values'
+import { listenToArrows } from '../arrows'
 import { frame, listen, render } from '../page'
+import { enter } from './cells'
+import { listenToLines } from './far'
 import { lines } from './lines'
 
 let draft: DocLine[]
@@ -38,18 +42,31 @@ const table = lines<DocLine>({
 
 beforeAll(() => {
   openStore(storeWith(newCompany({})))
-  frame.draw = () => [html`<main id="main" tabindex="-1">${table.draw()}</main>`]
+  frame.draw = () => [
+    html`<aside></aside><main class="main" id="main" tabindex="-1"><div class="body"><h1>Lines</h1><section class="card">${table.draw()}<button class="btn">Add</button></section></div></main>`,
+  ]
   listen()
+  listenToArrows()
+  listenToLines()
 })
-beforeEach(() => {
+beforeEach(async () => {
+  await page.viewport(900, 600)
   draft = Array.from({ length: 40 }, (_, i) => ({ mode: 'qty', desc: `Pipe ${i}`, qty: i, price: 12.5, tax: 5 }))
   render()
 })
 
-const cell = (at: number, name: string) =>
-  document.querySelector(`tbody tr:nth-child(${at + 1}) [id$="-${name}"]`) as HTMLInputElement
+const rows = () => [...document.querySelectorAll<HTMLElement>('tbody tr')]
+const cell = (at: number, name: string) => rows()[at]?.querySelector(`[id$="-${name}"]`) as HTMLInputElement
+/** Scrolls to a line. */
+async function show(at: number) {
+  rows()[at]?.scrollIntoView({ block: 'center' })
+  await expect.poll(() => cell(at, 'qty')).toBeTruthy()
+}
+const place = () => {
+  const { activeElement: field } = document
+  return [rows().findIndex(row => row.contains(field)), field?.id.split('-')[2]]
+}
 const buttons = () => [...document.querySelectorAll<HTMLElement>('[title="Delete line"]')]
-const focused = () => buttons().indexOf(document.activeElement as HTMLElement)
 
 test('a number stays as it is typed, until something else changes it', async () => {
   const price = cell(2, 'price')
@@ -64,7 +81,9 @@ test('a number stays as it is typed, until something else changes it', async () 
 })
 
 test('what means nothing isn’t saved, and what was refused goes back when its field is left', async () => {
+  await show(30)
   await userEvent.fill(cell(30, 'qty'), 'many')
+  await show(1)
   await userEvent.fill(cell(1, 'disc'), '50')
   expect([draft[1]?.disc, cell(1, 'disc').value]).toEqual([undefined, '50'])
   expect(() => table.read()).toThrow('“many” is no number: Qty')
@@ -76,10 +95,10 @@ test('what means nothing isn’t saved, and what was refused goes back when its 
 test('the keys stay in place when their line goes', async () => {
   buttons()[3]?.focus()
   await userEvent.keyboard('{Enter}')
-  expect([draft.length, draft[3]?.desc, focused()]).toEqual([39, 'Pipe 4', 3])
+  expect([draft.length, draft[3]?.desc, place()[0]]).toEqual([39, 'Pipe 4', 3])
   buttons().at(-1)?.focus()
   await userEvent.keyboard('{Enter}')
-  expect([draft.length, focused()]).toEqual([38, 37])
+  expect([draft.length, place()[0]]).toEqual([38, 37])
 })
 
 test('a double click deletes one line', async () => {
@@ -100,4 +119,33 @@ test('a key takes less than a frame, however many lines there are', async () => 
   }
   // Whatever else the computer does meanwhile, some of them show how long it takes.
   expect(Math.min(...times)).toBeLessThan(10)
+})
+
+test('lines far from the window aren’t drawn, and the keys find them all the same', async () => {
+  draft = Array.from({ length: 300 }, (_, i) => ({ mode: i % 90 ? 'qty' : 'dim', qty: i }))
+  render()
+  const main = document.querySelector('#main') as HTMLElement
+  const high = main.scrollHeight
+  await show(150)
+  expect([document.querySelectorAll('tbody input').length < 600, main.scrollHeight]).toEqual([true, high])
+
+  // Who scrolls away from a field still types there.
+  enter(cell(150, 'qty'))
+  await show(290)
+  await userEvent.keyboard('7{Tab}')
+  expect([draft[150]?.qty, place()]).toEqual([7, [150, 'unit']])
+  await show(5)
+  await userEvent.keyboard('{Enter}')
+  expect(place()).toEqual([151, 'itemId'])
+  await show(5)
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(place()[0]).toBe(150)
+
+  // Few lines have a length.
+  await show(180)
+  cell(180, 'l').focus()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(place()).toEqual([270, 'l'])
+  await userEvent.keyboard('{ArrowDown}')
+  expect([place(), main.scrollTop < high - 900]).toEqual([[270, 'l'], true])
 })

@@ -6,6 +6,7 @@ import { render } from '../page'
 import { wordsOf } from '../state'
 import { enter } from './cells'
 import { unchosen } from './choose'
+import { farLines, fieldWith, rowWith } from './far'
 import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
 
 /** What follows from the rest of a line. */
@@ -72,8 +73,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const line = lines()[at(id)]
     if (line) fields.find(({ key }) => key === name)?.left?.(line)
   })
-  function begin(line: Line) {
-    const row = document.getElementById(rowOf(line))
+  function begin(line?: Line) {
+    const row = line && rowWith(rowOf(line))
     enter(row?.querySelector('[role="combobox"]') ?? row?.querySelector('input, select'))
   }
   const add = action(`${key}Add`, {}, () => {
@@ -99,7 +100,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const button = isDone && document.getElementById(id)?.closest('dialog')?.querySelector('footer .btn.pri')
     if (button) return enter(button)
     const more = field.next?.(line)
-    if (more) return enter(document.getElementById(`${rowOf(line)}-${more}`))
+    if (more) return enter(fieldWith(`${rowOf(line)}-${more}`))
     const following = lines()[here + 1]
     if (following) begin(following)
     else add()
@@ -141,7 +142,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const least = (most = 9) =>
       inRow().reduce((sum, { letters, room = 1 }) => sum + (letters ?? most * room) * letter + 20, 0)
     // Beside the table there are the edges of the page and of its card.
-    const room = (document.querySelector('#main')?.clientWidth || Number.POSITIVE_INFINITY) - 36
+    const room = (document.querySelector<HTMLElement>('#main')?.offsetWidth || Number.POSITIVE_INFINITY) - 36
     for (const { key, tucked } of seen)
       if (tucked && places.has(tucked) && least() + acts > room)
         for (const { key: other, below } of seen) if (other === key || below === key) places.set(other, tucked)
@@ -171,23 +172,30 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const cells = columns.map(field => ({
       look: lookOf(field),
       draw: drawerOf(field),
-      under: under(field).map(drawerOf),
+      // A date alone doesn't say what it is.
+      under: under(field).map(field => ({
+        name: isInput(field) && field.kind === 'date' && html`<span>${wordsOf(field.label)}</span>`,
+        draw: drawerOf(field),
+      })),
     }))
+    const drawFar = (line: Line) => html`<tr id="${rowOf(line)}" data-rid="${idOf(line)}" class="far"></tr>`
     const drawLine = (line: Line) => html`
       <tr id="${rowOf(line)}" data-rid="${idOf(line)}">
-        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(draw => html`<div class="under" dir="auto">${draw(line)}</div>`)}</td>`)}
+        ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(({ name, draw }) => html`<div class="under" dir="auto">${name}${draw(line)}</div>`)}</td>`)}
         <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => (when?.(line) === false ? html`<i></i>` : drawn))}</td>
       </tr>`
+    const isFar = farLines(next.key, lines().length)
+    const below = Math.max(...cells.map(({ under }) => under.length))
     return html`
       <div class="tbl">
-        <table class="lines${isTight && ' tight'}" data-next="${next.key}" style="min-width: ${least}px">
+        <table class="lines${isTight && ' tight'}" data-next="${next.key}" style="min-width: ${least}px; --below: ${below}">
           <thead>
             <tr>
               ${columns.map(field => html`<th ${lookOf(field)}>${wordsOf(field.label)}</th>`)}
               <th style="width: ${acts}px"><span class="said">Actions</span></th>
             </tr>
           </thead>
-          <tbody>${lines().map(drawLine)}</tbody>
+          <tbody>${lines().map((line, at) => (isFar(at) ? drawFar(line) : drawLine(line)))}</tbody>
         </table>
       </div>`
   }
@@ -198,6 +206,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     set,
     /** For a button below the table. */
     add,
+    /** Goes to the first field of a line. */
+    begin,
     /** Where the line stands that an action was started on. */
     at,
     /** Refuses what means nothing on any line. */

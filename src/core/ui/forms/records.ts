@@ -1,6 +1,7 @@
 import type { Access } from '../../access/access'
 import type { Collections, Company } from '../../company'
 import { inText, kindOf, type Name, writing } from '../../kinds/collections'
+import { waitingRecord } from '../../kinds/newrecords'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
 import { recordName } from '../../kinds/references'
 import { storeRecord } from '../../kinds/storing'
@@ -40,7 +41,7 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   start?: keyof Row & string
   /** The rule that stores it, where more than a name is needed. Answers what the user is told in place of the usual. */
   store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
-  /** What follows when a new one was stored. */
+  /** What follows when a new one was stored, even if it has to wait. */
   added?: (record: Row) => void
   /** What its button says. */
   save?: string
@@ -92,6 +93,8 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
   const access = () => options.access ?? writing(name)
   const Key = key.charAt(0).toUpperCase() + key.slice(1)
   const stored = (id = '') => byId<Row>(CO()[name] as readonly Row[], id)
+  // Whoever corrects what waits for an approval sends it again.
+  const known = (id = '') => stored(id) ?? waitingRecord(CO(), name, id)
 
   // One dialog may lead to another of its kind: each has a form of its own.
   const forms: Form<Row>[] = []
@@ -109,12 +112,12 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     const isNew = !stored(draft.id)
     const held = store(CO(), draft, front.changes())
     closeModal(true)
-    if (isNew && !held) added?.(draft)
+    if (isNew) added?.(draft)
     toast(held ?? told?.(draft) ?? `${called()} saved`, 'ok')
   })
 
   const open = action(`${key}Modal`, access, (id = '', kind = '') => {
-    const record = stored(id)
+    const record = known(id)
     const form = freeForm()
     const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
     const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key

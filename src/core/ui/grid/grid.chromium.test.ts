@@ -62,6 +62,9 @@ beforeEach(async () => {
   filled = []
   S.grids = {}
   render()
+  // Columns get other widths once their letters have come.
+  await document.fonts.ready
+  render()
   const box = document.querySelector('.grid') as HTMLElement
   box.scrollTo(0, 0)
   document.querySelector('table')?.focus()

@@ -1,6 +1,7 @@
 import { keysOf } from '../../keys'
 import { toast } from '../dialogs'
 import { isForward } from '../forms/cells'
+import { forSheets } from '../output/copytext'
 import { perform } from '../page'
 import { type Grid, grids } from './grid'
 
@@ -144,7 +145,7 @@ export function listenToGrids() {
       const grid = gridOf(event.target)
       if (!grid || event.target instanceof HTMLInputElement) return
       event.preventDefault()
-      event.clipboardData?.setData('text/plain', grid.copied())
+      event.clipboardData?.setData('text/plain', forSheets(grid.copied()))
       if (kind === 'copy') toast('Copied', 'ok')
       else perform(() => grid.fill(''))
     })

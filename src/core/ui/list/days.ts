@@ -1,7 +1,7 @@
 import { stepMonth } from '../../values/dates'
 import { type Html, html } from '../../values/html'
-import { type Action, onChange, onClick, VALUE } from '../actions'
-import { dayField } from '../forms/day'
+import { type Action, onClick } from '../actions'
+import { dayField, monthField } from '../forms/day'
 import { isNarrow } from './table'
 
 /** A day among the tools of a list. A narrow window has no room for its name. */
@@ -16,5 +16,5 @@ export const dayTool = <Args extends unknown[]>(
 /** A field for a month, between the ways to the ones before and after it. */
 export const monthTool = (id: string, month: string, run: Action<(month: string) => unknown>): Html => html`
   <button class="btn icon" aria-label="Month before" ${onClick(run, stepMonth(month, -1))}>◀</button>
-  <input type="month" id="${id}" aria-label="Month" value="${month}" ${onChange(run, VALUE)}>
+  ${monthField(run, [], html`aria-label="Month"`)(id, month)}
   <button class="btn icon" aria-label="Next month" ${onClick(run, stepMonth(month, 1))}>▶</button>`

@@ -1,6 +1,6 @@
 import { Refusal } from '../../access/access'
-import { inCoins, qfmt } from '../../money/money'
-import { type Cell, xlsxBlob } from '../../output/sheets'
+import { qfmt } from '../../money/money'
+import { type Amount, amountCell, type Cell, xlsxBlob } from '../../output/sheets'
 import { inSteps } from '../../saving/steps'
 import { today } from '../../values/dates'
 import { type Html, html } from '../../values/html'
@@ -13,8 +13,8 @@ import { type Column, isFigure, isName, sumsOf, textIn, valueIn } from './column
 import { widthOf } from './letters'
 
 /** A figure is a number in the sheet, a date is a date, and a code stays text with its zeros. */
-export function sheetCell(kind: string | undefined, value: string | number | undefined): Cell {
-  if (kind === 'money') return typeof value === 'number' ? inCoins(CO(), value) : value
+export function sheetCell(kind: string | undefined, value: string | number | undefined): Cell | Amount {
+  if (kind === 'money') return typeof value === 'number' ? amountCell(CO(), value) : value
   if (kind !== 'date' || !value) return value
   // Sheets know no time zones: midnight at Greenwich is the day that was meant.
   const day = new Date(`${value}T00:00Z`)

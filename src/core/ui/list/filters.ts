@@ -7,6 +7,7 @@ import { named, textsIn } from '../forms/options'
 import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
+import { isNarrow } from './table'
 
 type Choice = readonly [value: string, name: string, count?: number]
 
@@ -66,8 +67,8 @@ export interface OpenFilter<Row> extends Filter<Row> {
   chosen: string
 }
 
-/** More chips than these would take the room of the list. */
-const MOST_CHIPS = 24
+/** More chips than these would take a line of their own, and the rows need it more. */
+const mostChips = () => (isNarrow() ? 3 : 8)
 
 /** What somebody chose and is no longer offered lets everything through. */
 export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): OpenFilter<Row>[] =>
@@ -75,8 +76,10 @@ export const openFilters = <Row>(key: string, filters: readonly Filter<Row>[]): 
     const choices = filter.options?.() ?? []
     const value = stateOf(key).chosen[filter.key] ?? ''
     const chosen = filter.date || choices.some(([offered]) => offered === value) ? value : ''
-    if (!filter.chips || choices.length <= MOST_CHIPS) return { ...filter, choices, chosen }
-    const named = choices.map(([value, name]) => [value, value ? name : `${filter.label}: ${name}`] as const)
+    if (!filter.chips || choices.length <= mostChips()) return { ...filter, choices, chosen }
+    const named = choices.map(
+      ([value, name, count]) => [value, value ? name : `${filter.label}: ${name}`, count] as const,
+    )
     return { ...filter, chips: undefined, choices: named, chosen }
   })
 
@@ -104,16 +107,17 @@ export function drawFilter<Row>(
   { key, label, choices, chips, named, draw, date, chosen }: OpenFilter<Row>,
 ): Html | false {
   const id = `${list}-${key}`
+  const told = (count?: number) => count !== undefined && `· ${qfmt(CO(), count)}`
   if (date) return html`<label>${label} ${dayField(listFilter, [list, key])(id, chosen)}</label>`
   if (!choices.length) return false
   if (!chips)
     return html`
       <select id="${id}" aria-label="${label}" title="${choices.find(([value]) => value === chosen)?.[1]}" ${onChange(listFilter, list, key, VALUE)}>
-        ${choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)}
+        ${choices.map(([value, name, count]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name} ${told(count)}</option>`)}
       </select>`
   const drawChip = ([value, name, count]: Choice) => html`
     <button class="chip" aria-pressed="${String(value === chosen)}" ${onClick(listFilter, list, key, value)}>
-      ${value && draw ? draw(String(name)) : name}${count !== undefined && html` <i>· ${qfmt(CO(), count)}</i>`}
+      ${value && draw ? draw(String(name)) : name} <i>${told(count)}</i>
     </button>`
-  return html`<div class="listline" role="group" aria-label="${label}">${named && html`<span class="muted">${label}:</span>`}${choices.map(drawChip)}</div>`
+  return html`<div class="row" role="group" aria-label="${label}">${named && html`<span class="muted">${label}:</span>`}${choices.map(drawChip)}</div>`
 }

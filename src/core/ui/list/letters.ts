@@ -5,7 +5,10 @@ const letters = new Map<string, number>()
 let font = ''
 /** Of a digit, in pixels. */
 let digit = 1
+/** How much wider a text gets in bold letters. */
+let bold = 1
 
+const SAMPLE = 'Total 0123456789'
 const USUAL = String.fromCharCode(...Array.from({ length: 95 }, (_, i) => 32 + i))
 
 /** Before the font has come, letters of another one were measured. */
@@ -18,11 +21,18 @@ function forget() {
 function measure(unknown: string) {
   const ruler = document.createElement('div')
   ruler.className = 'ruler'
-  for (const letter of unknown) ruler.appendChild(document.createElement('span')).textContent = letter
+  const write = (text: string, tag = 'span') => {
+    const element = ruler.appendChild(document.createElement(tag))
+    element.textContent = text
+    return element
+  }
+  const spans = [...unknown].map(letter => write(letter))
+  const [light, heavy] = [write(SAMPLE), write(SAMPLE, 'b')]
   document.body.append(ruler)
   const widthOf = (element: Element) => element.getBoundingClientRect().width
   digit = ruler.offsetWidth / 100 || 1
-  for (const span of ruler.children) letters.set(span.textContent, (100 * widthOf(span)) / widthOf(ruler) || 1)
+  for (const span of spans) letters.set(span.textContent ?? '', (100 * widthOf(span)) / widthOf(ruler) || 1)
+  bold = widthOf(heavy) / widthOf(light) || 1
   ruler.remove()
   if (document.fonts?.status === 'loading') document.fonts.ready.then(forget)
 }
@@ -50,6 +60,9 @@ export function widthOf(text: string): number {
 /** The room that the widest of some texts takes, and no less than `least`. */
 export const roomFor = (texts: readonly string[], least: number): number =>
   texts.reduce((most, text) => Math.max(most, widthOf(text)), least)
+
+/** The same in bold letters. */
+export const boldWidthOf = (text: string) => bold * widthOf(text)
 
 /** How wide a digit is, in pixels. */
 export function digitWidth(): number {

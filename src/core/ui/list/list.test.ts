@@ -49,6 +49,7 @@ const parties = list<Party>({
   ],
   open: 'b',
   color: ({ group }) => group && '#fde047',
+  add: () => ({ label: '+ Add', on: onClick(opened, 'new') }),
   empty: 'Nobody yet',
 })
 
@@ -113,6 +114,14 @@ function pick(filter: string, value: string) {
   field.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
+test('an empty list has no heads, and the button that begins its first record', async () => {
+  kind = 'suppliers'
+  render()
+  expect([all('thead').length, page('.empty')?.textContent]).toEqual([0, expect.stringContaining('Nobody yet')])
+  await press('+ Add')
+  expect(page('.toast')?.textContent).toContain('Opened new')
+})
+
 test('rows are found by what the user sees of them, and added up', async () => {
   expect([ids(), page('tfoot')?.textContent]).toEqual(['p0,p1,p2', expect.stringContaining('1.230,51')])
   for (const [typed, found] of [
@@ -138,7 +147,11 @@ test('what is found follows the data and the screen', () => {
   choose(CO(), { numFmt: 'en-US' })
   render()
   expect(ids()).toBe('p0')
-  put(CO(), 'suppliers', ...CO().customers.map(({ id }) => ({ id: `s${id}`, name: id })))
+  put(
+    CO(),
+    'suppliers',
+    CO().customers.map(({ id }) => ({ id: `s${id}`, name: id })),
+  )
   seek('')
   kind = 'suppliers'
   render()
@@ -223,7 +236,11 @@ test('what was found is printed with its filter and sums; before thousands of pa
     'Amal|0071|01 Mar 2026|1.200,51',
     'Total|||1.230,51',
   ])
-  put(CO(), 'customers', ...Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })))
+  put(
+    CO(),
+    'customers',
+    Array.from({ length: 5000 }, (_, i) => ({ id: `x${i}`, name: 'x' })),
+  )
   await press('Print')
   expect(openDialogs()).toHaveLength(1)
   closeModal()

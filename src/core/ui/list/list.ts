@@ -6,6 +6,7 @@ import { qfmt } from '../../money/money'
 import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
+import { type IconName, icon } from '../icons'
 import { CO, wordsOf } from '../state'
 import { addedIn, type Column, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
@@ -24,6 +25,13 @@ type Sight =
       view?: Access['view']
     }
   | { of?: undefined; view: Access['view'] }
+
+/** Begins a record: what the button says, and `onClick(…)`. */
+export interface Adding {
+  label: string
+  on: Html
+  keys?: string
+}
 
 export type ListOptions<Row extends Any> = Sight & {
   /** Stands in front of the ids of all that is in the list. */
@@ -60,8 +68,10 @@ export type ListOptions<Row extends Any> = Sight & {
   summary?: (found: readonly Row[], all: readonly Row[], sum: (column: Column<Row>) => number) => Html
   /** Says below the table how to use it. */
   foot?: string
+  /** Makes it longer: in the title band of its screen, and in the middle while there is nothing yet. */
+  add?: () => Adding
   /** What to do while there is nothing yet. */
-  empty: string
+  empty: string | (() => string)
   /** What of it may be printed and exported, where that isn't all. */
   taken?: (found: readonly Row[]) => readonly Row[]
   /** `false` where the screen has its own ways to print and to export. */
@@ -78,6 +88,9 @@ interface Found<Row> {
 
 /** What every list of records offers, unless it has its own under the same key. */
 export const recordActions: ((of: Name) => RowAction<Any>)[] = []
+
+/** The main button of a screen's title band. */
+export const toAdd = ({ add }: { add?: () => Adding }) => add !== undefined && { ...add(), look: 'pri' as const }
 
 /** The lists under their keys. */
 const lists = new Map<
@@ -146,32 +159,38 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const search = html`
       <input class="search" type="search" id="${key}-seek" value="${stateOf(key).sought}" placeholder="${hint}"
         aria-label="${hint}" ${onInput(listSeek, key, VALUE)}>`
+    const look = html`class="btn ${isNarrow() && 'icon'}"`
+    const called = (name: string, picture: IconName) =>
+      isNarrow() ? html`${icon(picture)}<span class="said">${name}</span>` : name
     const files = html`
       <span class="push row">
-        <button class="btn" ${onClick(listExcel, key)}>Excel</button>
-        <button class="btn" ${byKeys('Ctrl+P')} ${onClick(listPrint, key)}>Print</button>
+        <button ${look} title="Excel" ${onClick(listExcel, key)}>${called('Excel', 'download')}</button>
+        <button ${look} ${byKeys('Ctrl+P', 'Print')} ${onClick(listPrint, key)}>${called('Print', 'printer')}</button>
       </span>`
-    const [chips, others] = [open.filter(({ chips }) => chips), open.filter(({ chips, apart }) => !chips && !apart)]
+    const shown = open.filter(({ apart }) => !apart)
+    const others = shown.filter(({ chips }) => !chips)
     const isLong = all.length > 1
     const hasFiles = isLong && made.files !== false
     const told = !isNarrow() && drawSummary(found)
     return html`
-      ${chips.map(filter => drawFilter(key, filter))}
       <div class="listline">
-        ${isLong && search} ${others.map(filter => drawFilter(key, filter))}
+        ${isLong && search} ${shown.map(filter => drawFilter(key, filter))}
         ${others.length > 1 && html`<button class="btn quiet" ${onClick(listClear, key)}>Clear</button>`}
         ${tools.map(tool => attempt(tool))}
-        ${told && html`<span class="muted ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
+        ${told && html`<span class="muted told ${!hasFiles && 'push'}" dir="auto">${told}</span>`}
         ${hasFiles && files}
       </div>
       ${bars.map(bar => attempt(bar))}`
   }
 
-  const drawEmpty = (isSought: boolean) => html`
-    <div class="empty">
-      <p>${isSought ? 'Nothing here matches.' : made.empty}</p>
-      ${isSought && html`<button class="btn" ${onClick(listClear, key)}>Show all</button>`}
-    </div>`
+  function drawEmpty(isSought: boolean): Html {
+    const { label, on } = isSought ? { label: 'Show all', on: onClick(listClear, key) } : (made.add?.() ?? {})
+    return html`
+      <div class="empty">
+        <p>${isSought ? 'Nothing here matches.' : wordsOf(made.empty)}</p>
+        ${on && html`<button class="btn" ${on}>${label}</button>`}
+      </div>`
+  }
 
   function drawFoot(drawn: number, found: Found<Row>): Html | false {
     const isCut = drawn < found.rows.length
@@ -201,7 +220,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         ${head ?? (made.heading && html`<header><h3>${wordsOf(title)}</h3></header>`)}
         ${drawTools(found)}
         <div class="tbl" id="${key}-rows" ${drawn.length < rows.length && onEnd(listMore, key)}>
-          ${drawTable(table)}${!rows.length && drawEmpty(all.length > 0)}
+          ${all.length > 0 && drawTable(table)}${!rows.length && drawEmpty(all.length > 0)}
         </div>
         ${drawFoot(drawn.length, found)}
         ${drawMenu(table)}

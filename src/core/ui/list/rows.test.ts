@@ -38,8 +38,13 @@ test('after any changes a list shows what it would show if it was opened now', (
   const company = CO()
   const changes = [
     () => put(company, 'docs', invoice(`d${draw(0, 130)}`)),
-    () => put(company, 'docs', ...company.docs.slice(0, draw(1, 60)).map(({ id }) => invoice(id))),
-    () => remove(company, 'docs', `d${draw(0, 130)}`, `d${draw(0, 130)}`),
+    () =>
+      put(
+        company,
+        'docs',
+        company.docs.slice(0, draw(1, 60)).map(({ id }) => invoice(id)),
+      ),
+    () => remove(company, 'docs', [`d${draw(0, 130)}`, `d${draw(0, 130)}`]),
     () => put(company, 'payments', payment(`p${draw(0, 200)}`)),
     () => remove(company, 'payments', pick(company.payments)?.id ?? ''),
     () => put(company, 'customers', { id: '', name: 'Amal', city: pick(['Sur', 'Sohar']) }),

@@ -59,6 +59,14 @@ function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, b
     </td>`
 }
 
+const ORDER = ['view', 'edit', '', 'del']
+
+/** One looks for View, Edit and Delete in the same place of every row. */
+const inOrder = <Row>(actions: readonly RowAction<Row>[]) => {
+  const place = ({ key }: RowAction<Row>) => ORDER.indexOf(ORDER.includes(key) ? key : '')
+  return actions.toSorted((one, other) => place(one) - place(other))
+}
+
 const possible = <Row extends Any>({ actions }: Table<Row>, row: Row) =>
   actions.filter(({ on, when }) => mayClick(on, row.id) && (!when || attempt(() => when(row))))
 
@@ -78,7 +86,7 @@ function buttonsOf<Row extends Any>({ key, actions, buttons }: Table<Row>) {
   const most = Math.min(isNarrow() ? 3 : 4, buttons?.length ?? 4)
   // One alone takes no more room than the button that leads to it.
   const more = usual.length > most + 1
-  const shown = (more ? usual.slice(0, most) : usual).map(action => actions.filter(doesAs(action)))
+  const shown = inOrder(more ? usual.slice(0, most) : usual).map(action => actions.filter(doesAs(action)))
   return { shown, more, others: actions.filter(action => !shown.flat().includes(action)) }
 }
 
@@ -141,7 +149,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   for (const { key } of offered.flat()) state.buttons.add(key)
   const buttons = buttonsOf(table)
   // Room for the head as well, where there is only one button.
-  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 17
+  const room = buttons.shown.length && 24 * Math.max(buttons.shown.length + Number(buttons.more), 2) + 18
   const { cols, style } = columnWidths(
     table,
     columns,
@@ -171,7 +179,7 @@ export function drawMenu<Row extends Any>(table: Table<Row>): Html {
   const { id, point } = (S.rowMenu?.list === table.key && S.rowMenu) || {}
   const row = table.rows.find(row => row.id === id)
   const { others } = buttonsOf(table)
-  const actions = row ? possible(table, row).filter(action => point || others.includes(action)) : []
+  const actions = row ? inOrder(possible(table, row).filter(action => point || others.includes(action))) : []
   return html`
     ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
     <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>

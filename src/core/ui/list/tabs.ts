@@ -2,6 +2,7 @@ import { type Html, html } from '../../values/html'
 import { action } from '../actions'
 import { S } from '../state'
 import { drawTabs } from '../tabs'
+import { type Adding, toAdd } from './list'
 
 declare module '../state' {
   interface ScreenState {
@@ -14,7 +15,7 @@ declare module '../state' {
 export interface ListTab {
   key: string
   title: string
-  list: { draw(head: Html): Html }
+  list: { draw(head: Html): Html; add?: () => Adding }
   when?: () => boolean
 }
 
@@ -23,9 +24,16 @@ export const showList = action('showList', {}, (screen: string, key: string) => 
   S.listTabs = { ...S.listTabs, [screen]: key }
 })
 
+function look(screen: string, tabs: readonly ListTab[]) {
+  const offered = tabs.filter(({ when }) => when?.() !== false)
+  return { offered, open: offered.find(({ key }) => key === S.listTabs?.[screen]) ?? offered[0] }
+}
+
 /** Draws the open one of several lists, below tabs that lead to the others. */
 export function drawListTabs(screen: string, tabs: readonly ListTab[]): Html {
-  const offered = tabs.filter(({ when }) => when?.() !== false)
-  const open = offered.find(({ key }) => key === S.listTabs?.[screen]) ?? offered[0]
+  const { offered, open } = look(screen, tabs)
   return open ? open.list.draw(drawTabs(offered, open.key, showList, screen)) : html``
 }
+
+/** What makes the open one longer. */
+export const toAddTo = (screen: string, tabs: readonly ListTab[]) => toAdd(look(screen, tabs).open?.list ?? {})

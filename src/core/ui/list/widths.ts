@@ -1,7 +1,8 @@
 import { html } from '../../values/html'
+import { attempt } from '../attempt'
 import { wordsOf } from '../state'
-import { type Column, isName, textFor, wordsIn } from './columns'
-import { useFont, widthOf } from './letters'
+import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
+import { boldWidthOf, useFont, widthOf } from './letters'
 import { stateOf } from './state'
 import type { Table } from './table'
 
@@ -12,9 +13,13 @@ const MOST = 26
 /** Some letters of each name have to stay. With less than this, the table scrolls sideways. */
 const LEAST = 9
 
-/** A pill has smaller letters and a frame, a code is bold, and a name has a mark before it. */
-const dressed = <Row>(column: Column<Row>, width: number) =>
-  column.draw ? Math.max(1.07 * width, (isName(column) ? 1 : 0.97) * width + 2.4) : width
+/** A pill has smaller letters and a frame, a kind has a mark before it, and others may be bold. */
+function dressed<Row>(column: Column<Row>, row: Row, text: string): number {
+  const look = attempt(() => column.draw?.(text, row))?.text ?? ''
+  if (look.includes('class="pill')) return 0.85 * boldWidthOf(text) + 2.2
+  if (look.includes('class="kind')) return widthOf(text) + 2.2
+  return look.includes('<b') ? boldWidthOf(text) : widthOf(text)
+}
 
 /** What each column needs in `ch` to show its texts whole. Nothing gets narrower while somebody types. */
 function widen<Row>(
@@ -25,21 +30,22 @@ function widen<Row>(
   const { widths } = stateOf(key)
   useFont()
   for (const column of placed) {
-    const most = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
+    const limit = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
     const isBadged = column === badgedOf(placed)
-    const needs = rows.map((row, at) => {
+    const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
+    // A head has smaller ones.
+    const label = 0.95 * boldWidthOf(wordsOf(column.label))
+    let widest = Math.max(widths[column.key] ?? 0, total, label)
+    for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)
-      // What stands behind it has smaller letters.
-      const width = dressed(column, widthOf(text)) + 0.95 * widthOf(more && ` ${more}`)
-      return Math.min(width, most) + (isBadged ? (badges[at] ?? 0) : 0)
-    })
-    // Bold digits are wider.
-    const total = column.total ? 1.1 * widthOf(textFor(column, sum(column))) : 0
-    const label = widthOf(wordsOf(column.label))
-    widths[column.key] = needs.reduce(
-      (one, other) => Math.max(one, other),
-      Math.max(widths[column.key] ?? 0, total, label),
-    )
+      // What stands behind it has smaller letters. Beside each other, some take a little more than alone.
+      const rest = 0.95 * widthOf(more && ` ${more}`) + (isFigure(column) ? 0 : 0.2)
+      const badge = isBadged ? (badges[at] ?? 0) : 0
+      // Only what may be the widest is looked at closely.
+      if (boldWidthOf(text) + 2.2 + rest + badge > widest)
+        widest = Math.max(widest, Math.min(dressed(column, row, text) + rest, limit) + badge)
+    }
+    widths[column.key] = widest
   }
   return widths
 }
@@ -50,7 +56,8 @@ export const badgedOf = <Row>(placed: readonly Column<Row>[]) =>
 
 /**
  * Numbers, dates and codes get the room that they need. So does each name, as long as there is enough; else the long
- * ones share what the short ones leave. `badges` tells what those of each row need, `buttons` is in pixels.
+ * ones share what the short ones leave. What is to spare parts the columns, so that a figure stands near its name.
+ * `badges` tells what those of each row need, `buttons` is in pixels.
  */
 export function columnWidths<Row>(
   table: Table<Row>,
@@ -61,9 +68,10 @@ export function columnWidths<Row>(
   const widths = widen(table, placed, badges)
   const need = ({ key }: Column<Row>) => widths[key] ?? 0
   const isAtEdge = (column: Column<Row>) => column === placed[0] || (!buttons && column === placed.at(-1))
-  const padding = (column: Column<Row>) => (isAtEdge(column) ? 21 : 17)
-  const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) =>
-    `${add(columns.map(column => Math.min(need(column), most))).toFixed(1)}ch + ${add(columns.map(padding))}px`
+  const size = (columns: readonly Column<Row>[], most = Number.POSITIVE_INFINITY) => {
+    const letters = add(columns.map(column => Math.min(need(column), most))).toFixed(2)
+    return `${letters}ch + ${columns.length} * var(--cell) + ${columns.filter(isAtEdge).length} * var(--brim)`
+  }
 
   const others = placed.filter(column => !isName(column))
   const room = ({ room = 1 }: Column<Row>) => room
@@ -71,25 +79,22 @@ export function columnWidths<Row>(
   const shares = names.map((column, at) => {
     const left = ['var(--room)', ...names.slice(0, at).map((_, before) => `var(--n${before})`)].join(' - ')
     const share = room(column) / add(names.slice(at).map(room))
-    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, (${left}) * ${share.toFixed(3)}))`
+    // Those behind it need their letters, too.
+    const most = `min((${left}) * ${share.toFixed(3)}, ${left} - (${size(names.slice(at + 1), LEAST)}))`
+    return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, ${most}))`
   })
-  const spare = `--spare: max(0px, var(--room) - (${size(names)}))`
+  // Between a text and a figure, the figure has it on its own side.
+  const wide = placed.filter((column, at) => isFigure(column) || !isFigure(placed[at + 1] ?? {}))
+  const spare = `--spare: max(0px, var(--room) - (${size(names)})) / ${wide.length}`
   const widthOfColumn = (column: Column<Row>) => {
     const at = names.indexOf(column)
-    if (at < 0) return `calc(${size([column])})`
-    // The last one gets whatever is left.
-    return (
-      at < names.length - 1 &&
-      `calc(var(--n${at}) + var(--spare) * ${(room(column) / add(names.map(room))).toFixed(3)})`
-    )
+    return `${at < 0 ? size([column]) : `var(--n${at})`}${wide.includes(column) ? ' + var(--spare)' : ''}`
   }
-  const drawColumn = (column: Column<Row>) => {
-    const width = widthOfColumn(column)
-    return html`<col ${width && html`style="width: ${width}"`}>`
-  }
-  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px)`
+  // The last one gets whatever is left.
+  const sized = [...placed.map(widthOfColumn), ...(buttons ? [''] : [])].slice(0, -1)
+  const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px + var(--end))`
   return {
-    cols: html`<colgroup>${placed.map(drawColumn)}${buttons > 0 && html`<col style="width: ${buttons}px">`}</colgroup>`,
-    style: [least, `--room: (100cqi - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
+    cols: html`<colgroup>${sized.map(width => html`<col style="width: calc(${width})">`)}<col></colgroup>`,
+    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
   }
 }

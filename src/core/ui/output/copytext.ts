@@ -1,5 +1,8 @@
 import { Refusal } from '../../access/access'
 
+/** Spreadsheets read no other sign as a minus: an amount below zero would be a text there, and missing in every sum. */
+export const forSheets = (text: string) => text.replace(/−(?=\d)/g, '-')
+
 /** Some browsers and pages keep others from the clipboard. */
 export async function copyText(text: string) {
   try {

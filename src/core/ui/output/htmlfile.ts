@@ -20,11 +20,11 @@ export async function htmlFile(papers: readonly Html[], title: string, request: 
 /** Pages are parted by the width of their letters. Of each font, only the part that the text needs comes along. */
 async function bringFonts(page: Document) {
   const link = page.querySelector('link')
-  const nameOf = (family: string, range: string) => family.replaceAll('"', '') + range
+  const nameOf = (...parts: string[]) => parts.join().replaceAll('"', '')
   const loaded = [...page.fonts].filter(({ status }) => status === 'loaded')
-  const needed = loaded.map(({ family, unicodeRange }) => nameOf(family, unicodeRange))
+  const needed = loaded.map(({ family, weight, unicodeRange }) => nameOf(family, weight, unicodeRange))
   const isNeeded = ({ style }: CSSFontFaceRule) =>
-    needed.includes(nameOf(style.getPropertyValue('font-family'), style.getPropertyValue('unicode-range')))
+    needed.includes(nameOf(...['font-family', 'font-weight', 'unicode-range'].map(key => style.getPropertyValue(key))))
   const rules = [...(link?.sheet?.cssRules ?? [])].filter(rule => 'style' in rule && isNeeded(rule as CSSFontFaceRule))
   const fonts = page.createElement('style')
   fonts.textContent = (await Promise.all(rules.map(withFile))).join('\n')

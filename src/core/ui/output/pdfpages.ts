@@ -83,7 +83,7 @@ const jpegOf = (canvas: HTMLCanvasElement) =>
 function footStamp(request: PdfRequest): Stamp {
   const [width, height] = paperSize(request)
   return (context, page, pages) => {
-    context.font = '2.8px "Figtree Variable", "Noto Naskh Arabic Variable", sans-serif'
+    context.font = '2.8px "Paper Arabic", "Figtree Variable", sans-serif'
     context.fillStyle = '#8c8c8c'
     const write = (text: string, align: CanvasTextAlign, x: number) => {
       context.textAlign = align

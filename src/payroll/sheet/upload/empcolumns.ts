@@ -1,6 +1,7 @@
 import type { Company } from '../../../core/company'
-import type { Cell, Sheet } from '../../../core/output/sheets'
+import { priceCell, type Sheet, type SheetRow } from '../../../core/output/sheets'
 import type { Employee } from '../../../core/staff'
+import { num } from '../../../core/values/values'
 import { isPayField } from '../../access'
 import { canPay } from '../../employees'
 import { CHANNELS, chOf } from '../../pay/channels'
@@ -46,15 +47,20 @@ export const EMP_COLS = [
 
 export type EmpKey = (typeof EMP_COLS)[number][0]
 
-function cellOf(employee: Employee, key: EmpKey): Cell {
+export const AMOUNTS: readonly string[] = [
+  ...['hourlyRate', 'dailyRate', 'basic', 'housing', 'transport', 'otherAllow', 'installment', 'openBal'],
+]
+
+function cellOf(company: Company, employee: Employee, key: EmpKey): SheetRow[number] {
   if (key === 'status') return statusTxt(employee)
   if (key === 'payChannel') return CHANNELS[chOf(employee)].name
-  return employee[key] || ''
+  const value = employee[key] || ''
+  return AMOUNTS.includes(key) && num(value) ? priceCell(company, value) : value
 }
 
 /** All employees of a company, those who left too. */
 export function employeeSheet(company: Company): Sheet {
   const columns = EMP_COLS.filter(([key]) => canPay() || !isPayField(key))
-  const rows = company.employees.map(employee => columns.map(([key]) => cellOf(employee, key)))
+  const rows = company.employees.map(employee => columns.map(([key]) => cellOf(company, employee, key)))
   return ['Employees', [columns.map(([, name]) => name), ...rows]]
 }

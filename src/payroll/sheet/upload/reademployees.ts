@@ -9,16 +9,13 @@ import { monthDays } from '../../attendance/days'
 import { payHeads } from '../../pay/components'
 import { runOf } from '../../pay/runs'
 import { statusTxt } from '../../status'
-import { EMP_COLS, type EmpKey } from './empcolumns'
+import { AMOUNTS, EMP_COLS, type EmpKey } from './empcolumns'
 import { cellReader, type Person, peopleIn, unreadIn } from './people'
 import { figureIn, isSame, type PlanRow, type RowFault, textIn, type UploadPlan } from './plan'
 import { dayReader } from './readdays'
 
 // A list of employees, and a time sheet with a column for each day: two sheets of one file.
 
-const AMOUNTS: readonly string[] = [
-  ...['hourlyRate', 'dailyRate', 'basic', 'housing', 'transport', 'otherAllow', 'installment', 'openBal'],
-]
 const DATES: readonly string[] = ['statusDate', 'eidExpiry', 'passportExpiry', 'visaExpiry', 'joinDate']
 
 /** What a cell says of an employee that isn't so already. */

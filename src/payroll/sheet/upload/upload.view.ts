@@ -1,6 +1,7 @@
 import { Refusal } from '../../../core/access/access'
-import { action, FILES, onChange, onClick, onFiles, VALUE } from '../../../core/ui/actions'
+import { action, FILES, onClick, onFiles } from '../../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../../core/ui/dialogs'
+import { monthField } from '../../../core/ui/forms/day'
 import { list } from '../../../core/ui/list/list'
 import { CO, S } from '../../../core/ui/state'
 import { type Html, html } from '../../../core/values/html'
@@ -98,7 +99,7 @@ const drawUpload = (): Html => {
     <div class="stack">
       <p>Use the file from “Excel (full sheet)” or “Blank template”. Employees are matched by <b>Code</b> (or by name if there is no code). You will see what changes before anything is saved.</p>
       <div class="row">
-        <label>Timesheet month <input type="month" id="upMonth" value="${month}" ${onChange(upMonth, VALUE)}></label>
+        <label>Timesheet month ${monthField(upMonth, [])('upMonth', month ?? '')}</label>
         <label class="btn">Choose Excel file
           <input class="said" type="file" accept=".xlsx,.xls,.csv" ${onFiles(shUploadRead, FILES)}>
         </label>

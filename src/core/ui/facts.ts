@@ -1,0 +1,5 @@
+import { type Html, html } from '../values/html'
+
+/** What a record says, name by name. What it doesn't say is left out. */
+export const drawFacts = (facts: readonly (readonly [name: string, text: Html | string | false | undefined])[]) =>
+  html`<dl class="details">${facts.map(([name, text]) => text && html`<dt>${name}</dt><dd dir="auto">${text}</dd>`)}</dl>`

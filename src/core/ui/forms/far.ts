@@ -1,0 +1,80 @@
+import { firstWhere } from '../../values/values'
+import { drawnSteps, render, renderSoon } from '../page'
+
+// Hundreds of lines have thousands of fields, and every key would wait until all of them are drawn. So those that are far
+// from the window stand there as empty rows.
+
+/** These are always drawn: most tables have no more. */
+const FIRST = 20
+
+/** How far from the window rows are drawn, in heights of the window, and how near they come before others are. */
+const DRAWN = 0.5
+const SOON = 0.25
+
+let isPrinting = false
+
+const rowsOf = (table: Element) => [...table.querySelectorAll(':scope > tbody > tr')]
+
+/** Which rows of a table are near the window. They stand below each other, so few have to be measured. */
+function nearRows(rows: readonly Element[], windows: number): [first: number, end: number] {
+  if (isPrinting) return [0, rows.length]
+  return [
+    firstWhere(rows, row => row.getBoundingClientRect().bottom > -windows * innerHeight),
+    firstWhere(rows, row => row.getBoundingClientRect().top > (1 + windows) * innerHeight),
+  ]
+}
+
+/** The row of each table that had the keys last. They come back to it, from a dialog for one. */
+const held = new WeakMap<Element, Element>()
+
+/** Tells which lines of a table are far from the window. `next` is the action by which the page knows it. */
+export function farLines(next: string, count: number): (at: number) => boolean {
+  const table = document.querySelector(`[data-next="${next}"]`)
+  const rows = table ? rowsOf(table) : []
+  const [first, end] = nearRows(rows, DRAWN)
+  const from = table ? rows.indexOf(held.get(table) as Element) : -1
+  return at => {
+    // The Tab key leads to those around the keys, and into the table from both sides.
+    const isWithin = at < FIRST || at === count - 1 || (from >= 0 && Math.abs(at - from) <= 1)
+    return !isWithin && (at < first || at >= end)
+  }
+}
+
+/** The row with an id. One that is far from the window comes there, and is drawn. */
+export function rowWith(id: string): HTMLElement | null {
+  const row = document.getElementById(id)
+  if (!row?.matches('.far')) return row
+  row.scrollIntoView({ block: 'center' })
+  render()
+  return document.getElementById(id)
+}
+
+/** The field with an id, wherever its row is. */
+export function fieldWith(id: string): HTMLElement | null {
+  rowWith(id.slice(0, id.lastIndexOf('-')))
+  return document.getElementById(id)
+}
+
+/** Draws what comes near the window. */
+function follow() {
+  for (const table of document.querySelectorAll('.lines:has(.far)')) {
+    const rows = rowsOf(table)
+    if (rows.slice(...nearRows(rows, SOON)).some(row => row.matches('.far'))) renderSoon()
+  }
+}
+
+export function listenToLines() {
+  drawnSteps.push(follow)
+  document.addEventListener('scroll', follow, true)
+  document.addEventListener('focusin', ({ target }) => {
+    const row = (target as Element).closest('.lines > tbody > tr')
+    const table = row?.closest('table')
+    if (row && table) held.set(table, row)
+    follow()
+  })
+  for (const event of ['beforeprint', 'afterprint'])
+    addEventListener(event, () => {
+      isPrinting = event === 'beforeprint'
+      render()
+    })
+}
