@@ -130,8 +130,9 @@ async function measure(size: number) {
   mkdirSync(folder, { recursive: true })
   const { meta, cos } = storeWith(company(size))
   const companies = [...meta.companies, { id: 'other', name: 'Other' }]
-  const store = { v: 3, meta: { ...meta, v: 3, companies }, cos: { ...cos, other: emptyCo('Other') } }
-  // As the program wrote it.
+  // As the program wrote it, with the code that a computer gets when somebody first works there.
+  const used = { ...meta, v: 3, companies, devId: '0123456789AB' }
+  const store = { v: 3, meta: used, cos: { ...cos, other: emptyCo('Other') } }
   normalize(store)
   writeFileSync(file, (await storeParts(store)).join('\n'))
   const started = Date.now()

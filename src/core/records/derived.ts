@@ -123,20 +123,24 @@ export function derivedById<Value>(
 ) {
   interface Values {
     known: Map<string, Value>
+    /** What `touched` read, and the settings that values were made from. */
     reads: Reads
+    /** All that values were made from. */
+    making: Reads
     before: Company
     at: number
   }
   const companies = new WeakMap<Company, Values>()
   function begin(company: Company) {
     watch(company)
-    const values: Values = { known: new Map(), reads: { parts: new Set() }, before: snapshot(company), at: -1 }
+    const reads: Reads = { parts: new Set() }
+    const values: Values = { known: new Map(), reads, making: { parts: new Set() }, before: snapshot(company), at: -1 }
     companies.set(company, values)
     return values
   }
   return (company: Company, id: string): Value => {
     const values = companies.get(company) ?? begin(company)
-    const { known, reads } = values
+    const { known, reads, making } = values
     if (values.at !== clock) {
       noting(reads, () => {
         for (const id of touched(company, values.before)) if (id) known.delete(id)
@@ -150,9 +154,15 @@ export function derivedById<Value>(
       tell(reads)
       return kept
     }
-    const value = made(reads, make, company, id)
-    known.set(id, value)
-    return value
+    try {
+      const value = noting(making, () => make(company, id))
+      known.set(id, value)
+      return value
+    } finally {
+      // Of the lists, those count that `touched` goes through.
+      for (const part of making.parts) if (part.setting !== undefined) reads.parts.add(part)
+      tell(reads)
+    }
   }
 }
 
