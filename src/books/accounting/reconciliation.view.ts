@@ -1,6 +1,5 @@
 import { Refusal, refusal } from '../../core/access/access'
 import { inCoins, qfmt } from '../../core/money/money'
-import { readSheets } from '../../core/output/sheets'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { action, CHECKED, FILES, onChange, onFiles, VALUE } from '../../core/ui/actions'
@@ -11,9 +10,10 @@ import { CO, fdate, money, S } from '../../core/ui/state'
 import { addMonths, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
+import { readStatement } from '../../finance/bank/reading'
 import { BOOK_TABS, inCard } from './books.view'
 import { setCleared } from './clearing'
-import { matchStatement, type ReconLine, reconciled, statementLines, toReconcile } from './reconciliation'
+import { matchStatement, type ReconLine, reconciled, toReconcile } from './reconciliation'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -53,13 +53,11 @@ const reconImport = action('reconImport', { right: 'import', edit: 'books' }, as
   const company = CO()
   const { acc, to } = shown() ?? {}
   if (!file || !acc || !to) return
-  const sheets = await readSheets(file).catch(error => {
-    throw error instanceof Refusal ? error : new Refusal('Could not read that statement', { cause: error })
-  })
-  const rows = sheets[0]?.[1] ?? []
-  const matched = matchStatement(company, acc, to, statementLines(rows))
-  const read = Math.max(0, rows.length - 1)
-  toast(`${qfmt(company, matched)} entries matched and cleared from ${qfmt(company, read)} statement rows`, 'ok')
+  const { lines, unread } = await readStatement(file)
+  const matched = matchStatement(company, acc, to, lines)
+  const read = qfmt(company, lines.length + unread.length)
+  toast(`${qfmt(company, matched)} entries matched and cleared from ${read} statement rows`, 'ok')
+  if (unread.length) toast(`Not read: ${unread[0]}${unread[1] ? ` – and ${unread.length - 1} more` : ''}`, 'bad')
 })
 
 interface Row extends ReconLine {
