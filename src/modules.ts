@@ -62,6 +62,7 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
+import * as bankFeed from './finance/bank/feed.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
@@ -210,7 +211,7 @@ const modules: { install(): void }[] = [
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, reminders, expenses, accounts, pettyCash, petty],
+  ...[payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
