@@ -34,6 +34,8 @@ export interface ReportRow {
   cells: readonly Cell[]
   /** Headings and sums. They stay where rows without an amount are hidden. */
   bold?: true
+  /** Where it isn't for everybody, others don't get to know it. No total may count it. */
+  view?: Access['view']
   /** What the row is about: it opens with a click. */
   link?: RowLink
 }
