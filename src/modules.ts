@@ -22,6 +22,7 @@ import * as vouchers from './books/accounting/vouchers.view'
 import * as closed from './books/closing/closed'
 import * as closing from './books/closing/closing'
 import * as periodClose from './books/closing/closing.view'
+import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
@@ -137,6 +138,7 @@ import * as reservedReport from './reports/stock/reserved'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
+import * as confirmations from './reports/trade/confirmations.view'
 import * as dayBook from './reports/trade/daybook'
 import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
@@ -214,7 +216,7 @@ const modules: { install(): void }[] = [
   ...[payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
-  ...[closed, closing, periodClose, mirror, group],
+  ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
@@ -239,7 +241,18 @@ const modules: { install(): void }[] = [
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
-  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+  ...[
+    taxReturn,
+    cashBook,
+    dayBook,
+    salesReports,
+    itemReports,
+    partyBalances,
+    statements,
+    ageing,
+    confirmations,
+    paymentReports,
+  ],
   ...[
     purchaseReports,
     spendingReports,
