@@ -7,8 +7,10 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { choose, put } from '../../core/records/records'
+import { chance } from '../../core/sample/chance'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import type { Payment } from '../../core/trade/payments'
+import { addDays } from '../../core/values/dates'
 import { applyFeed, type FeedLine, readFeed } from './feed'
 import { stmtMatch } from './matching'
 import type { StatementLine } from './statement'
@@ -169,4 +171,29 @@ test.each<[string, payments: Payment[], found: string | undefined]>([
   const statement = line('2026-03-10', 250, 'CHQ 000123 AMAL TRADING LLC')
   const match = await stmtMatch(company, 'acBank', [statement])
   expect(match.get(statement)?.src?.id).toBe(found)
+})
+
+test('2,000 lines are found among 50,000 payments within a second, and the page goes on meanwhile', async () => {
+  const draw = chance()
+  const paid = Array.from({ length: 50_000 }, (_, at) =>
+    line(addDays('2025-01-01', Math.floor(at / 137)), draw(1, 500), `TRANSFER ${at}`),
+  )
+  put(
+    company,
+    'payments',
+    paid.map(({ date, amount }, at) => received(`p${at}`, date, amount)),
+  )
+  const lines = paid.slice(20_000, 22_000)
+  await stmtMatch(company, 'acBank', lines)
+  let turns = 0
+  const other = setInterval(() => turns++, 1)
+  const times: number[] = []
+  for (const _ of [1, 2, 3]) {
+    const start = performance.now()
+    expect((await stmtMatch(company, 'acBank', lines)).size).toBe(2000)
+    times.push(performance.now() - start)
+  }
+  clearInterval(other)
+  expect(Math.min(...times)).toBeLessThan(1000)
+  expect(turns).toBeGreaterThan(3)
 })

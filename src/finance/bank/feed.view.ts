@@ -75,10 +75,18 @@ function waysFor({ amount }: FeedLine) {
 
 const isNew = ({ match }: FeedLine) => !match
 
-function noteOn({ open, why, match }: FeedLine): Html | false {
-  if (why) return html`<span class="bad">${why}</span>`
-  if (open) return html`${open} is open with this amount: record its payment instead`
-  return match !== undefined && !match.src && html`Waits for approval`
+/** What there is to know of a line. */
+function noteOn({ open, why, match }: FeedLine): string | false {
+  if (why) return why
+  if (open) return `Open with this amount: ${open}`
+  return match !== undefined && !match.src && 'Waits for approval'
+}
+
+function drawText(line: FeedLine): Html {
+  const note = noteOn(line)
+  return html`
+    <bdi title="${line.desc}">${line.desc}</bdi>
+    ${note && html`<div class="under ${line.why && 'bad'}" title="${note}">${note}</div>`}`
 }
 
 const table = lines<FeedLine>({
@@ -86,8 +94,7 @@ const table = lines<FeedLine>({
   lines: () => S._bf?.lines ?? [],
   fields: [
     { key: 'date', label: 'Date', letters: 11, draw: ({ date }) => html`<bdi>${fdate(date)}</bdi>` },
-    { key: 'desc', label: 'Description', room: 3, draw: ({ desc }) => html`<bdi title="${desc}">${desc}</bdi>` },
-    { key: 'note', label: '', below: 'desc', draw: noteOn, when: line => noteOn(line) !== false },
+    { key: 'desc', label: 'Description', room: 3, draw: drawText },
     {
       key: 'amount',
       label: 'Amount',

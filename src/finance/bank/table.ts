@@ -50,10 +50,14 @@ function headingsIn(rows: ReadSheet[1]) {
 
 const textOf = (cell: Cells[number] | undefined) => (cell instanceof Date ? xDate(cell) : String(cell ?? '').trim())
 
+/** No amount takes more letters. */
+const LONGEST = 40
+
 /** An amount as banks write it. "(75.00)", "75.00-" and "75.00 Dr" are below zero. */
 function amountIn(cell: Cells[number] | undefined): number {
   if (typeof cell === 'number') return cell
   const text = textOf(cell)
+  if (text.length > LONGEST) return Number.NaN
   const [, size = ''] = /^[(+]?(.+?)\s*([-+−)]|[cd]r\.?)?$/i.exec(text) ?? []
   return /^\(|[-−]$|dr\.?$/i.test(text) ? -Math.abs(numberIn(size)) : numberIn(size)
 }
