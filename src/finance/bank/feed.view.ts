@@ -76,17 +76,17 @@ function waysFor({ amount }: FeedLine) {
 const isNew = ({ match }: FeedLine) => !match
 
 /** What there is to know of a line. */
-function noteOn({ open, why, match }: FeedLine): string | false {
+function noteOn({ open, why, match, amount }: FeedLine): string | false | undefined {
+  if (match) return !match.src && 'Waits for approval'
   if (why) return why
-  if (open) return `Open with this amount: ${open}`
-  return match !== undefined && !match.src && 'Waits for approval'
+  return open ? `Open with this amount: ${open}` : amount < 0 && refusal(IN_EXPENSES)
 }
 
 function drawText(line: FeedLine): Html {
   const note = noteOn(line)
   return html`
     <bdi title="${line.desc}">${line.desc}</bdi>
-    ${note && html`<div class="under ${line.why && 'bad'}" title="${note}">${note}</div>`}`
+    ${note && html`<div class="under whole"><span class="${line.why && 'bad'}">${note}</span></div>`}`
 }
 
 const table = lines<FeedLine>({
