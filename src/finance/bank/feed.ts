@@ -85,11 +85,14 @@ export async function readFeed(company: Company, account: string, given: readonl
 
 /** A later rule for a word takes the place of the one before. */
 function remember(company: Company, lines: readonly FeedLine[]) {
-  const { bankRules } = company.settings
-  const rules = new Map(bankRules.map(rule => [`${rule.act} ${plainName(rule.word)}`, rule]))
-  for (const { match, act, cat, word } of lines)
-    if (!match && act !== 'skip' && word.trim()) rules.set(`${act} ${plainName(word)}`, { word: word.trim(), act, cat })
-  choose(company, { bankRules: [...rules.values()] })
+  const isSame = (one: BankRule, other: BankRule) =>
+    one.act === other.act && plainName(one.word) === plainName(other.word)
+  for (const { match, act, cat, word } of lines) {
+    if (match || act === 'skip' || !word.trim()) continue
+    const rule = { word: word.trim(), act, cat }
+    const others = company.settings.bankRules.filter(other => !isSame(other, rule))
+    choose(company, { bankRules: [...others, rule] })
+  }
 }
 
 function storeSpent(company: Company, accountId: string, { date, desc, amount, cat }: FeedLine) {

@@ -23,14 +23,14 @@ beforeEach(async () => {
 })
 
 const read = (...rows: string[]) => run('bankFeedRead', [new File([rows.join('\n')], 'statement.csv')])
-const STATEMENT = ['Date,Details,Amount', '2026-01-30,Fee,-5', '2026-02-02,Fee,-5', '2026-02-03,Sale,70', ',Total,60']
+const STATEMENT = ['Date,Details,Amount', '2026-01-30,Fee,-5', '2026-02-02,Fee,-5', '2026-02-03,Sale,70', ',Stamp,60']
 
 test('a statement is brought in; what a locked day keeps out stays there with its reason', async () => {
   await run('bankFeedModal')
   await read('Hello')
   expect(said()).toBe('No transactions found in that file')
   await read(...STATEMENT)
-  expect(texts('dialog .note')).toEqual(['1 row can’t be read: Row 5 · Total · 60'])
+  expect(texts('dialog .note')).toEqual(['1 row can’t be read: Row 5 · Stamp · 60'])
   await run('bankFeedApply')
   expect(said()).toBe('0 matched · 1 expenses · 1 income added · 1 on locked days')
   expect(texts('dialog .lines .under')).toEqual([expect.stringContaining('30 Jan 2026 is in a closed period')])

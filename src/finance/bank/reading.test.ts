@@ -89,11 +89,17 @@ test('Excel holds days and numbers; thousands may be parted as in India', async 
 })
 
 test('what has an amount and can’t be read is named', async () => {
-  const table = csv('Date,Details,Debit,Credit', '31/02/2026,Rent,75.00,', '01/03/2026,Fee,7x,', ',Total,75.00,0.00')
+  const table = csv(
+    'Date,Details,Debit,Credit',
+    '31/02/2026,Rent,75.00,',
+    '01/03/2026,Fee,7x,',
+    ',Stamp,1,',
+    ',Total,83,0',
+  )
   const files = [table, ofx.replace('20260205', 'soon'), mt940.replace('D75,00', '75,00'), 'Hello']
   const read = await Promise.all(files.map(text => readStatement(new Blob([text]))))
   expect(read.map(({ unread }) => unread)).toEqual([
-    ['Row 2 · 31/02/2026 · Rent · 75.00', 'Row 3 · 01/03/2026 · Fee · 7x', 'Row 4 · Total · 75.00 · 0.00'],
+    ['Row 2 · 31/02/2026 · Rent · 75.00', 'Row 3 · 01/03/2026 · Fee · 7x', 'Row 4 · Stamp · 1'],
     ['Entry 1 · soon120000[+4:GST] · Rent · -75,00'],
     [':61:260205020575,00NTRF'],
     [],

@@ -65,6 +65,9 @@ function amountIn(cell: Cells[number] | undefined): number {
 /** A cell that only says which way the amount beside it went. */
 const WAY = /^(?:(d|dr|debit)|c|cr|credit)\.?$/i
 
+/** How rows begin that add up others. */
+const SUM = /^((grand|page|sub) ?)?totals?:?$|^(opening|closing) balance/i
+
 /** The lines of a statement that is a table. */
 export function statementLines(rows: ReadSheet[1]): Statement {
   const head = headingsIn(rows)
@@ -74,7 +77,8 @@ export function statementLines(rows: ReadSheet[1]): Statement {
   const one = into >= 0 && out >= 0 ? undefined : (amount ?? value ?? either)
   const headed = textOf(rows[head.at]?.[date])
   // A long statement has its headings on every page.
-  const below = [...rows.entries()].slice(head.at + 1).filter(([, row]) => textOf(row[date]) !== headed)
+  const isLine = (row: Cells) => textOf(row[date]) !== headed && !SUM.test(row.map(textOf).find(Boolean) ?? '')
+  const below = [...rows.entries()].slice(head.at + 1).filter(([, row]) => isLine(row))
   const dayIn = (row: Cells, order?: 'mdy') => xDate(row[date], order)
   const countIn = (order?: 'mdy') => below.filter(([, row]) => dayIn(row, order)).length
   const order = countIn('mdy') > countIn() ? 'mdy' : undefined
