@@ -67,7 +67,7 @@ test('a line of a statement ticks one entry within a week', () => {
       company,
       'other',
       '2026-12-31',
-      days.map(day => ({ date: `2026-03-${day}`, amount: 250 })),
+      days.map(day => ({ date: `2026-03-${day}`, desc: '', amount: 250 })),
     )
   expect(match('10')).toBe(0)
   expect(match('08')).toBe(1)

@@ -61,12 +61,7 @@ export const toReconcile = derivedFor((company: Company, account: string, from: 
 const APART = 7
 
 /** Ticks the entries of an account that stand on its statement, each once. Answers how many. */
-export function matchStatement(
-  company: Company,
-  account: string,
-  to: string,
-  statement: readonly Omit<StatementLine, 'desc'>[],
-) {
+export function matchStatement(company: Company, account: string, to: string, statement: readonly StatementLine[]) {
   const decimals = curDec(company)
   const unticked = tickable(company, account, OPENING, to).filter(line => !clearedOn(company, account, line))
   const open = groupBy(unticked, ({ amt }) => moneyRound(amt, decimals))

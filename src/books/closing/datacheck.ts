@@ -19,8 +19,6 @@ function repeated(values: readonly string[]): string[] {
   return values.filter(value => seen.has(value) || !seen.add(value))
 }
 
-const once = (values: readonly string[]) => [...new Set(values)]
-
 interface Check {
   /** Only for those who may see such records. */
   of?: string
@@ -64,7 +62,7 @@ const CHECKS: readonly Check[] = [
   {
     of: 'hr',
     look({ employees }) {
-      const twice = once(repeated(employees.map(({ code }) => plainName(code)).filter(Boolean)))
+      const twice = [...new Set(repeated(employees.map(({ code }) => plainName(code)).filter(Boolean)))]
       return [
         twice.length > 0 && `Duplicate employee codes: ${twice.join(', ').toUpperCase()}`,
         'Employee codes are unique',

@@ -34,9 +34,7 @@ async function show(acc: string, statement: Statement) {
 const bankFeedRead = action('bankFeedRead', IMPORTING, async ([file]: File[]) => {
   if (!file) return
   const { acc } = choice.draft()
-  const statement = await readStatement(file)
-  if (!statement.lines.length && !statement.unread.length) throw new Refusal('No transactions found in that file')
-  await show(acc, statement)
+  await show(acc, await readStatement(file))
 })
 
 const bankFeedAccount = action('bankFeedAccount', IMPORTING, async () => {

@@ -17,10 +17,11 @@ export interface Booked extends BankLine {
   cleared: string
 }
 
+/** What would move an account if it were approved. */
 function* waitingIn(company: Company, account: string): Iterable<Booked> {
   const ledger = `A:${account}`
   for (const payment of waitingOf(company, 'payments')) {
-    if (moneyLedger(company, payment.accountId) !== ledger) continue
+    if (payment.cnApp || moneyLedger(company, payment.accountId) !== ledger) continue
     const { number, payee = '' } = waitingRecord(company, 'expenses', payment.expId) ?? {}
     const { number: paid, party } = purposeOf(company, payment)
     const told = { ref: number ?? paid, narr: number ? payee : party, type: '' }

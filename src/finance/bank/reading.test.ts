@@ -96,12 +96,13 @@ test('what has an amount and can’t be read is named', async () => {
     ',Stamp,1,',
     ',Total,83,0',
   )
-  const files = [table, ofx.replace('20260205', 'soon'), mt940.replace('D75,00', '75,00'), 'Hello']
+  const files = [table, ofx.replace('20260205', 'soon'), mt940.replace('D75,00', '75,00')]
   const read = await Promise.all(files.map(text => readStatement(new Blob([text]))))
   expect(read.map(({ unread }) => unread)).toEqual([
     ['Row 2 · 31/02/2026 · Rent · 75.00', 'Row 3 · 01/03/2026 · Fee · 7x', 'Row 4 · Stamp · 1'],
     ['Entry 1 · soon120000[+4:GST] · Rent · -75,00'],
     [':61:260205020575,00NTRF'],
-    [],
   ])
+  for (const text of ['Hello', 'Date,Amount', camt.slice(0, -50)])
+    await expect(readStatement(new Blob([text]))).rejects.toThrow('No transactions found in that file')
 })

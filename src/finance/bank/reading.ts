@@ -8,8 +8,8 @@ import { statementLines } from './table'
 /** The kinds of files that banks give. */
 export const STATEMENT_FILES = '.csv,.xlsx,.xls,.sta,.mt940,.940,.txt,.xml,.ofx,.qfx'
 
-/** Reads the statement of any bank. What a file is, it tells by itself: names are often wrong. */
-export async function readStatement(file: Blob): Promise<Statement> {
+/** What a file is, it tells by itself: names are often wrong. */
+async function read(file: Blob): Promise<Statement> {
   if (file.size <= LARGEST) {
     const bytes = new Uint8Array(await file.arrayBuffer())
     const statement = isWorkbook(bytes) ? undefined : stmtParse(decode(bytes))
@@ -19,4 +19,11 @@ export async function readStatement(file: Blob): Promise<Statement> {
     throw error instanceof Refusal ? error : new Refusal('Could not read that statement', { cause: error })
   })
   return statementLines(sheet?.[1] ?? [])
+}
+
+/** Reads the statement of any bank. */
+export async function readStatement(file: Blob): Promise<Statement> {
+  const statement = await read(file)
+  if (!statement.lines.length && !statement.unread.length) throw new Refusal('No transactions found in that file')
+  return statement
 }
