@@ -58,8 +58,8 @@ function amountIn(cell: Cells[number] | undefined): number {
   if (typeof cell === 'number') return cell
   const text = textOf(cell)
   if (text.length > LONGEST) return Number.NaN
-  const [, size = ''] = /^[(+]?(.+?)\s*([-+−)]|[cd]r\.?)?$/i.exec(text) ?? []
-  return /^\(|[-−]$|dr\.?$/i.test(text) ? -Math.abs(numberIn(size)) : numberIn(size)
+  const [, size = ''] = /^[(+]?(.+?)\s*([-+−)]|[cd]r\.?|\s[a-z]{3})?$/i.exec(text) ?? []
+  return /^\(|[-−]$|(?<![a-z])dr\.?$/i.test(text) ? -Math.abs(numberIn(size)) : numberIn(size)
 }
 
 /** A cell that only says which way the amount beside it went. */
