@@ -19,6 +19,7 @@ import { editRec } from '../finance/entries.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { onReport, repAbout, reports } from '../shell/reportlinks.view'
 import { countModal } from './counting.view'
+import { isOwned } from './entries'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godownKinds } from './godowns/godownkinds.view'
 import { godowns, shownGodown, whereabouts, whModal } from './godowns/godowns.view'
@@ -111,6 +112,8 @@ const onHand = list<StockSummaryRow>({
   empty: 'No stock items. Open an item and tick “Track stock”.',
 })
 
+const isFree = (entry: StockAdjustment) => !isOwned(entry)
+
 const entries = list<StockAdjustment>({
   key: 'stockAdj',
   title: 'Stock adjustments',
@@ -141,8 +144,8 @@ const entries = list<StockAdjustment>({
     },
   ],
   actions: [
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'stockAdj', ROW) },
-    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delAdj, ROW) },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'stockAdj', ROW), when: isFree },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delAdj, ROW), when: isFree },
   ],
   add: () => ({ label: '± Adjust stock', on: onClick(adjModal) }),
   empty: 'No manual adjustments yet',
