@@ -3,6 +3,7 @@ import { qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
 import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { recordsThat } from '../core/records/those'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
 import type { StockAdjustment } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
@@ -112,13 +113,14 @@ const onHand = list<StockSummaryRow>({
   empty: 'No stock items. Open an item and tick “Track stock”.',
 })
 
-const isFree = (entry: StockAdjustment) => !isOwned(entry)
+/** What follows from work orders and the like is changed there. */
+const byHand = recordsThat('stockAdj', entry => !isOwned(entry))
 
 const entries = list<StockAdjustment>({
   key: 'stockAdj',
   title: 'Stock adjustments',
   view: 'stock',
-  rows: () => CO().stockAdj,
+  rows: () => byHand(CO()),
   order: () => ({ by: 'date', down: true }),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
@@ -144,8 +146,8 @@ const entries = list<StockAdjustment>({
     },
   ],
   actions: [
-    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'stockAdj', ROW), when: isFree },
-    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delAdj, ROW), when: isFree },
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'stockAdj', ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delAdj, ROW) },
   ],
   add: () => ({ label: '± Adjust stock', on: onClick(adjModal) }),
   empty: 'No manual adjustments yet',

@@ -1,7 +1,7 @@
 import { recordEditors } from '../core/ui/forms/records'
 import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
-import { drawBom } from './bom/bom.view'
+import { materials } from './bom/bom.view'
 import { centres } from './bom/centres.view'
 import { woDel, woOpen } from './orders/order.view'
 import { workOrders } from './orders/orders.view'
@@ -9,7 +9,7 @@ import { workOrders } from './orders/orders.view'
 /** The parts of the screen, in their order. */
 export const MFG_TABS: ListTab[] = [
   { key: 'wo', title: 'Work orders', list: workOrders },
-  { key: 'bom', title: 'BOM & routing', list: { draw: drawBom } },
+  { key: 'bom', title: 'BOM & routing', list: materials },
   { key: 'wc', title: 'Work centres', list: centres },
 ]
 

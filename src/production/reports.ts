@@ -25,12 +25,9 @@ function performance(company: Company, { from, to }: ReportFilter): Report {
       link: { of: 'workOrders' as const, id: order.id },
     }
   })
-  const foot = totals(rows, [2, 3, 4])
-  const [good, scrap] = [Number(foot[3]), Number(foot[4])]
+  const [, , planned, good, scrap] = totals(rows, [2, 3, 4])
+  const made = Number(good) + Number(scrap)
   const onTime = orders.filter(({ done = '', due }) => done <= due).length
-  foot[1] = `${orders.length} orders`
-  foot[5] = good + scrap ? percent(scrap / (good + scrap)) : ''
-  foot[11] = orders.length ? `${Math.round((100 * onTime) / orders.length)}% on time` : ''
   return {
     title: `Production performance · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
@@ -42,7 +39,10 @@ function performance(company: Company, { from, to }: ReportFilter): Report {
       ...[...dates('Due', 'Done'), ...texts('On time')],
     ],
     rows,
-    foot,
+    foot: [
+      ...['Total', `${orders.length} orders`, planned, good, scrap, made ? percent(Number(scrap) / made) : ''],
+      ...['', '', '', '', '', orders.length ? `${Math.round((100 * onTime) / orders.length)}% on time` : ''],
+    ],
     note:
       'Standard cost = bill of materials and routing when the order was created. Actual = materials at what they were issued at + ' +
       'work-centre time, shared over the good units.',

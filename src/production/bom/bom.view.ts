@@ -59,9 +59,9 @@ export const bomFields: Field<BomDraft>[] = [
     table: tableOf<Operation, BomDraft>(() => ({
       blank: () => ({ name: '', wc: '', setup: '', mins: '', qc: false }),
       fields: [
-        { key: 'name', label: 'Operation' },
-        { key: 'wc', label: 'Work centre', of: ['workCenters'] },
-        { key: 'setup', label: 'Setup (min)', kind: 'number', letters: 10 },
+        { key: 'name', label: 'Operation', next: () => 'wc' },
+        { key: 'wc', label: 'Work centre', of: ['workCenters'], next: () => 'setup' },
+        { key: 'setup', label: 'Setup (min)', kind: 'number', letters: 10, next: () => 'mins' },
         { key: 'mins', label: 'Min / unit', kind: 'number', letters: 9 },
         { key: 'qc', label: 'Quality check', kind: 'checkbox', letters: 12 },
       ],
@@ -160,8 +160,10 @@ function drawMade(item: Item): Html {
     }`
 }
 
+const add = () => ({ label: '+ Item', on: onClick(itemDialog.open) })
+
 /** How one item is made, and what it is needed for. */
-export function drawBom(head: Html): Html {
+function draw(head: Html): Html {
   const { items } = CO()
   const item = byId(items, S.bomItem) ?? madeItems(CO())[0] ?? items.find(item => !kitOf(item))
   const users = item ? usedIn(CO(), item.id).map(({ name }) => name) : []
@@ -176,7 +178,9 @@ export function drawBom(head: Html): Html {
     : html`
         <div class="empty">
           <p>First add the items that you make, and what they are made of.</p>
-          <button class="btn" ${onClick(itemDialog.open)}>+ Item</button>
+          <button class="btn" ${add().on}>${add().label}</button>
         </div>`
   return html`<section class="card">${head}<div class="in stack">${about}</div></section>`
 }
+
+export const materials = { draw, add }

@@ -40,6 +40,10 @@ interface Step extends OperationTime {
   planned: number
 }
 
+/** The order whose window is open, for the buttons that others add to it. */
+let shown = ''
+export const shownOrder = () => byId(CO().workOrders, shown)
+
 /** What is typed in the window of an order. */
 interface Typed {
   date: string
@@ -49,6 +53,12 @@ interface Typed {
 
 const fields = form<Typed>('wo', [
   { key: 'date', label: 'Issue date', kind: 'date', part: 'issue' },
+  {
+    key: 'date',
+    label: '',
+    part: 'issue',
+    draw: () => html`<div><button class="btn" ${onClick(issue, shown)}>Issue materials</button></div>`,
+  },
   {
     key: 'ops',
     label: 'Operations',
@@ -62,19 +72,25 @@ const fields = form<Typed>('wo', [
           label: 'Planned min',
           kind: 'number',
           letters: 11,
-          draw: ({ planned }) => html`${qfmt(CO(), planned)}`,
+          draw: ({ planned }) => html`<bdi>${qfmt(CO(), planned)}</bdi>`,
         },
         { key: 'mins', label: 'Actual min', kind: 'number', letters: 10 },
         { key: 'qty', label: 'Qty done', kind: 'number', letters: 9 },
       ],
     })),
   },
-  { key: 'note', label: 'Note (required when failed)', width: 'full', part: 'qc' },
+  { key: 'note', label: 'Note (required when failed)', width: 'wide', part: 'qc' },
+  {
+    key: 'note',
+    label: '',
+    part: 'qc',
+    draw: () => html`
+      <div class="row">
+        <button class="btn" ${onClick(check, shown, true)}>Pass</button>
+        <button class="btn" ${onClick(check, shown, false)}>Fail</button>
+      </div>`,
+  },
 ])
-
-/** The order whose window is open, for the buttons that others add to it. */
-let shown = ''
-export const shownOrder = () => byId(CO().workOrders, shown)
 
 function begin({ route, ops, qty }: WorkOrder) {
   const steps = route.map(({ name, wc, setup, mins, qc }, at) => ({
@@ -88,12 +104,12 @@ function begin({ route, ops, qty }: WorkOrder) {
 }
 
 export const woOpen = action('woOpen', { view: 'stock' }, (id = '') => {
-  const { number } = stored(CO(), 'workOrders', id)
+  const order = stored(CO(), 'workOrders', id)
   // One order leads to another, and not back.
   if (shown) closeModal()
   shown = id
-  begin(stored(CO(), 'workOrders', id))
-  openModal(number, () => drawOrder(stored(CO(), 'workOrders', id)), {
+  begin(order)
+  openModal(woTold(CO(), order), () => drawOrder(stored(CO(), 'workOrders', id)), {
     key: 'wo',
     wide: true,
     nofocus: true,
@@ -165,14 +181,10 @@ function drawMaterials(order: WorkOrder): Html {
         </tbody>
       </table>
     </div>
-    ${
-      open &&
-      order.status !== 'planned' &&
-      html`<div class="row">${fields.draw('issue')}<button class="btn" ${onClick(issue, order.id)}>Issue materials</button></div>`
-    }`
+    ${open && order.status !== 'planned' && fields.draw('issue')}`
 }
 
-const drawChecks = ({ id, qc, status }: WorkOrder): Html => html`
+const drawChecks = ({ qc, status }: WorkOrder): Html => html`
   <h3>Quality check</h3>
   ${qc.map(
     ({ date, pass, by, note }) => html`
@@ -180,15 +192,7 @@ const drawChecks = ({ id, qc, status }: WorkOrder): Html => html`
         ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && `· ${by}`} ${note && `· ${note}`}
       </p>`,
   )}
-  ${
-    isOpen({ status }) &&
-    html`
-      ${fields.draw('qc')}
-      <div class="row">
-        <button class="btn" ${onClick(check, id, true)}>Pass</button>
-        <button class="btn" ${onClick(check, id, false)}>Fail</button>
-      </div>`
-  }`
+  ${isOpen({ status }) && fields.draw('qc')}`
 
 function drawLots(order: WorkOrder): Html {
   const cost = !refusal({ right: 'cost' }) && woCost(order)
@@ -220,16 +224,15 @@ const drawChildren = (children: readonly WorkOrder[]): Html => html`
   )}`
 
 function drawOrder(order: WorkOrder): Html {
-  const { id, itemId, qty, due, wh, note, route, qc, outputs } = order
+  const { id, due, wh, note, route, qc, outputs } = order
   const children = allBy(CO().workOrders, 'parent', id)
   return html`
-    <p dir="auto"><b>${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}</b></p>
     <p dir="auto">${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && `· ${whName(CO(), wh)}`} ${note && `· ${note}`}</p>
     ${drawMaterials(order)}
     ${
       route.length > 0 &&
       html`
-        ${fields.draw('ops')}
+        <fieldset ${!isOpen(order) && 'disabled'}>${fields.draw('ops')}</fieldset>
         ${isOpen(order) && html`<div><button class="btn" ${onClick(saveTime, id)}>Save time</button></div>`}`
     }
     ${(qcNeeded(order) || qc.length > 0) && drawChecks(order)}

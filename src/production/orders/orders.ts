@@ -3,8 +3,8 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { collection, stays } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
-import { derived } from '../../core/records/derived'
 import { byId, grouped, put, whole } from '../../core/records/records'
+import { recordsThat } from '../../core/records/those'
 import { feature } from '../../core/settings/features'
 import type { ItemPart } from '../../core/stock/items'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
@@ -112,7 +112,7 @@ collection('workOrders', {
 export const isOpen = ({ status }: Pick<WorkOrder, 'status'>) => status !== 'done' && status !== 'cancelled'
 
 /** The orders that are neither done nor cancelled. */
-export const openOrders = derived((company: Company): readonly WorkOrder[] => company.workOrders.filter(isOpen))
+export const openOrders = recordsThat('workOrders', isOpen)
 
 const naming = grouped((order: WorkOrder) =>
   isOpen(order) ? [order.itemId, ...order.bom.map(({ itemId }) => itemId)] : [],
