@@ -6,7 +6,6 @@ import { form } from '../../core/ui/forms/form'
 import { CO, F } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
-import { num } from '../../core/values/values'
 import { type LotEntry, woComplete } from './completing'
 import { woLeft, woMade } from './orders'
 
@@ -49,7 +48,7 @@ export const woDoneModal = action('woDoneModal', EDIT, (id: string) => {
     ${lotForm.draw()}
     <p class="muted">
       ${
-        num(order.bf) || !order.started
+        order.bf || !order.started
           ? 'Materials not yet issued are issued now: as much as was made needs.'
           : 'It uses the materials that were issued.'
       }

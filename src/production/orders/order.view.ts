@@ -232,8 +232,10 @@ function drawOrder(order: WorkOrder): Html {
     ${
       route.length > 0 &&
       html`
-        <fieldset ${!isOpen(order) && 'disabled'}>${fields.draw('ops')}</fieldset>
-        ${isOpen(order) && html`<div><button class="btn" ${onClick(saveTime, id)}>Save time</button></div>`}`
+        <div class="stack">
+          <fieldset ${!isOpen(order) && 'disabled'}>${fields.draw('ops')}</fieldset>
+          ${isOpen(order) && html`<div><button class="btn" ${onClick(saveTime, id)}>Save time</button></div>`}
+        </div>`
     }
     ${(qcNeeded(order) || qc.length > 0) && drawChecks(order)}
     ${outputs.length > 0 && drawLots(order)}

@@ -139,5 +139,5 @@ export const workOrders = list<WorkOrder>({
   ],
   open: 'view',
   add: () => ({ label: '+ Work order', on: onClick(woNew) }),
-  empty: 'No work orders. Make one, or let the planning do it.',
+  empty: 'No work orders here',
 })
