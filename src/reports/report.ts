@@ -84,6 +84,10 @@ const SOURCES: Record<string, Name> = {
   vch: 'vouchers',
   adj: 'stockAdj',
   payrun: 'payruns',
+  asset: 'assets',
+  lease: 'leases',
+  defer: 'deferrals',
+  loan: 'loans',
 }
 
 /** The record behind an entry in the books. */
