@@ -62,10 +62,18 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
+import * as assets from './finance/assets/assets.view'
+import * as assetBooks from './finance/assets/booking'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
+import * as deferralBooks from './finance/loans/deferrals'
+import * as deferrals from './finance/loans/deferrals.view'
+import * as leaseBooks from './finance/loans/leases'
+import * as leases from './finance/loans/leases.view'
+import * as loanBooks from './finance/loans/loans'
+import * as loans from './finance/loans/loans.view'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
@@ -213,6 +221,7 @@ const modules: { install(): void }[] = [
   ...[payments, reminders, expenses, accounts, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
+  ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],

@@ -16,7 +16,7 @@ import { type Figure, gid, num } from '../../core/values/values'
 /** Paid or invoiced at once, and spent or earned month by month: an insurance, a maintenance contract. */
 export interface Deferral {
   id: string
-  kind: keyof typeof DEFERRALS
+  kind: 'prepaid' | 'deferred'
   created: string
   name: string
   /** Without tax. */
@@ -43,8 +43,20 @@ collection('deferrals', {
   lacking: { kind: 'prepaid' },
 })
 
-/** What each kind is called, where it waits, and the groups of ledgers from which it comes. */
-export const DEFERRALS = {
+interface DeferralKind {
+  name: string
+  /** The ledger in which it waits. */
+  held: string
+  /** The groups of those from which it comes. */
+  groups: readonly string[]
+  /** What its entries are called, and the user is told who chose another ledger. */
+  type: string
+  begins: string
+  goesOn: string
+  missing: string
+}
+
+export const DEFERRALS: Readonly<Record<Deferral['kind'], DeferralKind>> = {
   prepaid: {
     name: 'Prepaid expense',
     held: 'PREPAID',
@@ -63,7 +75,7 @@ export const DEFERRALS = {
     goesOn: 'Income recognised',
     missing: 'Choose the income ledger the invoice was booked to',
   },
-} as const
+}
 
 interface DeferralMonth {
   k: number
@@ -111,8 +123,7 @@ export function deferSave(company: Company, draft: Deferral, changes: Partial<De
   if (!start) throw new Refusal('Give the start date')
   if (locked(company, start)) throw new Refusal('The start date is in a closed period')
   const { groups, missing } = DEFERRALS[kind]
-  const group = allLedgers(company).find(({ id }) => id === ledger)?.group
-  if (!groups.some(allowed => allowed === group)) throw new Refusal(missing)
+  if (!allLedgers(company).some(({ id, group }) => id === ledger && groups.includes(group))) throw new Refusal(missing)
   whole(company, () => {
     put(company, 'deferrals', { ...filled, name, amount, months })
     audit(company, `${DEFERRALS[kind].name} saved`, `${name} · ${money(company, amount)}`)
