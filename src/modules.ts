@@ -122,6 +122,7 @@ import * as matching from './purchasing/matching'
 import * as procurement from './purchasing/procurement.view'
 import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
+import * as assetReports from './reports/books/assets'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
@@ -247,6 +248,7 @@ const modules: { install(): void }[] = [
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
+  assetReports,
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[
     purchaseReports,

@@ -79,13 +79,13 @@ const dialog = recordDialog('assets', {
       kind: 'money',
       doubt: ({ openDep, date }) =>
         num(openDep) && date < monthStart(today())
-          ? 'The months since the purchase date are charged once more: enter the day from which they are missing'
+          ? 'The months since the purchase date are charged once more. Let that date be the day until which it was depreciated'
           : undefined,
     },
     { key: 'loc', label: 'Location / user' },
     { key: 'serial', label: 'Serial / plate no.' },
     { key: 'warranty', label: 'Warranty until', kind: 'date' },
-    { key: 'notes', label: 'Notes', width: 'full' },
+    { key: 'notes', label: 'Notes', width: 'wide' },
   ],
 })
 

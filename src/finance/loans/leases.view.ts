@@ -30,6 +30,7 @@ function drawWorth(lease: Lease) {
 
 const dialog = recordDialog('leases', {
   key: 'lease',
+  wide: true,
   blank: newLease,
   question: ({ name }) => `Delete the lease ${name}? All its postings are removed.`,
   draw: form => html`${form.draw()}${drawWorth(form.draft())}`,
