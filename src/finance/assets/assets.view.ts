@@ -1,5 +1,6 @@
-import { BOOK_TABS } from '../../books/accounting/books.view'
+import { BOOK_TABS, goToBooks } from '../../books/accounting/books.view'
 import { ledgerInfo } from '../../books/ledgers'
+import { calendarSources } from '../../calendar/events.view'
 import type { Company } from '../../core/company'
 import { type AnyRecord, stored } from '../../core/kinds/references'
 import { taxName } from '../../core/money/region'
@@ -258,6 +259,20 @@ export function install() {
     find: payer,
     note: () => '',
   }
+  calendarSources.push({
+    kind: 'Warranty',
+    color: '#0f766e',
+    of: 'books',
+    feature: 'assets',
+    events: (from, to) =>
+      CO()
+        .assets.filter(({ warranty, disposed }) => !disposed && warranty >= from && warranty <= to)
+        .map(({ warranty: date, name }) => ({
+          date,
+          title: `Warranty ends · ${name}`,
+          on: onClick(goToBooks, 'assets'),
+        })),
+  })
   BOOK_TABS.push({
     key: 'assets',
     title: 'Fixed assets',

@@ -1,5 +1,6 @@
 import type { Cleared } from '../../books/accounting/clearing'
 import { credit, debit, type JournalLine, type JournalSource } from '../../books/entries'
+import { type ExpectedMoney, expectedMoney } from '../../books/forecast'
 import { journalSources } from '../../books/journal'
 import { moneyLedger, SYS } from '../../books/ledgers'
 import { demand, Refusal } from '../../core/access/access'
@@ -217,6 +218,24 @@ const leases: JournalSource = (company, post) => {
   }
 }
 
+/** What isn't booked yet: later payments, and what is paid at the start of a lease that begins later. */
+const expected = (company: Company, now: string, upto: string): ExpectedMoney[] =>
+  company.leases.flatMap(lease => {
+    const { id, name, start, direct } = lease
+    const payments = leaseSchedule(company, lease).rows.map(({ k, payDate: date, pay: amount }) => {
+      return { date, amount, what: `Lease payment ${k}` }
+    })
+    const last = lease.ended && lease.ended < upto ? lease.ended : upto
+    return [{ date: start, amount: num(direct), what: 'Lease starts' }, ...payments]
+      .filter(({ date, amount }) => amount > 0 && date > now && date <= last)
+      .map(({ date, amount, what }) => ({
+        date,
+        text: `${what} · ${name}`,
+        amount: -amount,
+        link: { of: 'leases', id },
+      }))
+  })
+
 export function install() {
   Object.assign(SYS, {
     ROU_ASSET: { name: 'Right-of-use assets (leases)', group: 'fixed' },
@@ -227,6 +246,7 @@ export function install() {
     LEASE_GAIN: { name: 'Gain / loss on ending a lease', group: 'indinc' },
   })
   journalSources.push(leases)
+  expectedMoney.push(expected)
   stays('leases', (company, { start }) =>
     locked(company, start) ? 'This lease started in a closed period – end it instead of deleting' : undefined,
   )

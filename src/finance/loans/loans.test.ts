@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { setCleared } from '../../books/accounting/clearing'
 import { reconciled, tickable } from '../../books/accounting/reconciliation'
 import { ledgerBal } from '../../books/balances'
+import { expectedMoney } from '../../books/forecast'
 import { journal } from '../../books/journal'
 import { bsFigures } from '../../books/statements'
 import { type Company, newCompany } from '../../core/company'
@@ -141,6 +142,21 @@ test('what of a lease is due within a year', () => {
   expect(at('2025-12-31')).toEqual([after, after, 0])
   expect(at('2024-12-31')).toEqual([0, 0, 0])
   expect(at('2026-12-31')).toEqual([0, 0, 0])
+})
+
+test('what is expected to leave the bank is what will have left it', () => {
+  storeLoan(company, borrowed({ first: '2024-12-01' }))
+  leaseSave(company, leased({ start: '2025-04-01', direct: 70 }), {})
+  leaseSave(company, leased({ id: 'van', advance: true }), {})
+  leaseEnd(company, 'van', '2025-08-15')
+  const before = ledgerBal(company, 'A:acBank')
+  const expected = expectedMoney.flatMap(source => source(company, '2025-01-01', '2025-10-31'))
+  on('2025-10-31')
+  for (const { i, date } of leftOf(company, company.loans[0] as Loan))
+    if (date <= '2025-10-31') loanPay(company, 'van', i)
+  const left = ledgerBal(company, 'A:acBank') - before
+  expect(expected.reduce((sum, { amount }) => sum + amount, 0)).toBeCloseTo(left, 5)
+  expect(expected).toHaveLength(11 + 8 + 7)
 })
 
 test('a prepaid expense comes back to its ledger in equal parts as the months end', () => {

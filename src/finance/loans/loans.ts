@@ -1,5 +1,6 @@
 import type { Cleared } from '../../books/accounting/clearing'
 import { credit, debit, type JournalSource } from '../../books/entries'
+import { type ExpectedMoney, expectedMoney } from '../../books/forecast'
 import { journalSources } from '../../books/journal'
 import { ledgerKinds, moneyLedger } from '../../books/ledgers'
 import { demand, Refusal } from '../../core/access/access'
@@ -181,6 +182,17 @@ const loans: JournalSource = (company, post) => {
   }
 }
 
+/** The instalments that are due by a day, late ones included. */
+const expected = (company: Company, _: string, upto: string): ExpectedMoney[] =>
+  (F(company, 'loans') ? company.loans : []).flatMap(loan =>
+    leftOf(company, loan)
+      .filter(({ date }) => date <= upto)
+      .map(({ i, date, emi }) => {
+        const link = { of: 'loans', id: loan.id } as const
+        return { date, text: `Pay EMI ${i} · ${loan.name}`, amount: -emi, link }
+      }),
+  )
+
 export function install() {
   ledgerKinds.push({
     prefix: LEDGER,
@@ -188,4 +200,5 @@ export function install() {
     list: ({ loans }) => loans.map(({ id }) => LEDGER + id),
   })
   journalSources.push(loans)
+  expectedMoney.push(expected)
 }

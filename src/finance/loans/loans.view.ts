@@ -1,4 +1,5 @@
-import { BOOK_TABS } from '../../books/accounting/books.view'
+import { BOOK_TABS, goToBooks } from '../../books/accounting/books.view'
+import { calendarSources } from '../../calendar/events.view'
 import { stored } from '../../core/kinds/references'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm } from '../../core/ui/dialogs'
@@ -108,5 +109,21 @@ const loans = list<Loan>({
 export function install() {
   // A saved loan only shows its instalments.
   recordEditors.set('loans', { open: loanSched, del: dialog.del, fields: [] })
+  calendarSources.push({
+    kind: 'Loan EMI',
+    color: '#0f766e',
+    of: 'books',
+    feature: 'loans',
+    events: (from, to) =>
+      CO().loans.flatMap(loan =>
+        leftOf(CO(), loan)
+          .filter(({ date }) => date >= from && date <= to)
+          .map(({ date, emi }) => ({
+            date,
+            title: `EMI ${money(emi)} · ${loan.name}`,
+            on: onClick(goToBooks, 'loans'),
+          })),
+      ),
+  })
   BOOK_TABS.push({ key: 'loans', title: 'Loans & EMI', feature: 'loans', draw: loans.draw, fill: true, add: loans.add })
 }
