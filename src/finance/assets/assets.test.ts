@@ -1,15 +1,18 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { ledgerBal } from '../../books/balances'
+import { install as keepClosed } from '../../books/closing/closed'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
 import { choose } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { suppBalance } from '../../core/trade/parties'
+import { buildReport } from '../../reports/reports'
+import { install as statements } from '../../reports/trade/statements'
 import { type AssetImpairment, assetSchedule, type FixedAsset } from './assets'
 import { install } from './booking'
 import { assetDispose, assetImpair, assetMove, assetUndispose, newAsset, storeAsset } from './changes'
 
-install()
+for (const each of [install, keepClosed, statements]) each()
 
 const TODAY = '2026-01-20'
 const on = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00`), toFake: ['Date'] })
@@ -113,18 +116,19 @@ test('depreciation is booked as the months end, and only while the part is switc
 test('what was bought on credit is owed to the supplier, until it is bought otherwise', () => {
   buy({ payFrom: 'S:su' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su')]).toEqual([12000, -12000])
+  const [, told] = buildReport(company, 'sstmt', { supp: 'su', from: '2025-01-01' }).rows
+  expect(told?.cells).toEqual(['2025-01-10', 'FA-01', 'Asset purchase · Van', 12000, undefined, 12000])
   storeAsset(company, asset(), { payFrom: 'A:acBank' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su', 'A:acBank')]).toEqual([0, 0, -12000])
 })
 
-test('bought on a day that is locked now, it can still be moved, impaired and sold on an open one', () => {
+test.each(['lockDate', 'closedTo'])('bought before the %s, it is moved, impaired and sold on an open day', lock => {
+  const shut = /Books are locked|closed period/
   buy()
-  choose(company, { lockDate: '2025-12-31' })
-  expect(() => storeAsset(company, asset(), { cost: 13000 })).toThrow('Books are locked')
+  choose(company, { [lock]: '2025-12-31' })
+  expect(() => storeAsset(company, asset(), { cost: 13000 })).toThrow(shut)
   expect(() => assetImpair(company, 'van', { date: '2025-12-31', amount: 1, why: '' })).toThrow('in a closed period')
-  expect(() => assetDispose(company, 'van', { date: '2025-12-31', amount: 1, accountId: '' })).toThrow(
-    'Books are locked',
-  )
+  expect(() => assetDispose(company, 'van', { date: '2025-12-31', amount: 1, accountId: '' })).toThrow(shut)
   assetMove(company, 'van', { date: TODAY, to: 'Sharjah', keeper: 'Omar' })
   assetMove(company, 'van', { date: TODAY, to: 'Ajman', keeper: '' })
   expect(asset()).toMatchObject({
@@ -138,7 +142,7 @@ test('bought on a day that is locked now, it can still be moved, impaired and so
   )
   assetDispose(company, 'van', { date: TODAY, amount: 0, accountId: '' })
   choose(company, { lockDate: TODAY })
-  expect(() => assetUndispose(company, 'van')).toThrow('Books are locked')
+  expect(() => assetUndispose(company, 'van')).toThrow(shut)
 })
 
 test.each<[string, Partial<FixedAsset>, string]>([

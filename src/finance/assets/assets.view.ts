@@ -204,7 +204,7 @@ const assetSched = action('assetSched', { view: 'books' }, (id = '') => {
 })
 
 const methodOf = ({ method, rate, life }: FixedAsset) =>
-  method === 'wdv' ? `${rate}% reducing` : `${life} yrs straight`
+  ({ slm: `${life} yrs straight`, wdv: `${rate}% reducing`, none: 'No depreciation' })[method]
 const isUsed = ({ disposed }: FixedAsset) => !disposed
 const ofUsed = (value: (asset: FixedAsset) => number) => ({
   kind: 'money' as const,
@@ -223,7 +223,7 @@ const assets = list<FixedAsset>({
     { key: 'name', label: 'Asset', value: ({ name }) => name, draw: text => html`<b>${text}</b>` },
     { key: 'cat', label: 'Category', value: ({ cat }) => cat, extra: true },
     { key: 'loc', label: 'Location', value: ({ loc }) => loc, extra: true },
-    { key: 'date', label: 'Bought', kind: 'date', value: ({ date }) => date },
+    { key: 'date', label: 'Bought', kind: 'date', value: ({ date }) => date, extra: true },
     { key: 'cost', label: 'Cost', ...ofUsed(({ cost }) => num(cost)) },
     { key: 'method', label: 'Method', kind: 'code', value: methodOf, extra: true },
     { key: 'acc', label: 'Depreciated', ...ofUsed(asset => scheduleNow(CO(), asset).acc) },

@@ -9,7 +9,7 @@ import { inCoins, money } from '../../core/money/money'
 import { byId, put, whole } from '../../core/records/records'
 import { fdate, p2, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
-import { type AssetImpairment, assetSchedule, type FixedAsset } from './assets'
+import { assetSchedule, type FixedAsset } from './assets'
 
 export const newAsset = (company: Company): FixedAsset => ({
   id: `fa${gid()}`,
@@ -37,7 +37,9 @@ export function storeAsset(company: Company, draft: FixedAsset, changes: Partial
   const name = filled.name.trim()
   const cost = inCoins(company, num(filled.cost))
   if (!name || cost <= 0) throw new Refusal('Enter the name and cost')
-  if (num(filled.openDep) > cost) throw new Refusal('More was depreciated before than the asset cost')
+  const [before, salvage] = [num(filled.openDep), num(filled.salvage)]
+  if (before > cost) throw new Refusal('More was depreciated before than the asset cost')
+  if (before < 0 || salvage < 0) throw new Refusal('The amounts can’t be below zero')
   const date = filled.date || today()
   const { disposed, impair = [] } = filled
   if ([disposed, ...impair].some(event => event && event.date < date))
@@ -92,11 +94,7 @@ export function assetUndispose(company: Company, id: string) {
   change(company, asset, {}, 'Asset sale undone')
 }
 
-export function assetImpair(
-  company: Company,
-  id: string,
-  given: Omit<AssetImpairment, 'id' | 'amount'> & { amount: Figure },
-) {
+export function assetImpair(company: Company, id: string, given: { date: string; amount: Figure; why: string }) {
   const asset = inUse(company, id)
   const date = given.date || today()
   if (locked(company, date)) throw new Refusal('This date is in a closed period')

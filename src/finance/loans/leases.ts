@@ -14,7 +14,7 @@ import { inCoins, money } from '../../core/money/money'
 import { derivedFrom } from '../../core/records/derived'
 import { thisDay } from '../../core/records/noticed'
 import { byId, put, whole } from '../../core/records/records'
-import { addMonths, periodEnd, today } from '../../core/values/dates'
+import { addMonths, fdate, periodEnd, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 
 /** Something that the company uses for a payment each month. It is an asset for that time, and so are the payments a debt. */
@@ -161,18 +161,19 @@ export function leaseSave(company: Company, draft: Lease, changes: Partial<Lease
   if (before?.ended) throw new Refusal('A lease that ended early stays as it is')
   const filled = { ...draft, ...before, ...changes }
   const months = Math.round(num(filled.months))
-  const [payment, direct] = [filled.payment, filled.direct].map(amount => inCoins(company, num(amount)))
+  const payment = inCoins(company, num(filled.payment))
+  const direct = inCoins(company, num(filled.direct))
   const rate = num(filled.rate)
   const name = filled.name.trim()
   if (!name) throw new Refusal('Give the lease a name')
   if (!filled.start) throw new Refusal('Give the start date')
   if (months <= 0 || months > 600) throw new Refusal('Term: 1 to 600 months')
-  if (!payment || payment < 0) throw new Refusal('Give the monthly payment')
+  if (payment <= 0) throw new Refusal('Give the monthly payment')
   if (rate < 0 || rate > 60) throw new Refusal('Discount rate: 0 to 60% a year')
   if (!byId(company.accounts, filled.accountId))
     throw new Refusal('Choose the bank / cash account the payments leave from')
   if (locked(company, filled.start)) throw new Refusal('The start date is in a closed period')
-  const lease = { ...filled, name, lessor: filled.lessor.trim(), months, payment, rate, direct: direct ?? 0 }
+  const lease = { ...filled, name, lessor: filled.lessor.trim(), months, payment, rate, direct }
   whole(company, () => {
     put(company, 'leases', lease)
     audit(company, 'Lease saved', `${name} · liability ${money(company, leasePV(company, lease))}`)
@@ -189,7 +190,7 @@ export function leaseEnd(company: Company, id: string, ended: string) {
   if (ended >= lastDay(lease)) throw new Refusal('The lease already runs out by then')
   whole(company, () => {
     put(company, 'leases', { ...lease, ended })
-    audit(company, 'Lease ended early', `${lease.name} · ${ended}`)
+    audit(company, 'Lease ended early', `${lease.name} · ${fdate(company, ended)}`)
   })
 }
 
@@ -203,7 +204,9 @@ const leases: JournalSource = (company, post) => {
     const payer = moneyLedger(company, lease.accountId)
     const add = (date: string, what: string, lines: JournalLine[], part?: string) =>
       post({ date, ref: 'LEASE', type: 'Lease', narr: `${what} · ${name}`, lines, src: { k: 'lease', id, part } })
-    add(start, 'Lease starts', [debit('ROU_ASSET', rou), credit('LEASE_LIAB', pv), credit(payer, num(lease.direct))])
+    add(start, 'Lease starts', [debit('ROU_ASSET', pv), credit('LEASE_LIAB', pv)])
+    // Apart, because only this moves money.
+    add(start, 'Lease starts', [debit('ROU_ASSET', rou - pv), credit(payer, rou - pv)])
     for (const { k, payDate, end, pay, int, dep } of rows) {
       if (payDate <= last) add(payDate, `Lease payment ${k}`, [debit('LEASE_LIAB', pay), credit(payer, pay)], String(k))
       if (end > last) continue
@@ -221,19 +224,14 @@ const leases: JournalSource = (company, post) => {
 /** What isn't booked yet: later payments, and what is paid at the start of a lease that begins later. */
 const expected = (company: Company, now: string, upto: string): ExpectedMoney[] =>
   company.leases.flatMap(lease => {
-    const { id, name, start, direct } = lease
-    const payments = leaseSchedule(company, lease).rows.map(({ k, payDate: date, pay: amount }) => {
-      return { date, amount, what: `Lease payment ${k}` }
+    const { id, name, start, direct, ended = upto } = lease
+    const pay = (date: string, what: string, amount: number): ExpectedMoney => ({
+      ...{ date, text: `${what} · ${name}`, amount: -amount, link: { of: 'leases', id } },
     })
-    const last = lease.ended && lease.ended < upto ? lease.ended : upto
-    return [{ date: start, amount: num(direct), what: 'Lease starts' }, ...payments]
-      .filter(({ date, amount }) => amount > 0 && date > now && date <= last)
-      .map(({ date, amount, what }) => ({
-        date,
-        text: `${what} · ${name}`,
-        amount: -amount,
-        link: { of: 'leases', id },
-      }))
+    const payments = leaseSchedule(company, lease).rows.map(row => pay(row.payDate, `Lease payment ${row.k}`, row.pay))
+    return [pay(start, 'Lease starts', num(direct)), ...payments].filter(
+      ({ date, amount }) => amount && date > now && date <= upto && date <= ended,
+    )
   })
 
 export function install() {

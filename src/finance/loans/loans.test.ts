@@ -145,7 +145,7 @@ test('what of a lease is due within a year', () => {
 })
 
 test('what is expected to leave the bank is what will have left it', () => {
-  storeLoan(company, borrowed({ first: '2024-12-01' }))
+  storeLoan(company, borrowed({ date: '2024-12-01', first: '2024-12-01' }))
   leaseSave(company, leased({ start: '2025-04-01', direct: 70 }), {})
   leaseSave(company, leased({ id: 'van', advance: true }), {})
   leaseEnd(company, 'van', '2025-08-15')

@@ -60,7 +60,6 @@ const LEDGER = 'L:loan_'
 collection('loans', {
   one: 'Loan',
   many: 'Loans',
-  saved: 'Loan added',
   modules: 'books acc',
   apart: true,
   binds: true,
@@ -111,17 +110,8 @@ export const leftOf = (company: Company, loan: Loan) => loanSchedule(company, lo
 export function newLoan(company: Company): Loan {
   const date = today()
   const accountId = usualBank(company)?.id ?? ''
-  return {
-    id: `ln${gid()}`,
-    name: '',
-    amount: '',
-    rate: 0,
-    months: 12,
-    date,
-    first: addMonths(date, 1),
-    accountId,
-    paid: [],
-  }
+  const terms = { amount: '', rate: 0, months: 12, date, first: addMonths(date, 1), accountId }
+  return { id: `ln${gid()}`, name: '', ...terms, paid: [] }
 }
 
 /** More instalments than these are a slip of the keys. */
@@ -139,20 +129,24 @@ export function storeLoan(company: Company, draft: Loan) {
   if (num(draft.rate) < 0) throw new Refusal('Interest can’t be below zero')
   const date = draft.date || today()
   const first = draft.first || addMonths(date, 1)
+  if (first < date) throw new Refusal('The first instalment is before the loan')
   whole(company, () => {
     put(company, 'loans', { ...draft, name, amount, months, date, first, paid: [] })
     audit(company, 'Loan added', name)
   })
 }
 
-/** Pays an instalment: on its day, or today where that is still to come or locked. */
+/** When an instalment is booked that is paid now: on its day, or today where that is still to come or locked. */
+export const payDay = (company: Company, { date }: LoanInstalment) =>
+  date > today() || locked(company, date) ? today() : date
+
 export function loanPay(company: Company, id: string, instalment: number) {
   demand(writing('loans'))
   const loan = stored(company, 'loans', id)
   const next = leftOf(company, loan)[0]
   if (next?.i !== instalment) throw new Refusal('This instalment is paid already')
   const { i, pr, int } = next
-  const date = next.date > today() || locked(company, next.date) ? today() : next.date
+  const date = payDay(company, next)
   demandOpen(company, date)
   whole(company, () => {
     put(company, 'loans', { ...loan, paid: [...loan.paid, { i, date, pr, int, accountId: loan.accountId }] })
@@ -170,14 +164,8 @@ const loans: JournalSource = (company, post) => {
     for (const { i, date, pr, int, accountId: payer } of paid) {
       const money = moneyLedger(company, payer || accountId)
       const lines = [debit(ledger, pr), debit('X:Loan interest', int), credit(money, pr + int)]
-      post({
-        date,
-        ref: 'EMI',
-        type: 'Loan instalment',
-        narr: `${name} #${i}`,
-        lines,
-        src: { ...src, part: String(i) },
-      })
+      const part = { ...src, part: String(i) }
+      post({ date, ref: 'EMI', type: 'Loan instalment', narr: `${name} #${i}`, lines, src: part })
     }
   }
 }

@@ -10,7 +10,7 @@ import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { accountOptions } from '../payments/payment.view'
 import { drawSchedule, showSchedule } from '../schedule.view'
-import { emi, type Loan, leftOf, loanPay, loanSchedule, newLoan, storeLoan } from './loans'
+import { emi, type Loan, leftOf, loanPay, loanSchedule, newLoan, payDay, storeLoan } from './loans'
 
 function drawTerms({ amount, rate, months }: Loan) {
   const count = Math.max(1, Math.round(num(months)))
@@ -46,7 +46,7 @@ const pay = action('loanPay', { edit: 'books' }, async (id: string) => {
   const [next] = leftOf(CO(), loanOf(id))
   if (!next) return
   const parts = `principal ${money(next.pr)} + interest ${money(next.int)}`
-  const question = `Pay instalment #${next.i}: ${money(next.emi)} (${parts}) on ${fdate(next.date)}?`
+  const question = `Pay instalment #${next.i}: ${money(next.emi)} (${parts}) on ${fdate(payDay(CO(), next))}?`
   if (await askConfirm(question, 'Pay')) loanPay(CO(), id, next.i)
 })
 
