@@ -3,9 +3,8 @@ import type { Company } from '../../core/company'
 import { collection, marks } from '../../core/kinds/collections'
 import { inCoins } from '../../core/money/money'
 import { derivedFrom } from '../../core/records/derived'
-import { thisDay } from '../../core/records/noticed'
 import { feature } from '../../core/settings/features'
-import { monthEnd, monthsBetween } from '../../core/values/dates'
+import { monthEnd, stepMonth } from '../../core/values/dates'
 import { type Figure, inOrder, num } from '../../core/values/values'
 
 feature('assets', { group: 'More tools', label: 'Fixed assets & depreciation' })
@@ -103,53 +102,61 @@ export interface DepreciationSchedule {
 /** Longer than this nothing is depreciated, in months. */
 const LONGEST = 600
 
-/** What becomes of the value of an asset, month by month, until a day or its sale. */
-export function assetSchedule(company: Company, asset: FixedAsset, upto: string): DepreciationSchedule {
-  const { date, method, disposed, impair = [] } = asset
-  const [cost, salvage] = [num(asset.cost), num(asset.salvage)]
-  const end = disposed && disposed.date < upto ? disposed.date : upto
-  const waiting = [...impair].sort((a, b) => inOrder(a.date, b.date))
-  const impaired: AssetImpairment[] = []
-  const rows: DepreciationRow[] = []
-  let [acc, imp] = [num(asset.openDep), 0]
-  const worth = () => inCoins(company, cost - acc - imp)
-
-  /** Answers what was lost until the end of a day. */
-  function impairTill(day: string): number {
-    const before = imp
-    while (waiting[0] && waiting[0].date <= day) {
-      const loss = waiting.shift() as AssetImpairment
-      const amount = Math.min(num(loss.amount), Math.max(0, worth()))
-      imp += amount
-      impaired.push({ ...loss, amount })
-    }
-    return imp - before
-  }
-
-  const monthly = (cost - salvage) / (Math.max(0.1, num(asset.life)) * 12)
-  /** Once something was lost, the rest is spread over the months that were left then. */
-  let left: number | undefined
-  // The month in which it was bought is free.
-  const months = date && cost > salvage ? monthsBetween(date, end, LONGEST + 1) : []
-  for (const [at, month] of months.entries()) {
-    const last = monthEnd(month)
-    if (last > end) break
-    const usual = left === undefined ? monthly : (worth() - salvage) / Math.max(1, left--)
-    const due = method === 'wdv' ? (worth() * num(asset.rate)) / 1200 : usual
-    const lost = impairTill(last)
-    const dep = at ? inCoins(company, Math.min(Math.max(0, due), Math.max(0, worth() - salvage))) : 0
-    if (at && !dep && !waiting.length) break
-    acc = inCoins(company, acc + dep)
-    if (dep) rows.push({ date: last, dep, acc, nbv: worth() })
-    // A small part of a month is what rounding left.
-    if (lost) left ??= Math.max(1, Math.ceil((cost - salvage - acc) / monthly - 0.05))
-  }
-  impairTill(end)
-  return { rows, acc, impaired, imp, nbv: worth() }
-}
-
-/** The same until today. */
-export const scheduleNow = derivedFrom(
+/** What becomes of the value of an asset, month by month, until its sale. */
+const wholeSchedule = derivedFrom(
   () => [],
-  (company, asset: FixedAsset) => assetSchedule(company, asset, thisDay()),
+  (company, asset: FixedAsset): Pick<DepreciationSchedule, 'rows' | 'impaired'> => {
+    const { date, method, disposed, impair = [] } = asset
+    const [cost, salvage] = [num(asset.cost), num(asset.salvage)]
+    const end = disposed?.date ?? '9999-12-31'
+    const waiting = [...impair].sort((a, b) => inOrder(a.date, b.date))
+    const impaired: AssetImpairment[] = []
+    const rows: DepreciationRow[] = []
+    let [acc, imp] = [num(asset.openDep), 0]
+    const worth = () => inCoins(company, cost - acc - imp)
+
+    /** Answers what was lost until the end of a day. */
+    function impairTill(day: string): number {
+      const before = imp
+      while (waiting[0] && waiting[0].date <= day) {
+        const loss = waiting.shift() as AssetImpairment
+        const amount = Math.min(num(loss.amount), Math.max(0, worth()))
+        imp += amount
+        impaired.push({ ...loss, amount })
+      }
+      return imp - before
+    }
+
+    const monthly = (cost - salvage) / (Math.max(0.1, num(asset.life)) * 12)
+    /** Once something was lost, the rest is spread over the months that were left then. */
+    let left: number | undefined
+    let month = cost > salvage ? date.slice(0, 7) : ''
+    for (let at = 0; month && at <= LONGEST; at++) {
+      const last = monthEnd(month)
+      if (last > end) break
+      const usual = left === undefined ? monthly : (worth() - salvage) / Math.max(1, left--)
+      const due = method === 'wdv' ? (worth() * num(asset.rate)) / 1200 : usual
+      const lost = impairTill(last)
+      // The month in which it was bought is free.
+      const dep = at ? inCoins(company, Math.min(Math.max(0, due), Math.max(0, worth() - salvage))) : 0
+      if (at && !dep && !waiting.length) break
+      acc = inCoins(company, acc + dep)
+      if (dep) rows.push({ date: last, dep, acc, nbv: worth() })
+      // A small part of a month is what rounding left.
+      if (lost) left ??= Math.max(1, Math.ceil((cost - salvage - acc) / monthly - 0.05))
+      month = stepMonth(month, 1)
+    }
+    impairTill(end)
+    return { rows, impaired }
+  },
 )
+
+/** What became of it by the end of a day. */
+export function assetSchedule(company: Company, asset: FixedAsset, upto: string): DepreciationSchedule {
+  const whole = wholeSchedule(company, asset)
+  const rows = whole.rows.filter(({ date }) => date <= upto)
+  const impaired = whole.impaired.filter(({ date }) => date <= upto)
+  const acc = rows.at(-1)?.acc ?? num(asset.openDep)
+  const imp = impaired.reduce((sum, { amount }) => sum + amount, 0)
+  return { rows, acc, impaired, imp, nbv: inCoins(company, num(asset.cost) - acc - imp) }
+}

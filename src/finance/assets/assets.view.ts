@@ -17,7 +17,7 @@ import { type Html, html } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 import { accountOptions } from '../payments/payment.view'
 import { drawSchedule, showSchedule } from '../schedule.view'
-import { assetSchedule, type FixedAsset, scheduleNow } from './assets'
+import { assetSchedule, type FixedAsset } from './assets'
 import { assetDispose, assetImpair, assetMove, assetUndispose, newAsset, storeAsset } from './changes'
 
 declare module '../../core/ui/forms/choose' {
@@ -91,6 +91,7 @@ const dialog = recordDialog('assets', {
 })
 
 const assetOf = (id: string) => stored(CO(), 'assets', id)
+const now = (asset: FixedAsset) => assetSchedule(CO(), asset, today())
 const EDIT = { edit: 'books' }
 
 /** What happens to an asset on some day. */
@@ -130,7 +131,7 @@ const assetDisposeSave = action('assetDisposeSave', EDIT, (id: string) => {
 
 const disposeModal = action('assetDispose', EDIT, (id: string) =>
   openEvent('Sell or write off', id, onClick(assetDisposeSave, id), asset => {
-    const { nbv } = scheduleNow(CO(), asset)
+    const { nbv } = now(asset)
     return html`
       <p>Book value today: <b>${money(nbv)}</b>. Enter 0 to write it off (scrapped / lost).</p>
       ${event.draw('sale')}`
@@ -147,7 +148,7 @@ const impairModal = action('assetImpairModal', EDIT, (id: string) =>
   openEvent('Impairment', id, onClick(assetImpairSave, id), asset => {
     const earlier = asset.impair?.map(({ date, amount }) => `${fdate(date)} ${money(amount)}`).join(' · ')
     return html`
-      <p>Book value now: <b>${money(scheduleNow(CO(), asset).nbv)}</b>. Use this when the asset is damaged or worth less than its book value.</p>
+      <p>Book value now: <b>${money(now(asset).nbv)}</b>. Use this when the asset is damaged or worth less than its book value.</p>
       ${event.draw('loss')}
       ${earlier && html`<p>Earlier: ${earlier}</p>`}
       <p class="muted">Posts: Impairment of fixed assets (expense) → Accumulated impairment. Later depreciation is worked out on the lower book value.</p>`
@@ -226,8 +227,8 @@ const assets = list<FixedAsset>({
     { key: 'date', label: 'Bought', kind: 'date', value: ({ date }) => date, extra: true },
     { key: 'cost', label: 'Cost', ...ofUsed(({ cost }) => num(cost)) },
     { key: 'method', label: 'Method', kind: 'code', value: methodOf, extra: true },
-    { key: 'acc', label: 'Depreciated', ...ofUsed(asset => scheduleNow(CO(), asset).acc) },
-    { key: 'nbv', label: 'Book value', ...ofUsed(asset => scheduleNow(CO(), asset).nbv) },
+    { key: 'acc', label: 'Depreciated', ...ofUsed(asset => now(asset).acc) },
+    { key: 'nbv', label: 'Book value', ...ofUsed(asset => now(asset).nbv) },
     {
       key: 'status',
       label: 'Status',

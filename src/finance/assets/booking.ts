@@ -1,18 +1,20 @@
 import { credit, debit, type JournalLine, type JournalSource } from '../../books/entries'
 import { journalSources } from '../../books/journal'
 import { moneyLedger, SYS } from '../../books/ledgers'
+import { thisDay } from '../../core/records/noticed'
 import { F } from '../../core/settings/features'
 import { moveSources } from '../../core/trade/partymoves'
 import { monthText } from '../../core/values/dates'
 import { num } from '../../core/values/values'
-import { type FixedAsset, scheduleNow } from './assets'
+import { assetSchedule, type FixedAsset } from './assets'
 
 const assets: JournalSource = (company, post) => {
   if (!F(company, 'assets')) return
+  const now = thisDay()
   const months = new Map<string, number>()
   for (const asset of company.assets) {
     const { id, name, code, disposed } = asset
-    const { rows, acc, impaired, imp } = scheduleNow(company, asset)
+    const { rows, acc, impaired, imp } = assetSchedule(company, asset, now)
     const add = (date: string, type: string, narr: string, lines: JournalLine[], part?: string) =>
       post({ date, ref: code || 'FA', type, narr, lines, src: { k: 'asset', id, part } })
     const [cost, before] = [num(asset.cost), num(asset.openDep)]

@@ -57,6 +57,9 @@ test('the instalments of a loan pay it back with its interest, the last one to t
   expect(rows({})[0]).toEqual({ i: 1, date: '2025-02-01', emi: 888.49, int: 100, pr: 788.49, bal: 9211.51 })
   expect(rows({})[11]).toMatchObject({ emi: 888.47, int: 8.8, pr: 879.67, bal: 0 })
   expect(rows({ amount: 1000, rate: 0, months: 3 }).map(({ emi }) => emi)).toEqual([333.33, 333.33, 333.34])
+  const dinars = newCompany({ settings: { currency: 'KWD', decimals: 3 } })
+  const [first] = loanSchedule(dinars, borrowed({ amount: 1000, rate: 0, months: 3 }))
+  expect(first?.emi).toBe(333.333)
   expect(rows({ months: 1 })).toMatchObject([{ pr: 10000, int: 100 }])
   expect(rows({ first: '2025-01-31', months: 4 }).map(({ date }) => date.slice(5))).toEqual([
     ...['01-31', '02-28', '03-31', '04-30'],
