@@ -63,11 +63,22 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
+<<<<<<< HEAD
 import * as bankFeed from './finance/bank/feed.view'
+=======
+import * as assets from './finance/assets/assets.view'
+import * as assetBooks from './finance/assets/booking'
+>>>>>>> assets
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
+import * as deferralBooks from './finance/loans/deferrals'
+import * as deferrals from './finance/loans/deferrals.view'
+import * as leaseBooks from './finance/loans/leases'
+import * as leases from './finance/loans/leases.view'
+import * as loanBooks from './finance/loans/loans'
+import * as loans from './finance/loans/loans.view'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
@@ -119,6 +130,7 @@ import * as matching from './purchasing/matching'
 import * as procurement from './purchasing/procurement.view'
 import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
+import * as assetReports from './reports/books/assets'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
@@ -220,7 +232,12 @@ const modules: { install(): void }[] = [
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
+<<<<<<< HEAD
   ...[closed, closing, periodClose, dataCheck, mirror, group],
+=======
+  ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
+  ...[closed, closing, periodClose, mirror, group],
+>>>>>>> assets
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
@@ -245,6 +262,7 @@ const modules: { install(): void }[] = [
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
+<<<<<<< HEAD
   ...[
     taxReturn,
     cashBook,
@@ -257,6 +275,10 @@ const modules: { install(): void }[] = [
     confirmations,
     paymentReports,
   ],
+=======
+  assetReports,
+  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+>>>>>>> assets
   ...[
     purchaseReports,
     spendingReports,

@@ -87,6 +87,10 @@ const SOURCES: Record<string, Name> = {
   adj: 'stockAdj',
   wo: 'workOrders',
   payrun: 'payruns',
+  asset: 'assets',
+  lease: 'leases',
+  defer: 'deferrals',
+  loan: 'loans',
 }
 
 /** The record behind an entry in the books. */

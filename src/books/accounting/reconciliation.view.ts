@@ -44,9 +44,9 @@ const setStatement = action('setStatement', {}, (typed: string) => {
   S.recon = { ...S.recon, stmt }
 })
 
-const clearTx = action('clearTx', { edit: 'books' }, (k: string, id: string, type: string, on: boolean) => {
+const clearTx = action('clearTx', { edit: 'books' }, (k: string, id: string, part: string, on: boolean) => {
   const { acc, to } = shown() ?? {}
-  if (acc) setCleared(CO(), acc, [[{ src: { k, id }, type }, (on && to) || '']])
+  if (acc) setCleared(CO(), acc, [[{ src: { k, id, part } }, (on && to) || '']])
 })
 
 const reconImport = action('reconImport', { right: 'import', edit: 'books' }, async ([file]: File[]) => {
@@ -68,9 +68,9 @@ const rowsOf = derivedFor((company, acc: string, from: string, to: string): read
   toReconcile(company, acc, from, to).map((line, at) => ({ ...line, id: String(at) })),
 )
 
-const drawTick = (_: string, { id, src, type, isCleared, ref }: Row) => html`
+const drawTick = (_: string, { id, src, isCleared, ref }: Row) => html`
   <input type="checkbox" id="recon-${id}-tick" aria-label="Cleared: ${ref}" ${isCleared && 'checked'}
-    ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, type, CHECKED)}>`
+    ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, src.part ?? '', CHECKED)}>`
 
 function drawTools(): Html | false {
   const now = shown()

@@ -79,6 +79,9 @@ export const nameOfMonth = (date: string): string => MONTHS[Number(date.slice(5,
 /** "Jan 2027" */
 export const monthText = (month: string) => (month ? `${nameOfMonth(`${month}-01`)} ${month.slice(0, 4)}` : '—')
 
+/** The last day of so many months that begin on a day. */
+export const periodEnd = (start: string, months: number) => addDays(addMonths(start, months), -1)
+
 /** The number of a date's weekday; Sunday is 0. */
 export const dayOfWeek = (date: string) => noon(...parts(date)).getDay()
 
