@@ -98,6 +98,7 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+import * as claims from './people/claims/claims.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -233,6 +234,7 @@ const modules: { install(): void }[] = [
     salaryComponents,
   ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
+  ...[claims],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
