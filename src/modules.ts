@@ -100,6 +100,8 @@ import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
 import * as claims from './people/claims/claims.view'
 import * as hiring from './people/hiring/hiring.view'
+import * as reviews from './people/reviews/reviews.view'
+import * as training from './people/training/training.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -235,7 +237,7 @@ const modules: { install(): void }[] = [
     salaryComponents,
   ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
-  ...[claims, hiring],
+  ...[claims, hiring, reviews, training],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

@@ -3,8 +3,8 @@ import { demand, Refusal, refusal } from '../core/access/access'
 import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { stays, whyStays } from '../core/kinds/collections'
-import { stored } from '../core/kinds/references'
+import { inText, kindOf, type Name, stays, whyStays } from '../core/kinds/collections'
+import { recordsOf, stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { feature } from '../core/settings/features'
 import type { Employee } from '../core/staff'
@@ -166,6 +166,16 @@ stays('employees', (company, { id, name }) => {
   const run = finalRuns(company, id).at(-1)
   return run && `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`
 })
+
+/** Keeps whoever has such records. */
+export const keepWith = (list: Name) =>
+  stays('employees', (company, { id, name }) => {
+    const { length } = allBy(recordsOf(company, list), 'empId', id)
+    const { one, many } = kindOf(list)
+    return length
+      ? `${name} has ${length} ${inText(length > 1 ? many : one)}. Set his status to “Left” instead.`
+      : undefined
+  })
 
 /** Refuses to delete whoever has to stay, before the user is asked whether he is sure. */
 export function demandDeletable(company: Company, id: string) {

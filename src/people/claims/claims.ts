@@ -1,4 +1,4 @@
-import { currentUser, demand, levelOf, Refusal, refusal } from '../../core/access/access'
+import { currentUser, demand, levelOf, myName, Refusal, refusal } from '../../core/access/access'
 import { locked } from '../../core/access/lock'
 import type { User } from '../../core/access/users'
 import { audit } from '../../core/audit'
@@ -13,8 +13,8 @@ import { ST } from '../../core/store'
 import type { ClaimLine, ExpenseClaim } from '../../core/trade/claims'
 import { today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
+import { keepWith } from '../../payroll/employees'
 import { renewRows } from '../../payroll/pay/runs'
-import { myName } from '../staff'
 
 // What employees paid for the company: somebody enters it, another one agrees, and it is owed to them.
 
@@ -32,6 +32,7 @@ export const CLAIMING = { edit: ['hr', 'exp'] }
 /** Who may approve and reject them. */
 export const DECIDING = { edit: 'hr' }
 
+keepWith('claims')
 stays('claims', (_, { no, status }) =>
   status === 'approved' ? `${no} is approved: it is in the books and stays.` : undefined,
 )

@@ -8,8 +8,11 @@ import { firm } from '../../payroll/sheet/testing'
 import { type Applicant, appHire, appMove, appSave, hrJobSave, newApplicant, newOpening } from './hiring'
 
 let company: Company
-const open = (slots: string | number) =>
-  hrJobSave(company, { ...newOpening(), title: ' Driver ', dept: 'Stores', slots, salary: 1800 }).id
+function open(slots: string | number): string {
+  const opening = { ...newOpening(), title: ' Driver ', dept: 'Stores', slots, salary: 1800 }
+  hrJobSave(company, opening)
+  return opening.id
+}
 const apply = (jobId: string, more: Partial<Applicant> = {}) =>
   appSave(company, { ...newApplicant(company, jobId), name: 'Omar', ...more })
 const hire = ({ id }: Applicant, basic = '') => appHire(company, id, { joinDate: '', basic })

@@ -1,14 +1,14 @@
-import { demand, Refusal, refusal } from '../../core/access/access'
+import { demand, myName, Refusal, refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
+import { filledIn } from '../../core/kinds/storing'
 import { allBy, byId, put, whole } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { newEmployee, storeEmployee } from '../../payroll/employees'
-import { myName } from '../staff'
 
 // Jobs that are open, and the people who apply for them. Whoever is taken becomes an employee.
 
@@ -96,17 +96,15 @@ export const newOpening = (): JobOpening => ({
   status: 'open',
 })
 
-export function hrJobSave(company: Company, draft: JobOpening): JobOpening {
+export function hrJobSave(company: Company, draft: JobOpening, changes: Partial<JobOpening> = draft) {
   demand(HIRING)
-  const title = draft.title.trim()
-  if (!title) throw new Refusal('Give the job title')
-  const slots = Math.max(1, Math.round(num(draft.slots)))
-  const opening = { ...draft, title, dept: draft.dept.trim(), slots, salary: num(draft.salary) }
+  const opening = filledIn(company, 'jobs', draft, changes)
+  if (!opening.title) throw new Refusal('Give the job title')
+  const slots = Math.max(1, Math.round(num(opening.slots)))
   whole(company, () => {
-    put(company, 'jobs', opening)
-    audit(company, 'Opening saved', title)
+    put(company, 'jobs', { ...opening, slots, salary: num(opening.salary) })
+    audit(company, 'Opening saved', opening.title)
   })
-  return opening
 }
 
 export const openings = ({ jobs }: Company) => allBy(jobs, 'status', 'open')
@@ -125,24 +123,24 @@ export const newApplicant = (company: Company, jobId = ''): Applicant => ({
   hist: [{ d: today(), s: 'Applied', by: myName() }],
 })
 
-export function appSave(company: Company, draft: Applicant): Applicant {
+export function appSave(company: Company, draft: Applicant, changes: Partial<Applicant> = draft): Applicant {
   demand(HIRING)
   if (!byId(company.jobs, draft.jobId)) throw new Refusal('Choose the opening')
-  const [name, email, phone, source] = [draft.name, draft.email, draft.phone, draft.source].map(text => text.trim())
-  if (!name) throw new Refusal('Give the applicant’s name')
-  const other = allBy(company.applicants, 'jobId', draft.jobId).find(
-    known => known.id !== draft.id && ((email && known.email === email) || (phone && known.phone === phone)),
+  if (!draft.name.trim()) throw new Refusal('Give the applicant’s name')
+  const applicant = filledIn(company, 'applicants', draft, changes)
+  const { id, jobId, name, email, phone, expect, score = '' } = applicant
+  const other = allBy(company.applicants, 'jobId', jobId).find(
+    known => known.id !== id && ((email && known.email === email) || (phone && known.phone === phone)),
   )
   if (other) throw new Refusal(`This person already applied for this opening (${other.name})`)
   // An empty rating is none: the one before stays.
-  const { score = '' } = draft
-  const rating = score === '' ? byId(company.applicants, draft.id)?.score : Math.min(Math.max(num(score), 0), 5)
-  const applicant = { ...draft, name, email, phone, source, expect: num(draft.expect), score: rating } as Applicant
+  const rating = score === '' ? byId(company.applicants, id)?.score : Math.min(Math.max(num(score), 0), 5)
+  const saved = { ...applicant, expect: num(expect), ...(rating !== undefined && { score: rating }) }
   whole(company, () => {
-    put(company, 'applicants', applicant)
+    put(company, 'applicants', saved)
     audit(company, 'Applicant saved', name)
   })
-  return applicant
+  return saved
 }
 
 const reach = (applicant: Applicant, stage: Stage, note?: string): Applicant => ({

@@ -67,8 +67,8 @@ const jobDialog = recordDialog('jobs', {
     },
     { key: 'desc', label: 'Description', kind: 'area', width: 'full' },
   ],
-  store(company, draft) {
-    hrJobSave(company, draft)
+  store(company, draft, changes) {
+    hrJobSave(company, draft, changes)
     return undefined
   },
 })
@@ -91,8 +91,8 @@ const appDialog = recordDialog('applicants', {
   draw: form => html`
     ${form.draw()}
     <p class="muted">Keep CVs in Documents. Delete applicants who were not taken when you no longer need them (privacy).</p>`,
-  store(company, draft) {
-    appSave(company, draft)
+  store(company, draft, changes) {
+    appSave(company, draft, changes)
     return undefined
   },
 })
