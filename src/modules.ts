@@ -134,6 +134,7 @@ import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
+import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
 import * as reservedReport from './reports/stock/reserved'
@@ -254,7 +255,7 @@ const modules: { install(): void }[] = [
     chequeReports,
     auditReports,
   ],
-  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
+  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

@@ -11,13 +11,12 @@ import { tableOf } from '../../core/ui/forms/form'
 import { named } from '../../core/ui/forms/options'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
-import { CO, fdate, SET } from '../../core/ui/state'
+import { CO, F, fdate, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { expenseTabs } from '../../finance/expenses/expenses.view'
 import { canPay } from '../../payroll/employees'
 import { goToStaff, STAFF_TABS } from '../../payroll/screens/staff.view'
 import { dashAlerts } from '../../shell/dashboard.view'
-import { mayView } from '../../shell/menu/menu.view'
 import {
   CLAIMING,
   claimDecide,
@@ -151,7 +150,7 @@ const claims = list<ExpenseClaim>({
     {
       key: 'why',
       label: 'Reason',
-      value: ({ status, decided }) => status === 'rejected' && decided?.why,
+      value: ({ status, decided }) => (status === 'rejected' ? decided?.why : undefined),
       behind: 'status',
     },
   ],
@@ -200,8 +199,7 @@ export function install() {
     fill: true,
     list: claims,
   })
-  // Whoever can open neither may still enter them.
-  expenseTabs.push({ key: 'claims', title: 'Expense claims', list: claims, when: () => !mayView('hr') && !canPay() })
+  expenseTabs.push({ key: 'claims', title: 'Expense claims', list: claims, when: () => F('hr') })
   dashAlerts.push({
     when: () => !refusal(DECIDING),
     text() {

@@ -16,7 +16,7 @@ import { newTraining, RESULTS, type TrainingRecord, trDue, trSave } from './trai
 const known = (field: 'course' | 'provider') => () => textsIn(CO().trainings, field).map(name => [name, ''] as const)
 
 const dialog = recordDialog('trainings', {
-  key: 'tr',
+  key: 'train',
   blank: newTraining,
   title: ({ course }) => (course ? 'Edit training' : 'New training record'),
   fields: [
