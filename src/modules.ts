@@ -98,6 +98,7 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+import * as employeeApp from './people/app/app.view'
 import * as claims from './people/claims/claims.view'
 import * as hiring from './people/hiring/hiring.view'
 import * as reviews from './people/reviews/reviews.view'
@@ -238,7 +239,7 @@ const modules: { install(): void }[] = [
     salaryComponents,
   ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
-  ...[claims, hiring, reviews, training],
+  ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
