@@ -171,7 +171,7 @@ function drawApp(): Html {
         </div>
         <p class="muted">${activeEmps(CO()).length} active employees · ${employees.filter(({ pin }) => pin).length} have PINs · last update ${last ? `${fdate(last.slice(0, 10))}, ${new Date(last).toTimeString().slice(0, 5)}` : 'never'}${cid && ` · company ID ${cid}`}</p>
       </section>
-      <section class="stack">
+      <section>
         <h3>One-time setup (10 minutes)</h3>
         <ol>${STEPS.map(step => html`<li>${step}</li>`)}</ol>
         ${link && html`<div class="form"><label class="full">Link to share:<input readonly value="${link}" id="ea-link"></label></div>`}
