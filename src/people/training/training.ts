@@ -4,7 +4,7 @@ import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { filledIn } from '../../core/kinds/storing'
 import { inCoins } from '../../core/money/money'
-import { derivedFor } from '../../core/records/derived'
+import { derived } from '../../core/records/derived'
 import { allBy, byId, put, whole } from '../../core/records/records'
 import { addDays, today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
@@ -72,15 +72,20 @@ export function trSave(company: Company, draft: TrainingRecord, changes: Partial
   })
 }
 
-/** The certificates that run out by a day, or already have. A later course renews them, unless its end was a failure. */
-const runOut = derivedFor((company, day: string): readonly TrainingRecord[] =>
+/**
+ * The certificates that people here need anew once they run out. A later course takes the place of an earlier one, unless
+ * it ended in a failure.
+ */
+export const certificates = derived((company: Company): readonly TrainingRecord[] =>
   company.trainings.filter(({ empId, course, date, expires, result }) => {
     const { status = 'left' } = byId(company.employees, empId) ?? {}
-    if (!expires || expires > day || status === 'left' || result === 'Failed') return false
+    if (!expires || status === 'left' || result === 'Failed') return false
     return !allBy(company.trainings, 'empId', empId).some(
       other => other.course === course && other.date > date && other.result !== 'Failed',
     )
   }),
 )
 
-export const trDue = (company: Company, days = 30) => runOut(company, addDays(today(), days))
+/** Those that run out within some days, or already have. */
+export const trDue = (company: Company, days = 30) =>
+  certificates(company).filter(({ expires }) => expires <= addDays(today(), days))

@@ -1,3 +1,4 @@
+import { calendarSources } from '../../calendar/events.view'
 import { isOwed, plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { onClick } from '../../core/ui/actions'
@@ -10,7 +11,9 @@ import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { goToStaff, STAFF_TABS } from '../../payroll/screens/staff.view'
 import { dashAlerts } from '../../shell/dashboard.view'
-import { newTraining, RESULTS, type TrainingRecord, trDue, trSave } from './training'
+import { certificates, newTraining, RESULTS, type TrainingRecord, trDue, trSave } from './training'
+
+const nameOf = (empId: string) => byId(CO().employees, empId)?.name ?? '?'
 
 /** What others were taught before. */
 const known = (field: 'course' | 'provider') => () => textsIn(CO().trainings, field).map(name => [name, ''] as const)
@@ -49,7 +52,7 @@ const trainings = list<TrainingRecord>({
   rows: () => CO().trainings,
   order: () => ({ by: 'date', down: true }),
   columns: [
-    { key: 'employee', label: 'Employee', value: ({ empId }) => byId(CO().employees, empId)?.name ?? '?' },
+    { key: 'employee', label: 'Employee', value: ({ empId }) => nameOf(empId) },
     { key: 'course', label: 'Course', value: ({ course }) => course },
     { key: 'provider', label: 'Provider', value: ({ provider }) => provider, extra: true },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
@@ -87,6 +90,19 @@ export function install() {
     draw: trainings.draw,
     fill: true,
     list: trainings,
+  })
+  calendarSources.push({
+    kind: 'Training certificate',
+    color: '#c026d3',
+    of: 'hr',
+    events: (from, to) =>
+      certificates(CO())
+        .filter(({ expires }) => from <= expires && expires <= to)
+        .map(({ empId, course, expires }) => ({
+          date: expires,
+          title: `${course} · ${nameOf(empId)}`,
+          on: onClick(goToStaff, 'train'),
+        })),
   })
   dashAlerts.push({
     when: () => F('hr'),
