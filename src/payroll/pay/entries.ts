@@ -26,7 +26,7 @@ export interface StaffEntry {
   installment?: Figure
 }
 
-/** What somebody earned besides his salaries, and didn't get yet. A loan that he pays back month by month changes nothing. */
+/** What somebody earned besides his salaries, and wasn't paid: for claims, bonuses and what was open at the start. */
 function earnedBesides(company: Company, empId: string): number {
   const claims = allBy(company.claims, 'empId', empId).filter(bookedOn)
   const entries = allBy(company.empTx, 'empId', empId).map(({ type, amount, dues }) => {
@@ -43,7 +43,9 @@ function duesIn(company: Company, empId: string, amount: number): number {
     const row = finalRow(company, empId, run.month)
     return sum + (row ? leftToPay(company, run, row) : 0)
   }, 0)
-  const dues = Math.max(empBalance(company, empId) - open, earnedBesides(company, empId))
+  const owed = inCoins(company, empBalance(company, empId) - open)
+  // A loan hides it, though he pays that back month by month.
+  const dues = owed < 0 ? earnedBesides(company, empId) : owed
   return Math.max(0, inCoins(company, Math.min(amount, dues)))
 }
 

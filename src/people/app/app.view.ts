@@ -40,7 +40,7 @@ async function save({ secret, ...changes }: Partial<Choices>) {
 }
 
 const fields = storedForm<Choices>(
-  'eaSet',
+  'empapp',
   [
     { key: 'url', label: 'Supabase project URL', width: 'wide', hint: 'https://' },
     { key: 'key', label: 'Supabase anon (public) key', width: 'wide' },
