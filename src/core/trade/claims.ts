@@ -59,7 +59,7 @@ export interface Spending extends ExpenseTotals {
   category: string
   payee: string
   /** What was bought. */
-  desc: string
+  lines: readonly { readonly desc?: string }[]
 }
 
 /** What the company spent through its employees. */
@@ -69,9 +69,10 @@ export const claimedCosts = derived((company: Company): readonly Spending[] =>
     const date = bookedOn(claim)
     const payee = byId(company.employees, empId)?.name ?? '?'
     return date
-      ? lines.map(({ cat: category, desc, amount: total, vat: tax }) => {
+      ? lines.map(line => {
+          const { cat: category, amount: total, vat: tax } = line
           const net = inCoins(company, total - tax)
-          return { id, of: 'claims', date, number, category, payee, desc, net, tax, total }
+          return { id, of: 'claims', date, number, category, payee, lines: [line], net, tax, total }
         })
       : []
   }),

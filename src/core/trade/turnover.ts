@@ -58,8 +58,7 @@ export function datedIn<R extends Dated>(records: readonly R[], from: string, to
 export const spendingIn = (company: Company, from: string, to: string): Spending[] => [
   ...datedIn(company.expenses, from, to).map((expense): Spending => {
     const { id, date, number, category, payee = '', lines } = expense
-    const desc = lines.flatMap(({ desc }) => desc || []).join(', ')
-    return { id, of: 'expenses', date, number, category, payee, desc, ...expTotals(company, expense) }
+    return { id, of: 'expenses', date, number, category, payee, lines, ...expTotals(company, expense) }
   }),
   ...datedIn(claimedCosts(company), from, to),
 ]

@@ -1,3 +1,4 @@
+import { refusal } from '../../core/access/access'
 import { stored } from '../../core/kinds/references'
 import { plain } from '../../core/money/money'
 import { allBy, byId } from '../../core/records/records'
@@ -160,6 +161,7 @@ function drawApplicant(applicant: Applicant): Html {
     </section>
     ${
       isInPlay(applicant) &&
+      !refusal(HIRING) &&
       html`
         ${step.draw('move')}
         <div><button class="btn" ${onClick(move, id)}>Move</button></div>

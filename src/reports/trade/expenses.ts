@@ -47,10 +47,11 @@ function byCategory(company: Company, filter: ReportFilter): Report {
 function register(company: Company, { from, to }: ReportFilter): Report {
   const rows = spendingIn(company, from, to)
     .sort((a, b) => inOrder(a.date, b.date))
-    .map(({ of, id, date, number, payee, category, desc, net, tax, total }): ReportRow => {
+    .map(({ of, id, date, number, payee, category, lines, net, tax, total }): ReportRow => {
       const expense = byId(company.expenses, id)
       const status = expense ? expStatus(company, expense) : 'approved'
-      return { cells: [date, number, payee, category, desc, net, tax, total, status], link: { of, id } }
+      const bought = lines.flatMap(({ desc }) => desc || []).join(', ')
+      return { cells: [date, number, payee, category, bought, net, tax, total, status], link: { of, id } }
     })
   return {
     title: 'Expense Register',
