@@ -111,6 +111,11 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+import * as employeeApp from './people/app/app.view'
+import * as claims from './people/claims/claims.view'
+import * as hiring from './people/hiring/hiring.view'
+import * as reviews from './people/reviews/reviews.view'
+import * as training from './people/training/training.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -147,6 +152,7 @@ import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
+import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
 import * as reservedReport from './reports/stock/reserved'
@@ -257,6 +263,7 @@ const modules: { install(): void }[] = [
     salaryComponents,
   ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
+  ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
@@ -289,7 +296,7 @@ const modules: { install(): void }[] = [
     chequeReports,
     auditReports,
   ],
-  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
+  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

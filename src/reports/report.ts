@@ -80,6 +80,7 @@ export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
 const SOURCES: Record<string, Name> = {
   doc: 'docs',
   exp: 'expenses',
+  claim: 'claims',
   pay: 'payments',
   trf: 'transfers',
   emp: 'empTx',
