@@ -98,6 +98,7 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+import * as timeClock from './people/imports/clock/clock.view'
 import * as staffImports from './people/imports/imports.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
@@ -233,7 +234,7 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports],
+  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],

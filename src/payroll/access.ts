@@ -6,10 +6,16 @@ import { EMP_PAY_FIELDS } from '../core/staff'
 /** How somebody is paid says what he earns, too. */
 export const isPayField = (key: string) => key === 'payType' || key.startsWith('h_') || EMP_PAY_FIELDS.includes(key)
 
-/** Salaries need these as much as somebody's papers do. */
-const SHARED = ['otMode', 'molId', 'wpNo', 'c3Id']
+/** Salaries and timesheets need these as much as somebody's papers do. */
+const SHARED: Readonly<Record<string, string>> = {
+  otMode: 'payroll',
+  molId: 'payroll',
+  wpNo: 'payroll',
+  c3Id: 'payroll',
+  bioId: 'ts',
+}
 
 /** Who may change a field of an employee. */
 export const toChange = (key: string): Access => ({
-  edit: isPayField(key) ? 'payroll' : SHARED.includes(key) ? ['hr', 'payroll'] : 'hr',
+  edit: isPayField(key) ? 'payroll' : ['hr', SHARED[key] ?? 'hr'],
 })

@@ -2,11 +2,12 @@ import { refusal } from '../../core/access/access'
 import { inText } from '../../core/kinds/collections'
 import { action, FILES, onChange, onClick, onFiles, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
+import { icon } from '../../core/ui/icons'
 import { list } from '../../core/ui/list/list'
-import { CO, F, S } from '../../core/ui/state'
+import { CO, F, fdate, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { textOf } from '../../imports/importing'
-import { goToStaff, STAFF_TABS } from '../../payroll/screens/staff.view'
+import { goToStaff, inCard, STAFF_TABS } from '../../payroll/screens/staff.view'
 import { shTemplate } from '../../payroll/sheet/steps.view'
 import { applyImport, isReady } from './applying'
 import { IMPK, type KindKey, kindsOf, toImport, toTake } from './catalogue'
@@ -88,43 +89,38 @@ const hiApply = action('hiApply', access, () => {
   toast(`${imp.entry.done} row(s) imported`, 'ok')
 })
 
-/** A column of the file that is being read. */
-interface HeadRow {
-  id: string
-  at: number
-  head: string
+/** A column of the file, where it goes, and what it begins with. */
+const drawColumn = (head: string, at: number): Html | false =>
+  head !== '' &&
+  html`
+    <tr>
+      <td dir="auto">${head}</td>
+      <td>
+        <select id="hiMap-${at}" aria-label="${head} goes to" ${onChange(hiMap, at, VALUE)}>
+          <option value="">– not imported –</option>
+          ${fields()
+            .filter(({ kind }) => kind !== 'info')
+            .map(
+              field =>
+                html`<option value="${field.key}" ${field.key === S.imp?.places[at] && 'selected'}>${headOf(field)}</option>`,
+            )}
+        </select>
+      </td>
+      <td dir="auto">${textOf(S.imp?.file?.lines[0]?.cells[at])}</td>
+    </tr>`
+
+function drawColumns({ heads }: ImportFile): Html {
+  const named = heads.filter(Boolean).length
+  const used = S.imp?.places.filter(Boolean).length ?? 0
+  return html`
+    <details id="hiCols">
+      <summary>${icon('chevron-down')} Columns: ${used} of ${named} are imported</summary>
+      <div class="tbl"><table>
+        <thead><tr><th>Column in your file</th><th>Goes to</th><th>First value</th></tr></thead>
+        <tbody>${heads.map(drawColumn)}</tbody>
+      </table></div>
+    </details>`
 }
-
-const places = list<HeadRow>({
-  key: 'hiMap',
-  title: 'Columns of the file',
-  view: [],
-  files: false,
-  rows: () => (S.imp?.file?.heads ?? []).map((head, at) => ({ id: String(at), at, head })).filter(({ head }) => head),
-  columns: [
-    { key: 'head', label: 'Column in your file', value: ({ head }) => head },
-    {
-      key: 'field',
-      label: 'Goes to',
-      value: ({ at }) => S.imp?.places[at] || '– not imported –',
-      draw: (_, { at, head }) => drawPlace(at, head),
-      control: true,
-    },
-    { key: 'first', label: 'First value', value: ({ at }) => textOf(S.imp?.file?.lines[0]?.cells[at]) },
-  ],
-  empty: 'The file has no columns',
-})
-
-const drawPlace = (at: number, head: string): Html => html`
-  <select id="hiMap-${at}-field" aria-label="${head} goes to" ${onChange(hiMap, at, VALUE)}>
-    <option value="">– not imported –</option>
-    ${fields()
-      .filter(({ kind }) => kind !== 'info')
-      .map(
-        field =>
-          html`<option value="${field.key}" ${field.key === S.imp?.places[at] && 'selected'}>${headOf(field)}</option>`,
-      )}
-  </select>`
 
 const RESULTS = {
   ready: 'ready',
@@ -137,9 +133,9 @@ const countOf = (result: keyof typeof RESULTS) => S.imp?.rows.filter(row => resu
 const ACTS = { new: 'New', update: 'Update', set: 'Set', change: 'Change', same: 'No change', '': '' }
 const LOOKS = { ready: '#15803d', bad: '#dc2626', same: '#64748b' }
 
-/** Fields that are shown of a row. */
+/** Fields that are shown of a row: the first of those that the file has. */
 const SHOWN = 7
-const shown = () => fields().filter(({ key, kind }) => key !== 'code' && key !== 'name' && kind !== 'info')
+const shown = () => fields().filter(({ key }) => key !== 'code' && key !== 'name' && S.imp?.places.includes(key))
 
 const rows = list<ImportRow>({
   key: 'hiRows',
@@ -166,11 +162,11 @@ const rows = list<ImportRow>({
       key: `f${at}`,
       label: () => shown()[at]?.name ?? '',
       value: ({ given }: ImportRow) => {
-        const { key = '', options } = shown()[at] ?? {}
-        return options?.[String(given[key])] ?? given[key]
+        const { key = '', kind, options } = shown()[at] ?? {}
+        return kind === 'date' ? fdate(given[key]) : (options?.[String(given[key])] ?? given[key])
       },
       when: () => shown()[at] !== undefined,
-      extra: at > 2 || undefined,
+      extra: at > 0 || undefined,
     })),
     {
       key: 'why',
@@ -217,12 +213,14 @@ const drawMode = (): Html => html`
   </div>`
 
 /** What was found in the file, and what can be done with it. */
-function drawCheck({ name, sheet, lines, tpl }: ImportFile): Html {
+function drawCheck(file: ImportFile): Html {
+  const { name, sheet, lines, tpl } = file
   const missing = fields().filter(({ key, required }) => required && !S.imp?.places.includes(key))
   const count = countOf('ready')
   return html`
     <p>File <b dir="auto">${name}</b> · sheet “${sheet}” · ${lines.length} row(s) · ${tpl ? `Quarlo template ${tpl}` : 'not a Quarlo template – columns matched by their names'}</p>
     ${S.imp?.key === 'emp' && drawMode()}
+    ${drawColumns(file)}
     ${missing.length > 0 && html`<p class="bad">Required column not matched: ${missing.map(({ name }) => name).join(', ')}</p>`}
     <div class="row">
       ${count > 0 && !missing.length && html`<button class="btn pri" ${onClick(hiApply)}>Import ${count} row(s)</button>`}
@@ -241,30 +239,32 @@ function drawFlow(): Html {
   const { key = 'emp', file, entry, isReading } = S.imp ?? {}
   const step = entry ? 2 : file ? 1 : 0
   return html`
-    <div class="row">
-      <h3>Import ${inText(IMPK[key].name)}</h3>
-      <span class="muted">${STEPS.map((name, at) => html`${at > 0 && ' → '}${at === step ? html`<b aria-current="step">${name}</b>` : name}`)}</span>
-      <button class="btn push" ${onClick(hiClose)}>Close</button>
-    </div>
-    ${isReading && html`<div class="progress"><i class="going"></i></div>`}
-    ${step === 0 && html`<div class="row">${drawFile('Choose Excel or CSV file', 'pri')}</div>`}
-    ${file && step === 1 && drawCheck(file)}
-    ${entry && drawDone(entry)}`
+    <div class="stack">
+      <div class="row">
+        <h3>Import ${inText(IMPK[key].name)}</h3>
+        <span class="muted">${STEPS.map((name, at) => html`${at > 0 && ' → '}${at === step ? html`<b aria-current="step">${name}</b>` : name}`)}</span>
+        <button class="btn push" ${onClick(hiClose)}>Close</button>
+      </div>
+      ${isReading && html`<div class="progress"><i class="going"></i></div>`}
+      ${step === 0 && html`<div class="row">${drawFile('Choose Excel or CSV file', 'pri')}</div>`}
+      ${file && step === 1 && drawCheck(file)}
+      ${entry && drawDone(entry)}
+    </div>`
 }
 
 const drawKind = (key: KindKey): Html => html`
-  <section class="card">
-    <header><h3>${IMPK[key].name}</h3></header>
-    <div class="in stack">
+  <div class="topic">
+    <div>
+      <h3>${IMPK[key].name}</h3>
       <p class="muted">${IMPK[key].about}</p>
-      <div class="row">
-        <button class="btn" ${onClick(hiStart, key)}>Upload filled file</button>
-        <button class="btn" ${onClick(hiTplXLSX, key)}>Excel template</button>
-        <button class="btn" ${onClick(hiTplPDF, key)}>PDF form</button>
-        ${key === 'att' && html`<button class="btn" title="Month grid in the Master Sheet format" ${onClick(shTemplate)}>Month grid (Master Sheet)</button>`}
-      </div>
     </div>
-  </section>`
+    <span class="row">
+      ${key === 'att' && html`<button class="btn" title="Month grid in the Master Sheet format" ${onClick(shTemplate)}>Month grid (Master Sheet)</button>`}
+      <button class="btn" ${onClick(hiTplXLSX, key)}>Excel template</button>
+      <button class="btn" ${onClick(hiTplPDF, key)}>PDF form</button>
+      <button class="btn" ${onClick(hiStart, key)}>Upload filled file</button>
+    </span>
+  </div>`
 
 /** Those whose templates the user may see. */
 const offered = (area: ImportKind['area']) =>
@@ -273,12 +273,11 @@ const offered = (area: ImportKind['area']) =>
 const TABS = { hr: 'himp', payroll: 'pimp' }
 
 function drawTab(area: ImportKind['area'], tabs: Html): Html {
-  const isOpen = S.imp && IMPK[S.imp.key].area === area
-  const isChecked = isOpen && S.imp?.file && !S.imp.entry
+  const { imp } = S
+  const isOpen = imp !== undefined && IMPK[imp.key].area === area
   return html`
-    <section class="card">${tabs}${isOpen && html`<div class="in stack" role="tabpanel">${drawFlow()}</div>`}</section>
-    ${isChecked && html`<details class="card" id="hiCols"><summary>Columns</summary>${places.draw()}</details>${rows.draw()}`}
-    ${!isOpen && html`<div class="cards fit">${offered(area).map(drawKind)}</div>`}
+    ${inCard(tabs, isOpen ? drawFlow() : html`${offered(area).map(drawKind)}`)}
+    ${isOpen && imp.file && !imp.entry && rows.draw()}
     ${LOGS[area].draw()}`
 }
 
