@@ -42,11 +42,18 @@ const MEANT: Partial<Record<NonNullable<ImportField['kind']>, string>> = {
   date: 'not a date (use YYYY-MM-DD)',
   month: 'not a month (use YYYY-MM)',
   time: 'not a time (use HH:MM, e.g. 08:15)',
-  iban: 'not valid',
 }
 
+/** What a head explains in brackets, or marks with a star, isn't its name. */
+export const bare = (head: string) => head.replace(/\([^)]*\)|\*/g, '').trim()
+
 /** What a cell says; nothing where it is empty or has a dash. `isSecret` keeps what can't be read out of the message. */
-export function valueIn({ name, kind, options = {} }: ImportField, cell: Cell, isSecret = false): Value | undefined {
+export function valueIn(
+  { name: head, kind, options = {} }: ImportField,
+  cell: Cell,
+  isSecret = false,
+): Value | undefined {
+  const name = bare(head)
   const text = inOneLine(textOf(cell))
   if (/^[-–]?$/.test(text) || kind === 'info') return
   const fault = faultOf({ name }, cell)
@@ -95,9 +102,9 @@ export function timeIn(cell: Cell): string | undefined {
   return isTime && Number(hour) < 24 && Number(minute) < 60 ? `${p2(shown)}:${minute}` : undefined
 }
 
-/** Outside the Emirates, an account may have a number that is no IBAN. */
-function ibanIn(cell: Cell): string | undefined {
+function ibanIn(cell: Cell): string {
   const text = String(cell).replace(/\s/g, '').toUpperCase()
   if (/^AE/.test(text) && text.length !== 23) throw new Refusal('A UAE IBAN has 23 characters (AE + 21)')
-  return /^[A-Z]{2}\d{2}[A-Z\d]{8,30}$/.test(text) ? text : undefined
+  if (/^[A-Z]{2}\d{2}[A-Z\d]{8,30}$/.test(text)) return text
+  throw new Refusal(`IBAN “${text.slice(0, 40)}” is not valid`)
 }

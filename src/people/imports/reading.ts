@@ -5,7 +5,7 @@ import { placesOf } from '../../imports/heads'
 import { textOf } from '../../imports/importing'
 import { isPayField } from '../../payroll/access'
 import { IMPK, type KindKey } from './catalogue'
-import { type ImportField, type Value, valueIn } from './fields'
+import { bare, type ImportField, type Value, valueIn } from './fields'
 import type { Check, ImportMode, ImportRow } from './kinds/kind'
 
 /** Of the templates. */
@@ -42,9 +42,6 @@ function templateIn(sheets: readonly ReadSheet[], wanted: KindKey): string {
     throw new Refusal('This template is from a newer Quarlo version – download the template again')
   return `${key} v${version}`
 }
-
-/** What a head explains in brackets, or marks with a star, isn't its name. */
-const bare = (head: string) => head.replace(/\([^)]*\)|\*/g, '').trim()
 
 /** The field that each column fills; an empty text where it fills none. */
 export function matched(fields: readonly ImportField[], heads: readonly string[]): string[] {
