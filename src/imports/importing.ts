@@ -101,7 +101,12 @@ export function faultOf({ name, kind }: Pick<Column, 'name' | 'kind'>, cell: Cel
   if (text.length >= LONGEST) return `${name} is too long`
   if (/^#(N\/A|[A-Z/0]+[!?])$/.test(text)) return `${name} holds the error ${text}`
   if (kind === 'number') return Number.isNaN(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
-  return /^\d([.,]\d+)?E\+\d+$/.test(text) && `${name} “${text}” lost its digits – make its column a text in Excel`
+  // Sheets keep 15 digits of a number.
+  const isCut = typeof cell === 'number' && Math.abs(cell) >= 1e15
+  return (
+    (isCut || /^\d([.,]\d+)?E\+\d+$/.test(text)) &&
+    `${name} “${text}” lost its digits – make its column a text in Excel`
+  )
 }
 
 function read(company: Company, { kind, empty }: Column, cell: Cell): string | number | boolean {

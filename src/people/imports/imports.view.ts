@@ -282,12 +282,12 @@ function drawTab(area: ImportKind['area'], tabs: Html): Html {
 }
 
 export function install() {
-  for (const area of ['hr', 'payroll'] as const)
-    STAFF_TABS.push({
-      key: TABS[area],
-      title: 'Import / templates',
-      area,
-      order: 100,
-      draw: tabs => drawTab(area, tabs),
-    })
+  const tab = { title: 'Import / templates', order: 100, access: { right: 'import' } } as const
+  STAFF_TABS.push(
+    { ...tab, key: TABS.hr, area: 'hr', draw: tabs => drawTab('hr', tabs) },
+    {
+      ...{ ...tab, key: TABS.payroll, area: 'payroll', draw: tabs => drawTab('payroll', tabs) },
+      acts: () => [{ label: 'Run payroll', on: onClick(goToStaff, 'sheet') }],
+    },
+  )
 }

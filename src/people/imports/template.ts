@@ -1,4 +1,4 @@
-import type { DataValidation, WriteSheet } from 'hucre'
+import type { CellStyle, DataValidation, WriteSheet } from 'hucre'
 import type { Company } from '../../core/company'
 import type { Sheet } from '../../core/output/sheets'
 import { IMPK, type KindKey } from './catalogue'
@@ -14,7 +14,7 @@ export const headOf = ({ name, required }: ImportField) => name + (required ? ' 
 
 const codes = (company: Company) => codesOn(company).map(({ code, name }) => [code, name])
 
-const PLAIN = { font: { name: 'Calibri', size: 11, bold: true }, border: { bottom: { style: 'thin' } } } as const
+const HEAD = { font: { name: 'Calibri', size: 11, bold: true }, border: { bottom: { style: 'thin' } } } as const
 
 /** Rows that can be filled in below those that are there. */
 const [MORE, FEWEST] = [200, 500]
@@ -27,11 +27,16 @@ export function dataSheet(company: Company, key: KindKey): WriteSheet {
   return {
     name: 'Data',
     rows: [fields.map(headOf), ...rows.map(row => row.map(cell => cell ?? null))],
-    columns: fields.map(({ name, kind }) => ({
-      width: Math.max(12, name.length + 3),
-      style: { numFmt: kind === 'date' ? 'yyyy-mm-dd' : isText(kind) ? '@' : undefined },
-    })),
-    cells: new Map(fields.map((_, at) => [`0,${at}`, { style: PLAIN }])),
+    columns: fields.map(({ name }) => ({ width: Math.max(12, name.length + 3) })),
+    cells: new Map<string, { style: CellStyle }>([
+      ...fields.map((_, at) => [`0,${at}`, { style: HEAD }] as const),
+      ...fields.flatMap(({ kind }, at) => {
+        const numFmt = kind === 'date' ? 'yyyy-mm-dd' : isText(kind) && '@'
+        return numFmt
+          ? Array.from({ length: last }, (_, row) => [`${row + 1},${at}`, { style: { numFmt } }] as const)
+          : []
+      }),
+    ]),
     freezePane: { rows: 1 },
     dataValidations: fields.flatMap((field, at) => ruleFor(field, `${columnAt(at)}2:${columnAt(at)}${last}`)),
   }

@@ -88,7 +88,7 @@ function cellOf(employee: Employee, { key, kind, options }: ImportField): Cell {
   const value = employee[key as keyof Employee] as Cell
   if (options) return options[String(value)]
   if (kind === 'date') return value ? new Date(String(value)) : null
-  return kind === 'number' && value !== '' ? num(value) : value
+  return kind === 'number' ? num(value) || null : value
 }
 
 const filled = (company: Company, fields: readonly ImportField[]) =>
@@ -141,6 +141,8 @@ export const emp: ImportKind = {
         const names = fieldsOfEmployee(company).flatMap(({ key, name }) => (pay.includes(key) ? name : []))
         row.warns.push(`Salary fields are not changed here (${names.join(', ')}) – use the “Salary changes” template`)
       }
+      if (given.name && plainWord(given.name) !== plainWord(employee.name))
+        row.warns.push(`${employee.name} will be called ${given.name}: check that the code is his`)
       const others = Object.entries(given).filter(([key]) => !isOfSalary(key))
       return update(row, employee, Object.fromEntries(others))
     }
