@@ -6,16 +6,14 @@ import { EMP_PAY_FIELDS } from '../core/staff'
 /** How somebody is paid says what he earns, too. */
 export const isPayField = (key: string) => key === 'payType' || key.startsWith('h_') || EMP_PAY_FIELDS.includes(key)
 
+const WITH_PAY = ['hr', 'payroll']
 /** Salaries and timesheets need these as much as somebody's papers do. */
-const SHARED: Readonly<Record<string, string>> = {
-  otMode: 'payroll',
-  molId: 'payroll',
-  wpNo: 'payroll',
-  c3Id: 'payroll',
-  bioId: 'ts',
+const SHARED: Readonly<Record<string, string[]>> = {
+  ...{ otMode: WITH_PAY, molId: WITH_PAY, wpNo: WITH_PAY, c3Id: WITH_PAY },
+  bioId: ['hr', 'ts'],
 }
 
 /** Who may change a field of an employee. */
 export const toChange = (key: string): Access => ({
-  edit: isPayField(key) ? 'payroll' : ['hr', SHARED[key] ?? 'hr'],
+  edit: isPayField(key) ? 'payroll' : (SHARED[key] ?? 'hr'),
 })

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 async function read(company: Company, key: KindKey, file: Blob, mode: ImportMode = 'both') {
   const found = await readImport(company, key, new File([file], `${key}.xlsx`))
-  const rows = checkRows(company, key, found, matched(IMPK[key].fields(company), found.heads), mode)
+  const rows = await checkRows(company, key, found, matched(IMPK[key].fields(company), found.heads), mode)
   return { found, rows }
 }
 

@@ -50,9 +50,15 @@ const hiClose = action('hiClose', {}, () => {
 /** Whoever began it may go on. */
 const access = () => (S.imp ? toImport(S.imp.key) : {})
 
-function check() {
+/** Answers whether nobody chose anything else meanwhile: that is checked by itself. */
+async function check(): Promise<boolean> {
   const { imp } = S
-  if (imp?.file) imp.rows = checkRows(CO(), imp.key, imp.file, imp.places, imp.mode)
+  if (!imp?.file) return false
+  const { key, file, places, mode } = imp
+  const rows = await checkRows(CO(), key, file, places, mode)
+  const isLast = S.imp === imp && imp.file === file && imp.places === places && imp.mode === mode
+  if (isLast) imp.rows = rows
+  return isLast
 }
 
 const hiRead = action('hiRead', access, async ([file]: File[]) => {
@@ -65,26 +71,26 @@ const hiRead = action('hiRead', access, async ([file]: File[]) => {
     imp.isReading = false
   }
   imp.places = matched(fields(), imp.file.heads)
-  check()
+  await check()
 })
 
-const hiMap = action('hiMap', access, (column: number, key: string) => {
+const hiMap = action('hiMap', access, async (column: number, key: string) => {
   if (!S.imp) return
   // A field has one column.
   S.imp.places = S.imp.places.map((other, at) => (at === column ? key : other === key ? '' : other))
-  check()
+  await check()
 })
 
-const hiMode = action('hiMode', access, (mode: string) => {
+const hiMode = action('hiMode', access, async (mode: string) => {
   if (S.imp) S.imp.mode = mode as ImportMode
-  check()
+  await check()
 })
 
-const hiApply = action('hiApply', access, () => {
-  // Others may have changed something since.
-  check()
+const hiApply = action('hiApply', access, async () => {
+  // Somebody may have changed something since.
+  const isLast = await check()
   const { imp } = S
-  if (!imp?.file) return
+  if (!isLast || !imp?.file) return
   imp.entry = applyImport(CO(), imp.key, imp.file, imp.rows)
   toast(`${imp.entry.done} row(s) imported`, 'ok')
 })

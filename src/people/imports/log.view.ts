@@ -16,12 +16,14 @@ const hiUndo = action(
     const { days, items, staying } = demandRollback(CO(), id)
     const entry = byId(CO().hrImports, id)
     const changed = [days && counted(days, 'day'), items && counted(items, 'pay item')].filter(Boolean).join(' and ')
-    const names = staying.map(({ name }) => name).join(', ')
+    const names = staying.slice(0, 10).map(({ name }) => name)
     const yes = await askConfirm(
       `Roll back the import of “${entry?.file}”? All that it changed becomes as it was before.`,
       'Roll back',
       changed && `Changed since, and going back, too: ${changed}.`,
-      names && `There is more of them by now, so they stay: ${names}`,
+      names.length
+        ? `${counted(staying.length, 'new employee')} have days or other records by now and stay: ${names.join(', ')}${staying[10] ? ' …' : ''}`
+        : '',
     )
     if (!yes) return
     rollBack(CO(), id)

@@ -1,6 +1,8 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { type Cell, type ReadSheet, readSheets } from '../../core/output/sheets'
+import { inSteps } from '../../core/saving/steps'
+import { JV_VER } from '../../core/store'
 import { placesOf } from '../../imports/heads'
 import { textOf } from '../../imports/importing'
 import { isPayField } from '../../payroll/access'
@@ -74,13 +76,25 @@ export async function readImport(company: Company, key: KindKey, file: File): Pr
 }
 
 /** Says what each row does, and changes nothing. `places` has the field of each column. */
-export function checkRows(
+export async function checkRows(
   company: Company,
   key: KindKey,
   { lines }: ImportFile,
   places: readonly string[],
   mode: ImportMode,
-): ImportRow[] {
+): Promise<ImportRow[]> {
+  for (;;) {
+    const version = JV_VER
+    const check = checker(company, key, places, mode)
+    const rows: ImportRow[] = []
+    for await (const line of inSteps(lines)) rows.push(...check(line))
+    // Somebody may have changed something meanwhile.
+    if (version === JV_VER) return rows
+  }
+}
+
+/** Answers what a line does; nothing where it is empty. */
+function checker(company: Company, key: KindKey, places: readonly string[], mode: ImportMode) {
   const kind = IMPK[key]
   const fields = kind.fields(company)
   const columns = places.flatMap((key, place) => {
@@ -90,7 +104,7 @@ export function checkRows(
   const rows = new Map<string, number>()
   const check: Check = { mode, known: new Map(), before: () => undefined }
 
-  return lines.flatMap(({ row, cells }) => {
+  return ({ row, cells }: Line): ImportRow[] => {
     const given: Record<string, Value> = {}
     const found: ImportRow = { id: String(row), row, given, errs: [], warns: [], act: '' }
     const attempt = (step: () => void) => {
@@ -110,7 +124,7 @@ export function checkRows(
     const lacking = fields.filter(({ key, required }) => required && given[key] === undefined)
     // Templates name everybody, and only some rows are filled in.
     if (lacking.length && !found.errs.length && Object.keys(given).every(key => key === 'code' || key === 'month'))
-      return { ...found, act: 'same' as const, warns: ['Not filled in'] }
+      return [{ ...found, act: 'same', warns: ['Not filled in'] }]
     for (const { name } of lacking)
       if (!found.errs.some(error => error.startsWith(bare(name)))) found.errs.push(`${bare(name)} is required`)
     check.before = (...about) => {
@@ -120,6 +134,6 @@ export function checkRows(
       return earlier
     }
     attempt(() => kind.check(company, found, check))
-    return found
-  })
+    return [found]
+  }
 }
