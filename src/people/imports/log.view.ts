@@ -9,21 +9,23 @@ import type { ImportKind } from './kinds/kind'
 import type { HrImport } from './log'
 import { demandRollback, rollBack } from './undoing'
 
+const kindIn = (id: string) => IMPK[byId(CO().hrImports, id)?.kind ?? 'sal']
+
+const MOST_NAMED = 10
+
 const hiUndo = action(
   'hiUndo',
-  (id: string) => IMPK[byId(CO().hrImports, id)?.kind ?? 'emp'].access(),
+  (id: string) => kindIn(id).access(),
   async (id: string) => {
     const { days, items, staying } = demandRollback(CO(), id)
     const entry = byId(CO().hrImports, id)
     const changed = [days && counted(days, 'day'), items && counted(items, 'pay item')].filter(Boolean).join(' and ')
-    const names = staying.slice(0, 10).map(({ name }) => name)
+    const names = [...staying.slice(0, MOST_NAMED).map(({ name }) => name), staying[MOST_NAMED] ? '…' : []].flat()
     const yes = await askConfirm(
       `Roll back the import of “${entry?.file}”? All that it changed becomes as it was before.`,
       'Roll back',
       changed && `Changed since, and going back, too: ${changed}.`,
-      names.length
-        ? `${counted(staying.length, 'new employee')} have days or other records by now and stay: ${names.join(', ')}${staying[10] ? ' …' : ''}`
-        : '',
+      names.length ? `With days or other records by now, these stay: ${names.join(', ')}` : '',
     )
     if (!yes) return
     rollBack(CO(), id)
@@ -31,11 +33,15 @@ const hiUndo = action(
   },
 )
 
-const hiErrors = action('hiErrors', { view: ['hr', 'payroll'] }, (id: string) => {
-  const { file, failed = [] } = byId(CO().hrImports, id) ?? {}
-  const body = () => html`${failed.map(([row, why]) => html`<p>Row <b>${row}</b>: ${why}</p>`)}`
-  openModal(`Errors in ${file}`, body, { nofocus: true })
-})
+const hiErrors = action(
+  'hiErrors',
+  (id: string) => ({ view: kindIn(id).area }),
+  (id: string) => {
+    const { file, failed = [] } = byId(CO().hrImports, id) ?? {}
+    const body = () => html`${failed.map(([row, why]) => html`<p>Row <b>${row}</b>: ${why}</p>`)}`
+    openModal(`Errors in ${file}`, body, { nofocus: true })
+  },
+)
 
 const logOf = (area: ImportKind['area']) =>
   list<HrImport>({

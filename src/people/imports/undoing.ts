@@ -23,7 +23,7 @@ const rowOf = (company: Company, { empId, ym }: Step<'var'>) =>
   runOf(company, ym)?.rows.find(row => row.empId === empId)
 
 /** What a rollback would meet. */
-export interface Rollback {
+interface Rollback {
   /** Any of these refuses it. */
   reasons: readonly string[]
   /** Days and pay items that somebody changed since: they go back, too. */
@@ -41,7 +41,7 @@ function paidSince(company: Company, { empId, before, after }: Step<'emp'>): str
   return run && `pay run ${run.month} is ${run.status}`
 }
 
-export function rollbackOf(company: Company, entry: HrImport): Rollback {
+function rollbackOf(company: Company, entry: HrImport): Rollback {
   const reasons = new Set<string | undefined>()
   const fresh = stepsOf(entry, 'new').flatMap(step => {
     const employee = byId(company.employees, step.empId)

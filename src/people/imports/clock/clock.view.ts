@@ -7,6 +7,7 @@ import { CO, counted, F, S } from '../../../core/ui/state'
 import { drawTabs } from '../../../core/ui/tabs'
 import { type Html, html } from '../../../core/values/html'
 import { num } from '../../../core/values/values'
+import { isEmployedOn } from '../../../payroll/attendance/days'
 import { cellText } from '../../../payroll/timesheet/cells'
 import { changeDays } from '../../../payroll/timesheet/changes.view'
 import { setTsMonth } from '../../../payroll/timesheet/period.view'
@@ -108,6 +109,7 @@ const ids = list<IdRow & { id: string }>({
   empty: 'There are no punches in this file',
 })
 
+const UNPAID = 'Isn’t paid: before joining or after leaving'
 const hours = (value: number) => value || false
 
 const days = list<ClockDay>({
@@ -126,7 +128,8 @@ const days = list<ClockDay>({
     {
       key: 'note',
       label: 'Note',
-      value: ({ why, isNight }) => why ?? (isNight ? 'Night shift' : ''),
+      value: ({ why, isNight, employee, date }) =>
+        why ?? [isNight && 'Night shift', !isEmployedOn(employee, date) && UNPAID].filter(Boolean).join(' · '),
       draw: (text, { why }) => html`<span class="${why ? 'bad' : 'warn'}">${text}</span>`,
       room: 2,
     },

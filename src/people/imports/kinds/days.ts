@@ -36,7 +36,7 @@ function warnUnpaid(company: Company, row: ImportRow, employee: Employee, dates:
 /** A day as a row tells it. Hours follow from the times where nobody says them, as in the timesheet. */
 function dayOf(company: Company, { val, ot, in: begun, out }: ImportRow['given'], before?: TimesheetDay) {
   let day = val === undefined ? before : typedDay(company, String(val), before)
-  if (!day?.s) day = { ...coded(company, 'P', day) }
+  if (!day?.s) day = coded(company, 'P', day)
   if (begun) day = { ...day, in: String(begun) }
   if (out) day = { ...day, out: String(out) }
   if (val === undefined && (begun || out)) day = timed(company, day)

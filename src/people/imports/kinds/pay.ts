@@ -53,7 +53,7 @@ export const sal: ImportKind = {
     // Another row may have changed him from another month on.
     const changed = salChange(company, known.get(employee.id) ?? employee, salary, from)
     if (!changed) return row.errs.length ? undefined : same(row, 'Same as the current salary')
-    known.set(employee.id, changed)
+    if (!row.errs.length) known.set(employee.id, changed)
     row.changes = { person: [employee, salary, { month: from, note: String(row.given.note ?? '') }] }
   },
 }
