@@ -63,6 +63,7 @@ export function usedBy(company: Company, name: Name, id: string): string {
 export function usedAmong(company: Company, name: Name, ids: ReadonlySet<string>): ReadonlySet<string> {
   const { ledger = '' } = kindOf(name)
   const found = new Set<string>()
+  if (!ids.size) return found
   const note = (text: string) => {
     const id = text.startsWith(ledger) ? text.slice(ledger.length) : text
     if (ids.has(id)) found.add(id)

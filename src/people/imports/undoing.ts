@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { whyStays } from '../../core/kinds/collections'
 import { stored, usedAmong } from '../../core/kinds/references'
 import { allBy, byId, choose, put, remove, whole } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
@@ -48,13 +49,15 @@ function rollbackOf(company: Company, entry: HrImport): Rollback {
     return employee ? [{ ...step, employee }] : []
   })
   // Drafts of salaries follow by themselves.
-  const used = fresh.length
-    ? usedAmong({ ...company, payruns: [] }, 'employees', new Set(fresh.map(({ empId }) => empId)))
-    : new Set<string>()
+  const used = usedAmong({ ...company, payruns: [] }, 'employees', new Set(fresh.map(({ empId }) => empId)))
+  const staying = fresh.flatMap(({ empId, employee }) =>
+    used.has(empId) || whyStays(company, 'employees', employee) ? employee : [],
+  )
   for (const { empId, employee, after } of fresh)
     if (finalRuns(company, empId).length || allBy(company.empTx, 'empId', empId).length)
       reasons.add(`${employee.name} is already in an approved/paid pay run`)
-    else if (!used.has(empId) && !isSame(employee, after)) reasons.add(`${employee.name} was changed after the import`)
+    else if (!staying.includes(employee) && !isSame(employee, after))
+      reasons.add(`${employee.name} was changed after the import`)
   for (const step of stepsOf(entry, 'emp')) {
     const employee = byId(company.employees, step.empId)
     if (employee && !isSame(employee, step.after)) reasons.add(`${employee.name} was changed after the import`)
@@ -78,10 +81,7 @@ function rollbackOf(company: Company, entry: HrImport): Rollback {
   if (heads && !isSame(heads.after, company.settings.payroll.heads))
     reasons.add('salary components were changed after the import')
   reasons.delete(undefined)
-  return {
-    ...{ days, items, reasons: [...reasons] as string[] },
-    staying: fresh.flatMap(({ empId, employee }) => (used.has(empId) ? employee : [])),
-  }
+  return { days, items, staying, reasons: [...reasons] as string[] }
 }
 
 /** What has to be refused before the user is asked whether he is sure. */

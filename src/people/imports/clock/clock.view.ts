@@ -64,7 +64,7 @@ const bioApply = action('bioApply', EDIT, () => {
   if (ready[0]) setTsMonth(ready[0].date.slice(0, 7))
   S.bio = undefined
   closeModal(true)
-  toast(`${ready.length} days put into timesheets${left ? ` · ${left} skipped` : ''}`, 'ok')
+  toast(`${counted(ready.length, 'day')} put into timesheets${left ? ` · ${left} skipped` : ''}`, 'ok')
 })
 
 type IdRow = ClockId & { key: string }
