@@ -111,11 +111,16 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+<<<<<<< HEAD
 import * as employeeApp from './people/app/app.view'
 import * as claims from './people/claims/claims.view'
 import * as hiring from './people/hiring/hiring.view'
 import * as reviews from './people/reviews/reviews.view'
 import * as training from './people/training/training.view'
+=======
+import * as timeClock from './people/imports/clock/clock.view'
+import * as staffImports from './people/imports/imports.view'
+>>>>>>> intake
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -262,8 +267,12 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
+<<<<<<< HEAD
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   ...[claims, hiring, reviews, training, employeeApp],
+=======
+  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+>>>>>>> intake
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
