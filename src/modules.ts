@@ -63,12 +63,9 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
-<<<<<<< HEAD
-import * as bankFeed from './finance/bank/feed.view'
-=======
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
->>>>>>> assets
+import * as bankFeed from './finance/bank/feed.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
@@ -111,16 +108,13 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
-<<<<<<< HEAD
 import * as employeeApp from './people/app/app.view'
 import * as claims from './people/claims/claims.view'
 import * as hiring from './people/hiring/hiring.view'
-import * as reviews from './people/reviews/reviews.view'
-import * as training from './people/training/training.view'
-=======
 import * as timeClock from './people/imports/clock/clock.view'
 import * as staffImports from './people/imports/imports.view'
->>>>>>> intake
+import * as reviews from './people/reviews/reviews.view'
+import * as training from './people/training/training.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -243,12 +237,8 @@ const modules: { install(): void }[] = [
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
-<<<<<<< HEAD
   ...[closed, closing, periodClose, dataCheck, mirror, group],
-=======
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
-  ...[closed, closing, periodClose, mirror, group],
->>>>>>> assets
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
@@ -267,18 +257,13 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-<<<<<<< HEAD
-  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
-  ...[claims, hiring, reviews, training, employeeApp],
-=======
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
->>>>>>> intake
+  ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
-<<<<<<< HEAD
   ...[
     taxReturn,
     cashBook,
@@ -291,10 +276,7 @@ const modules: { install(): void }[] = [
     confirmations,
     paymentReports,
   ],
-=======
   assetReports,
-  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
->>>>>>> assets
   ...[
     purchaseReports,
     spendingReports,
