@@ -106,7 +106,7 @@ collection('workOrders', {
   // What was begun before a day was locked goes on.
   dates: ['done'],
   lacking: { bom: [], route: [], ops: [], qc: [], outputs: [] },
-  guarded: [{ fields: ['std', 'outputs'], access: { right: 'cost' } }],
+  guarded: [{ fields: ['std', 'outputs', 'sub'], access: { right: 'cost' } }],
 })
 
 export const isOpen = ({ status }: Pick<WorkOrder, 'status'>) => status !== 'done' && status !== 'cancelled'
@@ -153,7 +153,7 @@ function woNumber({ workOrders }: Company): string {
   return start + String(last + 1).padStart(4, '0')
 }
 
-type Wanted = Partial<Pick<WorkOrder, 'wh' | 'note' | 'parent' | 'daily' | 'start'>>
+type Wanted = Partial<Pick<WorkOrder, 'wh' | 'note' | 'parent' | 'daily' | 'start' | 'released'>>
 
 /** Makes an order, whoever asks for it: somebody, the planning, or an order that needs parts. */
 export function woMake(company: Company, itemId: string, qty: Figure, due: string, wanted: Wanted = {}): WorkOrder {
