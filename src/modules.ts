@@ -124,6 +124,9 @@ import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
 import * as making from './production/entries'
+import * as shopFloor from './production/floor/floor.view'
+import * as jobCards from './production/floor/jobcard.view'
+import * as subcontracting from './production/floor/subcontracting.view'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
 import * as blanket from './purchasing/blanket'
@@ -235,7 +238,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, production, productionReports],
+  ...[making, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],

@@ -3,14 +3,20 @@ import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { materials } from './bom/bom.view'
 import { centres } from './bom/centres.view'
+import { daily } from './floor/daily.view'
+import { floor } from './floor/floor.view'
+import { oee } from './floor/oee.view'
 import { woDel, woOpen } from './orders/order.view'
 import { workOrders } from './orders/orders.view'
 
 /** The parts of the screen, in their order. */
 export const MFG_TABS: ListTab[] = [
+  { key: 'daily', title: 'Daily production', list: daily },
   { key: 'wo', title: 'Work orders', list: workOrders },
   { key: 'bom', title: 'BOM & routing', list: materials },
   { key: 'wc', title: 'Work centres', list: centres },
+  { key: 'floor', title: 'Shop floor', list: floor },
+  { key: 'oee', title: 'Downtime & OEE', list: oee },
 ]
 
 export function install() {

@@ -3,6 +3,9 @@ import { put } from '../core/records/records'
 import { today } from '../core/values/dates'
 import { bomSet } from './bom/bom'
 import { newCentre } from './bom/centres'
+import { prodSave } from './floor/daily'
+import { floorEv } from './floor/operations'
+import { woSub } from './floor/subcontracting'
 import { woComplete } from './orders/completing'
 import { woExplode } from './orders/materials'
 import { woMake, woQc, woRelease } from './orders/orders'
@@ -32,4 +35,8 @@ export default function addProduction(company: Company) {
   woQc(company, legs.id, true, '')
   woComplete(company, legs.id, { good: 8, scrap: 1, date: '', batch: '', exp: '', serials: '', final: false })
   woMake(company, table.id, 3, today())
+  woSub(company, big.id, company.suppliers[0]?.id ?? '', 12)
+  floorEv(company, legs.id, 0, 'start')
+  floorEv(company, legs.id, 0, 'pause', { reason: 'Break' })
+  prodSave(company, { itemId: table.id, date: today(), good: 1, scrap: 0, wh: '', note: '' })
 }

@@ -41,17 +41,19 @@ declare module '../orders/orders' {
   }
 }
 
-/** The state that each event leads to, and what is possible then. */
+/** The state that each event leads to. */
 const AFTER = { start: 'running', resume: 'running', pause: 'paused', finish: 'done' } as const
-const POSSIBLE = {
+
+/** What can happen in a state. What is done can be run again. */
+export const POSSIBLE: Readonly<Record<OperationState['state'], readonly FloorEvent['ev'][]>> = {
   idle: ['start'],
   running: ['pause', 'finish'],
   paused: ['resume', 'finish'],
   done: ['start'],
-} as const satisfies Record<string, readonly FloorEvent['ev'][]>
+}
 
 export interface OperationState {
-  state: keyof typeof POSSIBLE
+  state: 'idle' | 'running' | 'paused' | 'done'
   /** Minutes in which it ran, and in which it stood still, by reason. */
   run: number
   down: number
@@ -108,7 +110,7 @@ export function floorEv(
 ): WorkOrder {
   const order = openOrder(company, id)
   const { state } = opState(order, index)
-  if (!(POSSIBLE[state] as readonly string[]).includes(ev)) throw new Refusal(`Not possible now (${state})`)
+  if (!POSSIBLE[state].includes(ev)) throw new Refusal(`Not possible now (${state})`)
   const event = { op: index, ev, t: new Date().toISOString(), user: currentUser()?.name ?? '', ...more }
   const floor = [...(order.floor ?? []), event]
   const isFirst = ev === 'start' && order.status !== 'progress'
@@ -121,3 +123,9 @@ export function floorEv(
 
 /** The orders that the floor works on. */
 export const onFloor = recordsThat('workOrders', ({ status }) => status === 'released' || status === 'progress')
+
+/** "2 h 30 min" */
+export function fmtMin(given: number): string {
+  const minutes = Math.max(0, Math.round(given))
+  return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${minutes % 60} min`
+}
