@@ -1,3 +1,4 @@
+import { Refusal } from '../../core/access/access'
 import { stored } from '../../core/kinds/references'
 import { allBy } from '../../core/records/records'
 import { heldAs } from '../../core/trade/documents'
@@ -27,6 +28,7 @@ const save = action('woSubSave', BUYING, (id: string) => {
 
 const woSubModal = action('woSubModal', BUYING, (id: string) => {
   const { number, sub } = stored(CO(), 'workOrders', id)
+  if (!CO().suppliers.length) throw new Refusal('First add the subcontractor to your suppliers')
   const made = allBy(CO().docs, 'woId', id).map(({ number }) => number)
   agreed.start({ supplierId: sub?.supplierId ?? '', price: sub?.price ?? '' })
   const body = () => html`
