@@ -13,6 +13,8 @@ import { storeItem } from '../inventory/items/items'
 import { bomExplode, bomSet, lowLevel, type Recipe, stdCost } from './bom/bom'
 import * as books from './entries'
 import { wipRows } from './entries'
+import { prodSave } from './floor/daily'
+import { woSub } from './floor/subcontracting'
 import { type LotEntry, woComplete } from './orders/completing'
 import { woExplode, woIssue } from './orders/materials'
 import { type WorkOrder, woCost, woMake, woQc, woTime } from './orders/orders'
@@ -37,6 +39,7 @@ beforeEach(() => {
       item('leg'),
       item('table'),
     ],
+    suppliers: [{ id: 'dana', name: 'Dana' }],
     workCenters: [{ id: 'saw', name: 'Saw', costHr: 40, hrsDay: 8, days: 5 }],
     warehouses: ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' })),
   })
@@ -77,6 +80,12 @@ test.each(['avg', 'fifo'] as const)('stock, work in progress and the books agree
     time: () => woTime(company, open(), [{ mins: draw(0, 300), qty: 1 }]),
     part: () => woComplete(company, open(), lot(draw(1, 9), { scrap: draw(0, 2), final: false })),
     last: () => woComplete(company, open(), lot(draw(1, 9))),
+    away: () => woSub(company, open(), 'dana', draw(1, 900) / 100),
+    daily: () =>
+      prodSave(company, {
+        ...{ itemId: pick(['leg', 'table']), good: draw(1, 9), scrap: draw(0, 1) },
+        ...{ date: day(-draw(0, 2)), wh: '', note: '' },
+      }),
     cancel: () => woCancel(company, open()),
     drop: () => draw(0, 3) || woDelete(company, pick(company.workOrders)?.id),
   }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import * as holding from '../../approvals/holding'
 import { balances, ledgerBal } from '../../books/balances'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
@@ -22,7 +23,7 @@ import { oeeRows } from './oee'
 import { floorEv, opState } from './operations'
 import { woSub } from './subcontracting'
 
-books.install()
+for (const module of [books, holding]) module.install()
 
 const DAY = '2027-03-10'
 const clock = (time: string, day = DAY) => vi.setSystemTime(`${day}T${time}`)
@@ -127,10 +128,22 @@ test('who gives work away chooses a supplier and a price, and may buy', () => {
     ['dana', '-1'],
   ] as const)
     expect(() => woSub(company, id, supplier, price)).toThrow('Choose the subcontractor and the price')
-  chooseMeta({ login: true, users: [{ ...newUser('Viewer'), id: 'u', name: 'u', perms: { stock: 'edit' } }] })
-  signInAs('u')
+  const user = (id: string) => ({ ...newUser('Viewer'), id, name: id, perms: { [id]: 'edit' as const } })
+  chooseMeta({ login: true, users: [user('stock'), user('purch')] })
+  signInAs('stock')
   expect(() => woSub(company, id, 'dana', 5)).toThrow('You can only view')
+  signInAs('purch')
+  choose(company, { lockDate: DAY })
+  expect(() => woSub(company, id, 'dana', 5)).toThrow('Books are locked')
   expect([company.docs.length, at(id).sub]).toEqual([1, undefined])
+
+  // The work goes on while his order waits for its approval.
+  const steps = [{ who: ['role:Accountant'], mode: 'any' as const }]
+  const rule = { id: 'purch', name: 'Orders', kind: 'purch' as const, min: 0, disc: 0, esc: 0, steps }
+  choose(company, { lockDate: '', apprRules: [rule] })
+  expect(woSub(company, id, 'dana', 5)).toMatchObject({ type: 'PO', appr: 'pending' })
+  woComplete(company, id, lot(10))
+  expect(at(id).outputs).toMatchObject([{ sub: 50 }])
 })
 
 const entry = (more: Partial<DailyEntry> = {}): DailyEntry => ({

@@ -37,7 +37,7 @@ function drawMaterials(order: WorkOrder): Html {
 
 const drawOperations = ({ route, qty }: WorkOrder): Html => html`
   <h2>Operations</h2>
-  <table class="blank">
+  <table class="blank roomy">
     <thead>
       <tr>
         <th class="n">#</th><th>Operation</th><th>Work centre</th><th class="n">Planned min</th><th>Start</th><th>End</th>
