@@ -5,12 +5,20 @@ import { materials } from './bom/bom.view'
 import { centres } from './bom/centres.view'
 import { woDel, woOpen } from './orders/order.view'
 import { workOrders } from './orders/orders.view'
+import { board } from './planning/board.view'
+import { capacityTab } from './planning/capacity.view'
+import { schedule } from './planning/mps.view'
+import { planning } from './planning/mrp.view'
 
 /** The parts of the screen, in their order. */
 export const MFG_TABS: ListTab[] = [
   { key: 'wo', title: 'Work orders', list: workOrders },
+  { key: 'plan', title: 'Planning (MRP)', list: planning },
   { key: 'bom', title: 'BOM & routing', list: materials },
   { key: 'wc', title: 'Work centres', list: centres },
+  { key: 'cap', title: 'Capacity', list: capacityTab },
+  { key: 'gantt', title: 'Planning board', list: board },
+  { key: 'mps', title: 'Production plan (MPS)', list: schedule },
 ]
 
 export function install() {

@@ -4,8 +4,9 @@ import { today } from '../core/values/dates'
 import { bomSet } from './bom/bom'
 import { newCentre } from './bom/centres'
 import { woComplete } from './orders/completing'
-import { woExplode } from './orders/materials'
 import { woMake, woQc, woRelease } from './orders/orders'
+import { mpsMonths, mpsSet } from './planning/mps'
+import { woExplode } from './planning/mrp'
 
 export default function addProduction(company: Company) {
   const [plank, leg, table] = ['Plank', 'Leg', 'Table'].map(name => ({
@@ -32,4 +33,5 @@ export default function addProduction(company: Company) {
   woQc(company, legs.id, true, '')
   woComplete(company, legs.id, { good: 8, scrap: 1, date: '', batch: '', exp: '', serials: '', final: false })
   woMake(company, table.id, 3, today())
+  mpsSet(company, table.id, mpsMonths()[0] ?? '', 20)
 }

@@ -23,6 +23,14 @@ function walk(from: HTMLElement, key: string): boolean {
   return true
 }
 
+/** Goes from bar to bar of a board, whichever row they are in. */
+function along(from: HTMLElement, key: string): boolean {
+  const bars = [...(from.closest('.board')?.querySelectorAll<HTMLElement>('button') ?? [])]
+  const next = bars[bars.indexOf(from) + (key === 'ArrowDown' || (key !== 'ArrowUp' && isForward(key)) ? 1 : -1)]
+  next?.focus()
+  return next !== undefined
+}
+
 /** Moves to the next row or entry of a menu, and from a search box into its list. */
 function move(from: HTMLElement, key: string): boolean {
   const down = key === 'ArrowDown'
@@ -78,6 +86,7 @@ function press(target: HTMLElement, key: string): boolean {
     return key !== 'Enter' || keyInCell(target, key) || target.matches('dialog :not([data-onenter])')
   }
   if (keyInCell(target, key) || stroll(target, key)) return true
+  if (key.startsWith('Arrow') && along(target, key)) return true
   if (/^Arrow(Up|Down)$/.test(key)) return move(target, key)
   return /^Arrow(Left|Right)$/.test(key) && (turn(target, key) || walk(target, key))
 }
