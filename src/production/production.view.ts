@@ -9,6 +9,7 @@ import { board } from './planning/board.view'
 import { capacityTab } from './planning/capacity.view'
 import { schedule } from './planning/mps.view'
 import { planning } from './planning/mrp.view'
+import { tracing } from './planning/tracing.view'
 
 /** The parts of the screen, in their order. */
 export const MFG_TABS: ListTab[] = [
@@ -17,6 +18,7 @@ export const MFG_TABS: ListTab[] = [
   { key: 'bom', title: 'BOM & routing', list: materials },
   { key: 'wc', title: 'Work centres', list: centres },
   { key: 'cap', title: 'Capacity', list: capacityTab },
+  { key: 'trace', title: 'Traceability', list: tracing },
   { key: 'gantt', title: 'Planning board', list: board },
   { key: 'mps', title: 'Production plan (MPS)', list: schedule },
 ]
