@@ -56,6 +56,38 @@ test('a customer and an invoice of five lines take few keys, and no mouse', asyn
   expect(count() - before).toBeLessThan(45)
 })
 
+test('keys lead to what is missing, and back to the row that somebody came from', async () => {
+  const { page, press, type } = await open()
+  const isAt = (place: string) => page.locator(`${place}:focus`).waitFor()
+  const files: unknown[] = []
+  page.on('filechooser', chooser => files.push(chooser))
+  await press('Alt+e', 'Enter')
+  await said(page, 'Add what was bought and the price')
+  await isAt('[id^=xl-][id$=-price]')
+  await press('Shift+Tab', 'Shift+Tab')
+  await type('Rent')
+  await press('Enter')
+  await isAt('[id^=xl-][id$=-price]')
+  await type('900')
+  await page.locator('#x-photo').focus()
+  await press('Enter')
+  await expect.poll(() => files.length).toBe(1)
+  await press('Control+s')
+  await said(page, 'Expense saved')
+
+  const row = page.locator('tr[data-rid]').nth(2)
+  await page.locator('tr[data-rid]').first().focus()
+  await press('ArrowDown', 'ArrowDown', 'Enter')
+  await isAt('#scanBox')
+  await page.getByRole('button', { name: 'Close' }).focus()
+  await press('Enter')
+  await expect.poll(() => row.evaluate(row => row === document.activeElement)).toBe(true)
+
+  await press('Alt+n', 'Control+s')
+  await said(page, 'Add the customer name first')
+  await isAt('#d-partyId')
+})
+
 test('every screen can be reached and left by keys alone', async () => {
   const { page, press } = await open()
   const isOn = (place: string) => page.evaluate(place => document.activeElement?.matches(place), place)
