@@ -55,7 +55,7 @@ function nextTo(from: HTMLElement, down: boolean): Element | null | undefined {
 /** Moves to the next row or entry of a menu, from a search box into its list, and from a button into its menu. */
 function move(from: HTMLElement, key: string): boolean {
   const down = key === 'ArrowDown'
-  if (down && from.matches('[popovertarget], [aria-haspopup="menu"]')) {
+  if (down && from.matches('[popovertarget], [aria-haspopup]')) {
     from.click()
     return true
   }

@@ -97,7 +97,7 @@ const [STOP, PASSED] = [html`tabindex="0"`, html`tabindex="-1"`]
 
 /** Draws the buttons of any row. All that is the same for each is made once. `tab` tells whether the Tab key leads to them. */
 function buttonDrawer<Row extends Any>(
-  { key, more: opens = onClick(listMenu, key, ROW) }: Table<Row>,
+  { key, more: opens = html`${onClick(listMenu, key, ROW)} aria-haspopup="menu"` }: Table<Row>,
   { shown, more, others }: ReturnType<typeof buttonsOf<Row>>,
   tab: Html,
 ) {
@@ -105,7 +105,7 @@ function buttonDrawer<Row extends Any>(
     shown.flat().map(action => [action, drawButton(action.label, action.icon, html`${action.on} ${tab}`)]),
   )
   const [closed, opened] = [false, true].map(isOpen =>
-    drawButton('More actions', 'ellipsis', html`${opens} ${tab} aria-haspopup="menu"`, isOpen),
+    drawButton('More actions', 'ellipsis', html`${opens} ${tab}`, isOpen),
   )
   const { list, id, point } = S.rowMenu ?? {}
   return (row: Row, actions: readonly RowAction<Row>[]): Html => {
