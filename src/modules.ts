@@ -106,6 +106,9 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as making from './production/entries'
+import * as production from './production/production.view'
+import * as productionReports from './production/reports'
 import * as blanket from './purchasing/blanket'
 import * as blanketOrders from './purchasing/blanket.view'
 import * as buying from './purchasing/buying'
@@ -212,6 +215,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[payments, reminders, expenses, accounts, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
+  ...[making, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
   ...[gst, supply, countryRules, taxCodes, taxSummary],

@@ -83,6 +83,7 @@ const SOURCES: Record<string, Name> = {
   emp: 'empTx',
   vch: 'vouchers',
   adj: 'stockAdj',
+  wo: 'workOrders',
   payrun: 'payruns',
 }
 
