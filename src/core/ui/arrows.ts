@@ -48,7 +48,7 @@ function nextTo(from: HTMLElement, down: boolean): Element | null | undefined {
   if (!from.matches('tr[data-rid], .menu button')) return null
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next = from[way]
-  while (next?.matches('hr, h3, :disabled, [hidden]')) next = next[way]
+  while (next && !next.matches(':is(button, tr):not(:disabled, [hidden])')) next = next[way]
   return next ?? (down ? null : list?.querySelector('th > button'))
 }
 
