@@ -5,6 +5,7 @@ import * as apprRules from './approvals/rules.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
+import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
 import * as subscriptions from './automation/subscriptions/subscriptions.view'
@@ -66,6 +67,7 @@ import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
+import * as owed from './finance/payments/dues'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
@@ -83,6 +85,7 @@ import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffDashboard from './payroll/dashboard.view'
+import * as salariesAhead from './payroll/pay/expected'
 import * as attendanceCodes from './payroll/screens/codes.view'
 import * as salaryComponents from './payroll/screens/components.view'
 import * as dues from './payroll/screens/dues.view'
@@ -120,6 +123,7 @@ import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
 import * as entryReports from './reports/books/entries'
 import * as exchangeReports from './reports/books/exchange'
+import * as forecast from './reports/books/forecast'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
@@ -208,9 +212,9 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
-  ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
+  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, reminders, expenses, accounts, pettyCash, petty],
+  ...[owed, payments, reminders, expenses, accounts, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, mirror, group],
@@ -232,12 +236,22 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
+  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
+  ...[
+    reports,
+    profitReports,
+    statementReports,
+    entryReports,
+    ledgerReports,
+    cashReports,
+    forecast,
+    planReports,
+    exchangeReports,
+  ],
   ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
   ...[
     purchaseReports,
