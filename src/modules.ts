@@ -25,6 +25,9 @@ import * as closing from './books/closing/closing'
 import * as periodClose from './books/closing/closing.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
+import * as calendar from './calendar/calendar.view'
+import * as taskDashboard from './calendar/dashboard.view'
+import * as tasks from './calendar/tasks.view'
 import { runEach } from './core/records/lists'
 import * as counter from './counter/counter.view'
 import * as giftCards from './counter/giftcards'
@@ -63,6 +66,7 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
+import * as moneyCalendar from './finance/calendar.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
@@ -84,6 +88,7 @@ import * as stock from './inventory/stock.view'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
+import * as staffCalendar from './payroll/calendar.view'
 import * as staffDashboard from './payroll/dashboard.view'
 import * as salariesAhead from './payroll/pay/expected'
 import * as attendanceCodes from './payroll/screens/codes.view'
@@ -195,6 +200,7 @@ const modules: { install(): void }[] = [
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
+  ...[tasks, calendar, moneyCalendar],
   ...[
     docLists,
     allDocs,
@@ -236,10 +242,10 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory],
+  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffCalendar],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
-  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
+  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard, taskDashboard],
   ...[favourites, savedReports, statement],
   ...[
     reports,

@@ -1,7 +1,7 @@
 import { type ExpectedMoney, expectedMoney } from '../../books/forecast'
 import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
-import { derivedFrom } from '../../core/records/derived'
+import { derived, derivedFrom } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { isCheque } from '../../core/trade/cheques'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
@@ -151,6 +151,14 @@ export const dueCheques = derivedFrom(
       .sort((a, b) => inOrder(payDate(a), payDate(b)))
   },
 )
+
+const duesByDay = derived((company: Company) => groupBy(openDues(company), dueDay))
+
+/** What is still to be paid of documents and expenses that are due from one day to another. */
+export const duesBetween = (company: Company, from: string, to: string) =>
+  [...duesByDay(company)].flatMap(([date, items]) =>
+    date >= from && date <= to ? items.map(item => ({ date, item })) : [],
+  )
 
 /** Money that comes in for an open item, or goes out. Of its worth, `used` is covered otherwise. */
 function expectedFor(item: OpenItem, used = 0): ExpectedMoney {
