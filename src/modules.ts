@@ -126,6 +126,7 @@ import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
+import * as corporateTax from './reports/books/corporatetax.view'
 import * as entryReports from './reports/books/entries'
 import * as exchangeReports from './reports/books/exchange'
 import * as forecast from './reports/books/forecast'
@@ -254,6 +255,7 @@ const modules: { install(): void }[] = [
     entryReports,
     ledgerReports,
     cashReports,
+    corporateTax,
     forecast,
     planReports,
     exchangeReports,
