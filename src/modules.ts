@@ -121,6 +121,7 @@ import * as landing from './purchasing/landing'
 import * as matching from './purchasing/matching'
 import * as procurement from './purchasing/procurement.view'
 import * as procurementReports from './purchasing/reports'
+import * as approvalReport from './reports/approvals'
 import * as auditReports from './reports/audit'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
@@ -150,6 +151,7 @@ import * as dayBook from './reports/trade/daybook'
 import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
 import * as itemReports from './reports/trade/items'
+import * as orderReport from './reports/trade/orders'
 import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
 import * as purchaseReports from './reports/trade/purchases'
@@ -260,7 +262,18 @@ const modules: { install(): void }[] = [
     planReports,
     exchangeReports,
   ],
-  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+  ...[
+    taxReturn,
+    cashBook,
+    dayBook,
+    salesReports,
+    itemReports,
+    partyBalances,
+    statements,
+    ageing,
+    paymentReports,
+    orderReport,
+  ],
   ...[
     purchaseReports,
     spendingReports,
@@ -270,6 +283,7 @@ const modules: { install(): void }[] = [
     reservedReport,
     chequeReports,
     auditReports,
+    approvalReport,
   ],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],

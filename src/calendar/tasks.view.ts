@@ -1,3 +1,4 @@
+import { isDate } from '../core/kinds/fields'
 import { moveToBin } from '../core/kinds/recordbin'
 import { byId } from '../core/records/records'
 import { ST } from '../core/store'
@@ -21,7 +22,8 @@ const dialog = recordDialog('tasks', {
   key: 'task',
   // Reminders need no more than that.
   access: { view: 'cal' },
-  blank: (_, day) => newTask('', day || undefined),
+  // What else the button says is the day.
+  blank: (_, day) => newTask('', isDate(day) ? day : undefined),
   title: ({ id }) => (byId(CO().tasks, id) ? 'Edit reminder' : 'New reminder / to-do'),
   fields: [
     {

@@ -29,8 +29,8 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   description: string | ((company: Company) => string)
   /** Nobody sees it where the company switched this off. */
   feature?: string
-  /** Whether it is known in the company's country, where it isn't in all. */
-  isKnown?(company: Company): boolean
+  /** Whether a company needs it, where not all do: it may be known in one country alone. */
+  isFor?(company: Company): boolean
   /** What has to be chosen for it. */
   picks?: readonly ReportPick[]
   /** It tells how things stood at the end of one day, `to`, and knows no `from`. */
@@ -74,8 +74,8 @@ export function reportAccess(key: string): Access {
 const GONE = 'This report is no longer there'
 
 /** Why the user can't have a report, or nothing when he can. */
-function refused(company: Company, { key, title, feature, isKnown, right: needed }: ReportKind): string | undefined {
-  if (isKnown?.(company) === false) return GONE
+function refused(company: Company, { key, title, feature, isFor, right: needed }: ReportKind): string | undefined {
+  if (isFor?.(company) === false) return GONE
   if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
   if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
   return refusal(reportAccess(key))

@@ -62,7 +62,7 @@ export const CORPORATE_TAX = {
   description: 'Full CT worksheet for EmaraTax',
   feature: 'acct',
   right: 'cost',
-  isKnown: inEmirates,
+  isFor: inEmirates,
   own: ctRange,
   build: worksheet,
 } as const
