@@ -99,7 +99,7 @@ function drawRows<Row>(rows: readonly Row[], draw: (row: Row) => Html, none: str
 }
 
 const drawListed = (event: ShownEvent) =>
-  html`<li><span>${drawEvent(event)}</span><span class="muted small">${event.kind}</span></li>`
+  html`<li><span>${drawEvent(event)}</span><small class="muted">${event.kind}</small></li>`
 
 /** What there is to do, or all that is due on the day that the user chose. */
 function drawChosen(events: readonly ShownEvent[]): Html {

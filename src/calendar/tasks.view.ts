@@ -46,7 +46,10 @@ const dialog = recordDialog('tasks', {
     {
       key: 'user',
       label: 'For user',
-      options: () => [['', 'Everyone'], ...ST.meta.users.map(({ id, name }) => [id, name] as const)],
+      options: ({ user }) => [
+        ['', 'Everyone'],
+        ...ST.meta.users.flatMap(({ id, name, off }) => (off && id !== user ? [] : [[id, name] as const])),
+      ],
       when: () => ST.meta.users.length > 0,
     },
     { key: 'note', label: 'Note', kind: 'area', width: 'full' },

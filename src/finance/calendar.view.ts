@@ -1,5 +1,6 @@
 import { goToBooks } from '../books/accounting/books.view'
 import { calendarSources } from '../calendar/events.view'
+import { aheadOfAll } from '../core/records/ahead'
 import { postDatedCheques } from '../core/trade/cheques'
 import { isSale } from '../core/trade/doctypes'
 import { hasBounced, payCash, payDate } from '../core/trade/payments'
@@ -8,6 +9,7 @@ import { CO, money } from '../core/ui/state'
 import { preview } from '../documents/output/preview.view'
 import { expModal } from './expenses/expense.view'
 import { duesBetween } from './payments/dues'
+import { openDues } from './payments/onaccount'
 
 // What has to be paid, on the day on which it is due.
 
@@ -23,6 +25,7 @@ const dueDocs = (isMeant: typeof isSale, verb: string) => (from: string, to: str
   )
 
 export function install() {
+  aheadOfAll(openDues)
   calendarSources.push(
     { kind: 'Invoice due', color: '#e11d48', of: 'sales', events: dueDocs(isSale, 'Collect') },
     { kind: 'Bill due', color: '#7c3aed', of: 'purch', events: dueDocs(doc => !isSale(doc), 'Pay') },

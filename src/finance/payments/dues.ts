@@ -165,9 +165,10 @@ function expectedFor(item: OpenItem, used = 0): ExpectedMoney {
   const { doc, expense, balance, rate } = item
   const isIn = payerOf(item).side === 'c'
   const worth = balance * rate - used
+  const what = doc ? [doc.number, doc.partyName] : [`expense ${expense?.payee || expense?.category}`]
   return {
     date: dueDay(item),
-    text: `${isIn ? 'Collect' : 'Pay'} ${doc?.number ?? 'expense'} · ${doc?.partyName || expense?.payee || expense?.category}`,
+    text: `${isIn ? 'Collect' : 'Pay'} ${what.filter(Boolean).join(' · ')}`,
     amount: isIn ? worth : -worth,
     link: doc ? { of: 'docs', id: doc.id } : { of: 'expenses', id: item.id },
   }

@@ -5,7 +5,7 @@ import { fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { corporateTax, ctRange, SBR_MOST } from '../../tax/corporate'
 import type { ReportFilter } from '../filter'
-import { amounts, type Cell, type Report, type ReportRow, type RowLink, texts } from '../report'
+import { amounts, type Report, type ReportRow, type RowLink, texts } from '../report'
 
 function worksheet(company: Company, { from, to }: ReportFilter): Report {
   const figures = corporateTax(company, { from, to })
@@ -13,7 +13,7 @@ function worksheet(company: Company, { from, to }: ReportFilter): Report {
   const { entPct } = company.settings.ct
   const days = { from, to, cc: '' }
   const head = (name: string, amount?: number): ReportRow => ({ cells: [name, amount], bold: true })
-  const row = (name: string, amount: Cell, link?: RowLink): ReportRow => ({ cells: [`   ${name}`, amount], link })
+  const row = (name: string, amount?: number, link?: RowLink): ReportRow => ({ cells: [`   ${name}`, amount], link })
   const profitAndLoss: RowLink = { rep: 'pl_acc', ...days }
   const ledger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc, ...days })
   /** What was booked in one ledger leads there; several of them stand in the schedule. */
@@ -42,7 +42,7 @@ function worksheet(company: Company, { from, to }: ReportFilter): Report {
       row('Exempt income', 0 - figures.exempt),
       row('Tax losses used (max 75%)', 0 - figures.lossesUsed),
       head('E. TAXABLE INCOME', figures.taxable),
-      row('Small Business Relief', noRelief ?? 'Elected – taxable income treated as nil'),
+      row(`Small Business Relief: ${noRelief ?? 'Elected – taxable income treated as nil'}`),
       row('Taxable income after relief', final),
       row('0% band', 0 - figures.free),
       row('Taxable at 9%', figures.above),
