@@ -58,7 +58,7 @@ const batchQty = (company: Company, itemId: string, batch: string, wh: string, u
   batchList(company, itemId, wh, upto).find(held => held.batch === batch)?.qty ?? 0
 
 /** More of a batch than is in a godown can't leave it: neither on that day nor altogether. */
-function demandBatch(
+export function demandBatch(
   company: Company,
   { itemId, batch = '', wh = FIRST_WAREHOUSE, date }: StockAdjustment,
   more: number,
@@ -209,9 +209,17 @@ export const isMoved = (entry: StockAdjustment) => isGrouped(entry) && kindOfEnt
 const groupOf = ({ stockAdj }: Company, entry: StockAdjustment): StockAdjustment[] =>
   isGrouped(entry) ? allBy(stockAdj, 'ref', entry.ref) : [entry]
 
+/** Whether it follows from something else, such as a work order: only that changes it. */
+export const isOwned = (entry: StockAdjustment) => kindOfEntry(entry).value === 'own'
+
+export function demandFree(entry: StockAdjustment) {
+  if (isOwned(entry)) throw new Refusal(`This belongs to ${entry.ref}: change it there`)
+}
+
 export function deleteEntry(company: Company, id: string) {
   const entry = byId(company.stockAdj, id)
   if (!entry) return
+  demandFree(entry)
   const entries = groupOf(company, entry)
   whole(company, () => {
     remove(
@@ -227,6 +235,7 @@ export function deleteEntry(company: Company, id: string) {
 export function changeEntry(company: Company, id: string, { date, qty, ...changes }: Partial<StockAdjustment>) {
   const entry = byId(company.stockAdj, id)
   if (!entry) return
+  demandFree(entry)
   const entries = groupOf(company, entry)
   const quantityOf = (other: StockAdjustment) => {
     if (!isMoved(entry)) return qty ?? other.qty

@@ -10,6 +10,7 @@ import type { Item, ItemPart, ItemUnit } from '../../core/stock/items'
 import { stockMoves } from '../../core/stock/stock'
 import { today } from '../../core/values/dates'
 import { gid, inPercent, num, readNumber } from '../../core/values/values'
+import { demandNoLoop } from './parts'
 
 feature('bom', { group: 'Stock', label: 'Assemblies (bill of materials)' })
 
@@ -95,6 +96,7 @@ export const storeItem = (company: Company, draft: Item, changes: Partial<Item>)
     if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
     if (changes.bom) item.bom = filledParts(item, changes.bom)
     if (changes.kit) setKit(item, changes.kit)
+    if (changes.bom || changes.kit) demandNoLoop(company, item)
     if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
     if (!num(item.safety)) delete item.safety
     finishItem(company, item)
