@@ -9,13 +9,13 @@ import { type Bar, BOARD_DAYS, boardBars } from './board'
 
 const days = () => Array.from({ length: BOARD_DAYS }, (_, at) => addDays(today(), at))
 
-function drawBar({ order, at, name, from, days, late }: Bar, line: number, isFirst: boolean): Html {
+function drawBar({ order, at, name, from, days, late }: Bar, line: number): Html {
   const told = `${order.number} · ${itemName(CO(), order.itemId)} · ${name}${late ? ' · finishes after the date needed' : ''}`
   const place = `grid-area: ${line + 1} / ${from + 1} / auto / span ${Math.min(days, BOARD_DAYS - from)}`
   // Near the end there is more room before it.
   const side = from > BOARD_DAYS - 4 ? 'end' : 'start'
   return html`
-    <button id="bar-${order.id}-${at}" title="${told}" aria-label="${told}" tabindex="${isFirst ? 0 : -1}"
+    <button id="bar-${order.id}-${at}" title="${told}" aria-label="${told}"
       style="--c: ${late ? 'var(--bad)' : '#2563eb'}; justify-content: ${side}; ${place}" ${onClick(woOpen, order.id)}>${order.number} · <bdi>${name}</bdi></button>`
 }
 
@@ -24,7 +24,6 @@ function drawBoard(): Html {
   const centres = CO().workCenters.map(({ id, name }) => ({ id, name }))
   if (!centres.length || bars.some(({ wc }) => !wc)) centres.push({ id: '', name: '(no work centre)' })
   const rows = centres.map(({ id, name }) => ({ id, name, bars: bars.filter(({ wc }) => wc === id) }))
-  const first = rows.find(({ bars }) => bars.length)?.bars[0]
   return html`
     <div class="tbl">
       <table class="board" style="--days: ${BOARD_DAYS}">
@@ -34,7 +33,7 @@ function drawBoard(): Html {
             ({ id, name, bars }) => html`
               <tr id="board-${id}">
                 <td dir="auto" title="${name}">${name}</td>
-                <td colspan="${BOARD_DAYS}"><div>${bars.map((bar, line) => drawBar(bar, line, bar === first))}</div></td>
+                <td colspan="${BOARD_DAYS}"><div>${bars.map(drawBar)}</div></td>
               </tr>`,
           )}
         </tbody>
@@ -48,12 +47,10 @@ function drawBoard(): Html {
     </div>`
 }
 
-function drawEmpty(): Html {
-  const { label, on } = workOrders.add?.() ?? {}
-  return html`<div class="empty"><p>No work orders are open.</p><button class="btn" ${on}>${label}</button></div>`
-}
-
 export const board = {
   draw: (head: Html) => html`
-    <section class="card">${head}${openOrders(CO()).length ? drawBoard() : drawEmpty()}</section>`,
+    <section class="card">
+      ${head}${openOrders(CO()).length ? drawBoard() : html`<div class="empty"><p>No work orders are open.</p></div>`}
+    </section>`,
+  add: workOrders.add,
 }

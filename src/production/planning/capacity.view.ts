@@ -28,7 +28,7 @@ function week(at: number): Column<WorkCenter> {
   }
 }
 
-const load = list<WorkCenter>({
+export const load = list<WorkCenter>({
   key: 'cap',
   title: 'Capacity',
   view: 'stock',
@@ -50,6 +50,3 @@ const load = list<WorkCenter>({
   add: centres.add,
   empty: 'Add work centres first',
 })
-
-/** Work centres are added on their own list. */
-export const capacityTab = { draw: load.draw }

@@ -5,7 +5,6 @@ import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import type { Column } from '../../core/ui/list/columns'
 import { list } from '../../core/ui/list/list'
-import { showList } from '../../core/ui/list/tabs'
 import { CO, counted } from '../../core/ui/state'
 import { nameOfMonth } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -54,7 +53,7 @@ function month(at: number): Column<Item> {
   }
 }
 
-const plans = list<Item>({
+export const schedule = list<Item>({
   key: 'mps',
   title: 'Production plan (MPS)',
   view: 'stock',
@@ -73,10 +72,6 @@ const plans = list<Item>({
   foot:
     'Plan = how many to make each month. Orders = open sales orders due that month, and work orders that need it. ' +
     'End = stock at the month end.',
-  add: () => ({ label: 'BOM & routing', on: onClick(showList, 'mfg', 'bom') }),
-  empty: 'No item has a bill of materials yet.',
+  empty: 'No item has a bill of materials yet. Give it one under BOM & routing.',
   files: false,
 })
-
-/** Nothing is added to it here: the bills of materials say what is made. */
-export const schedule = { draw: plans.draw }
