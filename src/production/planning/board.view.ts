@@ -26,7 +26,7 @@ function drawBoard(): Html {
   const rows = centres.map(({ id, name }) => ({ id, name, bars: bars.filter(({ wc }) => wc === id) }))
   return html`
     <div class="tbl">
-      <table class="board" style="--days: ${BOARD_DAYS}">
+      <table class="timeline" style="--days: ${BOARD_DAYS}">
         <thead><tr><th>Work centre</th>${days().map(day => html`<th>${day.slice(8)}/${day.slice(5, 7)}</th>`)}</tr></thead>
         <tbody>
           ${rows.map(

@@ -46,7 +46,7 @@ test('arrows lead from bar to bar on the planning board, and Enter opens the ord
     return document.activeElement?.textContent?.trim()
   }
   const [first, second] = CO().workOrders.map(({ number }) => number)
-  document.querySelector<HTMLElement>('.board button')?.focus()
+  document.querySelector<HTMLElement>('.timeline button')?.focus()
   expect(['ArrowDown', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'ArrowUp'].map(press)).toEqual([
     `${second} · At Saw`,
     `${first} · At Bench`,
