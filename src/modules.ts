@@ -22,6 +22,7 @@ import * as vouchers from './books/accounting/vouchers.view'
 import * as closed from './books/closing/closed'
 import * as closing from './books/closing/closing'
 import * as periodClose from './books/closing/closing.view'
+import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
 import { runEach } from './core/records/lists'
@@ -62,10 +63,19 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
+import * as assets from './finance/assets/assets.view'
+import * as assetBooks from './finance/assets/booking'
+import * as bankFeed from './finance/bank/feed.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
+import * as deferralBooks from './finance/loans/deferrals'
+import * as deferrals from './finance/loans/deferrals.view'
+import * as leaseBooks from './finance/loans/leases'
+import * as leases from './finance/loans/leases.view'
+import * as loanBooks from './finance/loans/loans'
+import * as loans from './finance/loans/loans.view'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
@@ -98,8 +108,13 @@ import * as statutory from './payroll/screens/statutory.view'
 import * as salarySheet from './payroll/sheet/sheet.view'
 import * as salarySheetPaper from './payroll/sheet/sheetpdf.view'
 import * as timesheet from './payroll/timesheet/timesheet.view'
+import * as employeeApp from './people/app/app.view'
+import * as claims from './people/claims/claims.view'
+import * as hiring from './people/hiring/hiring.view'
 import * as timeClock from './people/imports/clock/clock.view'
 import * as staffImports from './people/imports/imports.view'
+import * as reviews from './people/reviews/reviews.view'
+import * as training from './people/training/training.view'
 import * as bilingual from './printing/bilingual'
 import * as printing from './printing/printing.view'
 import * as bilingualCard from './printing/settings/bilingual.view'
@@ -119,6 +134,7 @@ import * as matching from './purchasing/matching'
 import * as procurement from './purchasing/procurement.view'
 import * as procurementReports from './purchasing/reports'
 import * as auditReports from './reports/audit'
+import * as assetReports from './reports/books/assets'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
@@ -135,12 +151,14 @@ import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as payrollReports from './reports/staff/payroll'
+import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
 import * as godownReports from './reports/stock/godowns'
 import * as reservedReport from './reports/stock/reserved'
 import * as stockReports from './reports/stock/stock'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
+import * as confirmations from './reports/trade/confirmations.view'
 import * as dayBook from './reports/trade/daybook'
 import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
@@ -215,11 +233,12 @@ const modules: { install(): void }[] = [
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, reminders, expenses, accounts, pettyCash, petty],
+  ...[payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
-  ...[closed, closing, periodClose, mirror, group],
+  ...[closed, closing, periodClose, dataCheck, mirror, group],
+  ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
   ...[gst, supply, countryRules, taxCodes, taxSummary],
   ...[rates, revaluation],
   ...[printing, extraTaxes, extraTaxCards],
@@ -239,12 +258,25 @@ const modules: { install(): void }[] = [
     salaryComponents,
   ],
   ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+  ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
   ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
   ...[favourites, savedReports, statement],
   ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
-  ...[taxReturn, cashBook, dayBook, salesReports, itemReports, partyBalances, statements, ageing, paymentReports],
+  ...[
+    taxReturn,
+    cashBook,
+    dayBook,
+    salesReports,
+    itemReports,
+    partyBalances,
+    statements,
+    ageing,
+    confirmations,
+    paymentReports,
+  ],
+  assetReports,
   ...[
     purchaseReports,
     spendingReports,
@@ -255,7 +287,7 @@ const modules: { install(): void }[] = [
     chequeReports,
     auditReports,
   ],
-  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, staffRegisters],
+  ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

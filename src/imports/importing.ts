@@ -88,10 +88,10 @@ export const inOneLine = (text: unknown) =>
     .filter(Boolean)
     .join(' ')
 
-/** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
+/** Also amounts as sheets show them: "AED 12.50", "-₹ 1,200", "5%", and "-" for nothing. */
 export function numberIn(cell: Cell): number {
   if (typeof cell === 'number') return likely(cell)
-  const text = textOf(cell).replace(/^([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
+  const text = textOf(cell).replace(/(?<=^-?)([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
   return text.length < 40 ? readNumber(text) : Number.NaN
 }
 

@@ -3,7 +3,8 @@ import { demand, Refusal, refusal } from '../core/access/access'
 import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { stored } from '../core/kinds/references'
+import { inText, kindOf, type Name, stays, whyStays } from '../core/kinds/collections'
+import { recordsOf, stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { feature } from '../core/settings/features'
 import type { Employee, Salary } from '../core/staff'
@@ -167,14 +168,26 @@ export function moveSalary(company: Company, id: string, month: string): Employe
   return employee
 }
 
-/** Refuses to delete whoever stands in a final month: his salary would be owed to nobody. */
-export function demandUnpaid(company: Company, id: string) {
+// His salary would be owed to nobody.
+stays('employees', (company, { id, name }) => {
   const run = finalRuns(company, id).at(-1)
-  if (!run) return
-  const { name } = employeeOf(company, id)
-  throw new Refusal(
-    `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`,
-  )
+  return run && `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`
+})
+
+/** Keeps whoever has such records. */
+export const keepWith = (list: Name) =>
+  stays('employees', (company, { id, name }) => {
+    const { length } = allBy(recordsOf(company, list), 'empId', id)
+    const { one, many } = kindOf(list)
+    return length
+      ? `${name} has ${length} ${inText(length > 1 ? many : one)}. Set his status to “Left” instead.`
+      : undefined
+  })
+
+/** Refuses to delete whoever has to stay, before the user is asked whether he is sure. */
+export function demandDeletable(company: Company, id: string) {
+  const reason = whyStays(company, 'employees', employeeOf(company, id))
+  if (reason) throw new Refusal(reason)
 }
 
 /** Deletes an employee with his days and his ledger, unless that would change books that are closed. */
@@ -182,7 +195,7 @@ export function deleteEmployee(company: Company, id: string) {
   const employee = byId(company.employees, id)
   if (!employee) return
   const entries = allBy(company.empTx, 'empId', id)
-  demandUnpaid(company, id)
+  demandDeletable(company, id)
   whole(company, () => {
     remove(
       company,

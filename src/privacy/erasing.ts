@@ -7,6 +7,7 @@ import { isDate } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { isOwed } from '../core/money/money'
 import { allBy, put, whole } from '../core/records/records'
+import { bookedOn } from '../core/trade/claims'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
@@ -32,11 +33,12 @@ export interface ErasureCheck {
 
 /** The days of what the law wants to see. */
 function bookedDays(company: Company, kind: string, id: string): string[] {
-  const { docs, payments, expenses, payruns, empTx } = company
+  const { docs, payments, expenses, payruns, empTx, claims } = company
   if (kind === 'e')
     return [
       ...runsWith(payruns, id).map(({ month }) => `${month}-28`),
       ...allBy(empTx, 'empId', id).map(({ date }) => date),
+      ...allBy(claims, 'empId', id).map(claim => bookedOn(claim) ?? claim.created),
     ]
   const own = allBy(docs, 'partyId', id)
   const spent = allBy(expenses, 'supplierId', id)

@@ -70,8 +70,12 @@ export function openFrom(key: string, filter: Partial<ReportFilter>) {
   S.repBack = []
 }
 
-/** Follows a row into another report, and remembers the way back. */
+/** Follows a row into another report, and remembers the way back. In its own report, it only chooses something. */
 export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: Partial<ReportFilter>) => {
+  if (key === S.repTab) {
+    forgetTyped('rep-')
+    return limit(filter)
+  }
   const from = { key: S.repTab ?? '', filter: { ...S.rep }, own: { ...S.repOwn } }
   // It is about the same days, but not about those ahead.
   show(key, { ...(!reportKind(CO(), from.key).until && from.own), ...filter })

@@ -34,6 +34,8 @@ export interface ReportRow {
   cells: readonly Cell[]
   /** Headings and sums. They stay where rows without an amount are hidden. */
   bold?: true
+  /** Where it isn't for everybody, others don't get to know it. No total may count it. */
+  view?: Access['view']
   /** What the row is about: it opens with a click. */
   link?: RowLink
 }
@@ -78,6 +80,7 @@ export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
 const SOURCES: Record<string, Name> = {
   doc: 'docs',
   exp: 'expenses',
+  claim: 'claims',
   pay: 'payments',
   trf: 'transfers',
   emp: 'empTx',
@@ -85,6 +88,10 @@ const SOURCES: Record<string, Name> = {
   adj: 'stockAdj',
   wo: 'workOrders',
   payrun: 'payruns',
+  asset: 'assets',
+  lease: 'leases',
+  defer: 'deferrals',
+  loan: 'loans',
 }
 
 /** The record behind an entry in the books. */

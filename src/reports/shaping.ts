@@ -19,7 +19,7 @@ export function shaped<R extends Report>(report: R, { chart, zero, totals, hide 
   const places = cols.flatMap((column, at) => (maySee(column) && (!at || !hide.includes(at)) ? at : []))
   const isWhole = places.length === cols.length
   const left = (cells: readonly Cell[]) => (isWhole ? cells : places.map(at => cells[at]))
-  const kept = zero ? rows : rows.filter(hasAmount)
+  const kept = rows.filter(row => (!row.view || !refusal({ view: row.view })) && (zero || hasAmount(row)))
   return {
     ...report,
     cols: places.map(at => cols[at] as ReportColumn),

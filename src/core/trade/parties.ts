@@ -1,5 +1,6 @@
 import type { Company } from '../company'
 import { collection, inText, kindOf, stays } from '../kinds/collections'
+import { recordsOf } from '../kinds/references'
 import { derived, derivedById } from '../records/derived'
 import { differences } from '../records/lists'
 import { byId } from '../records/records'
@@ -8,7 +9,7 @@ import { isNote, partyList, type Side, T } from './doctypes'
 import { openExpenses } from './expenses'
 import { openAmount, openDocs } from './figures'
 import { openingUsed } from './onaccount'
-import { otherMoves, type PartyMove, partyMoves } from './partymoves'
+import { moveSources, otherMoves, type PartyMove, partyMoves } from './partymoves'
 
 /** A customer or a supplier. */
 export interface Party {
@@ -146,6 +147,9 @@ function* touched(company: Company, before: Company) {
     yield byId(docs, docId)?.partyId
     yield byId(expenses, expId)?.supplierId
   }
+  for (const { of, field } of moveSources)
+    for (const record of differences(recordsOf(before, of), recordsOf(company, of)))
+      yield String(record[field]).slice('S:'.length)
 }
 
 /** What a party's balance consists of, in the company's currency. */

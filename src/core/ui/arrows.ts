@@ -85,6 +85,10 @@ function press(target: HTMLElement, key: string): boolean {
 /** Keys that belong to the part of the page where the user is. They come before those that work everywhere. */
 export function listenToArrows() {
   document.addEventListener('focusin', ({ target }) => target instanceof Element && closeOthers(target))
+  // Without the keys in its field, a list of matches would close under the pointer before anything is chosen.
+  document.addEventListener('mousedown', event => {
+    if (event.target instanceof Element && event.target.closest('[role="option"]')) event.preventDefault()
+  })
   document.addEventListener(
     'keydown',
     event => {

@@ -3,6 +3,7 @@ import { demandUnlocked, despiteLimits } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
+import { runEach } from '../../core/records/lists'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
@@ -167,6 +168,9 @@ export function approveAttendance(company: Company, month: string): boolean {
   return true
 }
 
+/** Hear of salaries that became final or were paid. */
+export const salariesDone: ((company: Company) => void)[] = []
+
 /** Makes the salaries of a month final, and posts them to everybody's ledger. */
 export function approveRun(company: Company, month: string) {
   const run = draftOf(company, month)
@@ -187,6 +191,7 @@ export function approveRun(company: Company, month: string) {
     renewOthers(company, run)
     audit(company, 'Payroll approved', month)
   })
+  runEach(salariesDone, company)
 }
 
 /** What a final month follows from stays with it, whatever changes of the employee. */
@@ -259,5 +264,6 @@ export function payRun(
     renewRows(company, '', new Set(entries.map(({ empId }) => empId)))
     audit(company, 'Payroll paid', month)
   })
+  runEach(salariesDone, company)
   return entries.length
 }
