@@ -67,21 +67,21 @@ import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as accounts from './finance/accounts.view'
-import * as moneyCalendar from './finance/calendar.view'
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
 import * as bankFeed from './finance/bank/feed.view'
+import * as moneyCalendar from './finance/calendar.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
-import * as owed from './finance/payments/dues'
 import * as deferralBooks from './finance/loans/deferrals'
 import * as deferrals from './finance/loans/deferrals.view'
 import * as leaseBooks from './finance/loans/leases'
 import * as leases from './finance/loans/leases.view'
 import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
+import * as owed from './finance/payments/dues'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
@@ -246,8 +246,7 @@ const modules: { install(): void }[] = [
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[owed, payments, reminders, expenses, accounts, pettyCash, petty],
-  ...[payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
+  ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
@@ -271,8 +270,8 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffCalendar],
-  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+  staffCalendar,
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
@@ -290,7 +289,6 @@ const modules: { install(): void }[] = [
     planReports,
     exchangeReports,
   ],
-  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
   ...[
     taxReturn,
     cashBook,
@@ -300,11 +298,9 @@ const modules: { install(): void }[] = [
     partyBalances,
     statements,
     ageing,
-    paymentReports,
-    orderReport,
-  ],
     confirmations,
     paymentReports,
+    orderReport,
   ],
   assetReports,
   ...[
