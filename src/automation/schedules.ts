@@ -79,7 +79,7 @@ export function entryOf(company: Company, rule: RecurringRule): ScheduleEntry {
 
 function expenseFrom(entry: ScheduleEntry, before?: ExpenseSnap): ExpenseSnap {
   const { name, category, payee, amount, tax, accountId, paid } = entry
-  if (!(num(amount) > 0)) throw new Refusal('Enter the amount')
+  if (!(num(amount) > 0)) throw new Refusal('Enter the amount', { field: 'amount' })
   const lines = [{ ...before?.lines[0], desc: name, qty: 1, price: amount, tax }]
   return { supplierId: '', ...before, category, payee: payee.trim() || category, desc: name, lines, accountId, paid }
 }
@@ -112,7 +112,7 @@ export function storeSchedule(company: Company, entry: ScheduleEntry, content?: 
 export function storeContent(company: Company, id: string, snap: DocContent) {
   const rule = byId(company.recurring, id)
   if (!rule) throw new Refusal(GONE)
-  if (!snap.partyName?.trim()) throw new Refusal('Choose the customer / supplier')
+  if (!snap.partyName?.trim()) throw new Refusal('Choose the customer / supplier', { field: 'partyId' })
   whole(company, () => {
     put(company, 'recurring', { ...rule, snap })
     audit(company, 'Schedule edited', rule.name)

@@ -78,7 +78,8 @@ const saveRecur = action('saveRecur', repeating, async () => {
 
 const recurModal = action('recurModal', repeating, () => {
   const doc = getD()
-  if (!doc.partyName?.trim()) throw new Refusal(`Choose the ${isSale(doc) ? 'customer' : 'supplier'} first`)
+  if (!doc.partyName?.trim())
+    throw new Refusal(`Choose the ${isSale(doc) ? 'customer' : 'supplier'} first`, { field: 'partyId' })
   const entry = newEntry(CO(), 'doc', `${doc.partyName} – ${typeName(CO(), doc.type)}`)
   schedule.start({ ...entry, next: addMonths(doc.date || today(), 1) })
   const body = () => html`

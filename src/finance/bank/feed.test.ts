@@ -1,8 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { install } from '../../approvals/holding'
 import { approve } from '../../approvals/requests'
 import { reconciled } from '../../books/accounting/reconciliation'
-import { accBalance, balances } from '../../books/balances'
+import { accBalance, balances, bankLines } from '../../books/balances'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
@@ -10,12 +10,16 @@ import { choose, put } from '../../core/records/records'
 import { chance } from '../../core/sample/chance'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import type { Payment } from '../../core/trade/payments'
-import { addDays } from '../../core/values/dates'
+import { addDays, monthsBetween } from '../../core/values/dates'
+import { install as assets } from '../assets/booking'
+import { newAsset, storeAsset } from '../assets/changes'
+import { leaseSave, install as leases, newLease } from '../loans/leases'
+import { loanPay, loanSchedule, install as loans, newLoan, storeLoan } from '../loans/loans'
 import { applyFeed, type FeedLine, readFeed } from './feed'
 import { stmtMatch } from './matching'
 import type { StatementLine } from './statement'
 
-install()
+for (const each of [install, assets, leases, loans]) each()
 
 let company: Company
 
@@ -36,6 +40,8 @@ beforeEach(() => {
   })
   openStore(storeWith(company))
 })
+
+afterEach(() => void vi.useRealTimers())
 
 const line = (date: string, amount: number, desc = ''): StatementLine => ({ date, desc, amount })
 
@@ -77,6 +83,31 @@ test.each([
   expect([await bring(MARCH), await bring(APRIL), await bring([...MARCH, ...APRIL])]).toEqual([{}, {}, {}])
   expect(company.payments).toBe(before)
   expect(balances(company).get('L:otherinc')).toBe(-12.5)
+})
+
+test('the account that pays an asset, a lease and a loan is reconciled from its statements, one a month', async () => {
+  vi.useFakeTimers({ now: new Date('2025-12-31T12:00'), toFake: ['Date'] })
+  storeAsset(company, { ...newAsset(company), name: 'Van', date: '2025-01-05', cost: 12_000, payFrom: 'A:acBank' }, {})
+  leaseSave(company, { ...newLease(company), name: 'Shop', start: '2025-01-01', months: 12, payment: 700, rate: 5 }, {})
+  storeLoan(company, {
+    ...newLoan(company),
+    id: 'van',
+    name: 'Van',
+    date: '2025-01-04',
+    amount: 9000,
+    months: 11,
+    accountId: 'acBank',
+  })
+  for (const { i } of loanSchedule(company, company.loans[0] as never)) loanPay(company, 'van', i)
+  const booked = bankLines(company, 'acBank', '2025-01-01', '2025-12-31')
+  expect(booked.length).toBe(1 + 12 + 1 + 11)
+  const moved = booked.map(({ date, amt }, at) => line(addDays(date, at % 3), amt))
+  for (const month of monthsBetween('2025-01-01', '2026-01-31')) {
+    const statement = moved.filter(({ date }) => date.startsWith(month))
+    expect(await bring(statement)).toEqual(statement.length ? { matched: statement.length } : {})
+    expect(await bring(statement)).toEqual({})
+  }
+  isReconciled(1000 - 12_000 - 12 * 700)
 })
 
 test('entries that were ticked by hand on the day of the statement are found', async () => {

@@ -1,4 +1,5 @@
 import { Refusal, refusal } from '../../core/access/access'
+import { usualBank } from '../../core/money/accounts'
 import { plain, qfmt } from '../../core/money/money'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { cancelButton, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
@@ -193,10 +194,8 @@ async function apply() {
 const bankFeedApply = action('bankFeedApply', IMPORTING, () => finish(apply()))
 
 const bankFeedModal = action('bankFeedModal', IMPORTING, () => {
-  const { accounts } = CO()
-  const acc = (accounts.find(({ type }) => type === 'bank') ?? accounts[0])?.id ?? ''
   S._bf = undefined
-  choice.start({ acc, file: '' })
+  choice.start({ acc: usualBank(CO())?.id ?? '', file: '' })
   openModal('Import bank statement', drawFeed, {
     wide: true,
     footer: () => (S._bf?.lines.length ? mainButton('Apply', onClick(bankFeedApply))() : cancelButton()),
