@@ -7,9 +7,9 @@ import { inText, kindOf, type Name, stays, whyStays } from '../core/kinds/collec
 import { recordsOf, stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { feature } from '../core/settings/features'
-import type { Employee } from '../core/staff'
+import type { Employee, Salary } from '../core/staff'
 import { monthEnd, monthText, today } from '../core/values/dates'
-import { gid } from '../core/values/values'
+import { gid, num } from '../core/values/values'
 import { toChange } from './access'
 import { finalRuns } from './pay/final'
 import { SAL_KEYS, type SalaryChange, salaryAt, salChange, salMove } from './pay/salaries'
@@ -71,6 +71,10 @@ export const newEmployee = ({ employees }: Company): Employee => {
   }
 }
 
+/** How somebody is paid of whom nobody said more than amounts. */
+export const usualPayType = ({ payType, hourlyRate, dailyRate }: Salary) =>
+  payType || (num(hourlyRate) ? 'hourly' : num(dailyRate) ? 'daily' : 'monthly')
+
 /** Whether a field says what somebody earns: it has a history of its own. */
 export const isOfSalary = (key: string) => (SAL_KEYS as readonly string[]).includes(key) || key.startsWith('h_')
 
@@ -90,19 +94,22 @@ export type EmployeeDraft = readonly [draft: Employee, changes?: Partial<Employe
 export const storeEmployee = (company: Company, ...draft: EmployeeDraft) =>
   storeEmployees(company, [draft])[0] as Employee
 
-/** Stores several employees in one step, so that drafts of pay runs follow only once. Nobody may be among them twice. */
+/** Stores employees one after another, but in one step, so that drafts of pay runs follow only once. */
 export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[]): Employee[] {
   for (const draft of drafts) demandStorable(company, draft)
   return whole(company, () => {
-    const employees = drafts.map(draft => changed(company, ...draft))
-    put(company, 'employees', employees)
+    const employees = drafts.map(draft => {
+      const employee = changed(company, ...draft)
+      put(company, 'employees', employee)
+      return employee
+    })
     for (const hear of employeesChanged) hear(company, employees)
     return employees
   })
 }
 
 function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
-  if (!draft.name.trim()) throw new Refusal('Name is required')
+  if (!draft.name.trim()) throw new Refusal('Name is required', { field: 'name' })
   if (!byId(employees, draft.id)) return demand({ edit: 'hr' })
   for (const key of Object.keys(changes)) demand(toChange(key))
 }

@@ -13,6 +13,7 @@ import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
 import { empBalance } from '../payroll/pay/calc'
 import { runsWith } from '../payroll/pay/final'
+import { forgetPerson } from '../people/imports/log'
 import { docPos, isIndian, stateIn } from '../tax/gst'
 import { DSR_KIND, isOfAnother, kindLabel, marksOf, type Person, type PersonKind, pointsAt, subjOf } from './people'
 import { retentionYears } from './settings'
@@ -87,6 +88,7 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
   const { full, keepUntil, owes } = check
   if (owes) throw new Refusal('There is still an open balance – settle it first')
   whole(company, () => {
+    if (kind === 'e') forgetPerson(company, id)
     if (full) despiteLocks(() => eraseAll(company, kind, person, kindOfPerson))
     else
       put(company, kindOfPerson.list, {

@@ -117,7 +117,7 @@ test.each<[string, () => unknown, name: Name, id: string, changes: object]>([
   ],
   [
     'a tick of the bank',
-    () => setCleared(company, '', [[{ src: { k: 'pay', id: 'cash' }, type: '' }, today()]]),
+    () => setCleared(company, '', [[{ src: { k: 'pay', id: 'cash' } }, today()]]),
     'payments',
     'cash',
     { cleared: today() },

@@ -1,6 +1,7 @@
 import { type Html, html } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
+import { enter } from './focus'
 import { icon } from './icons'
 
 export type ToastKind = 'ok' | 'bad' | ''
@@ -165,6 +166,8 @@ const typeAnswer = action('typeAnswer', {}, (text: string) => {
 })
 
 const giveAnswer = action('giveAnswer', {}, () => {
+  // While the text is refused, it can be typed anew.
+  enter(document.getElementById('answer'))
   act?.(answered)
   closeModal(true)
 })

@@ -45,7 +45,7 @@ export function woComplete(company: Company, id: string, given: LotEntry): WorkO
 function checked(company: Company, order: WorkOrder, given: LotEntry): Lot {
   const [good, scrap, date] = [num(given.good), Math.max(0, num(given.scrap)), given.date || today()]
   demandOpen(company, date)
-  if (!(good > 0)) throw new Refusal('Enter the good quantity made')
+  if (!(good > 0)) throw new Refusal('Enter the good quantity made', { field: 'good' })
   if (qcNeeded(order) && !qcOk(order)) throw new Refusal('A passed quality check is needed before completing')
   const serials = given.serials
     .split(/[,;\n]/)

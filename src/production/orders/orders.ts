@@ -159,7 +159,7 @@ type Wanted = Partial<Pick<WorkOrder, 'wh' | 'note' | 'parent' | 'daily' | 'star
 export function woMake(company: Company, itemId: string, qty: Figure, due: string, wanted: Wanted = {}): WorkOrder {
   const item = byId(company.items, itemId)
   if (!isMade(item)) throw new Refusal('This item has no bill of materials')
-  if (!(num(qty) > 0)) throw new Refusal('Quantity must be above zero')
+  if (!(num(qty) > 0)) throw new Refusal('Quantity must be above zero', { field: 'qty' })
   const order: WorkOrder = {
     id: `wo${gid()}`,
     number: woNumber(company),
