@@ -41,7 +41,8 @@ export function eaSet(company: Company, changes: Partial<EmployeeApp>) {
   demand(PUBLISHING)
   const before = company.settings.empApp
   const app = { ...before, ...changes }
-  if (app.url && !/^https:\/\/\S+$/.test(app.url)) throw new Refusal('The address must start with https://')
+  if (app.url && !/^https:\/\/\S+$/.test(app.url))
+    throw new Refusal('The address must start with https://', { field: 'url' })
   whole(company, () => {
     const known = app.url === before.url ? {} : { codes: {}, last: '' }
     choose(company, { empApp: { ...app, ...known, cid: app.cid || newCid() } })
