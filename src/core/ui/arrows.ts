@@ -128,12 +128,12 @@ function press(target: HTMLElement, key: string): boolean {
 
 /** Keys that belong to the part of the page where the user is. They come before those that work everywhere. */
 export function listenToArrows() {
-  // A menu that opens gets the keys.
+  // A menu that opens gets the keys at once: the next one may be meant for it.
   document.addEventListener(
-    'toggle',
+    'beforetoggle',
     ({ target, newState }) => {
       if (newState === 'open' && target instanceof Element && target.matches('.menu'))
-        target.querySelector<HTMLElement>(':is(button, input):not(:disabled, [hidden])')?.focus()
+        target.querySelector(':is(button, input):not(:disabled, [hidden])')?.toggleAttribute('autofocus', true)
     },
     true,
   )
