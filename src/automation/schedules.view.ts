@@ -1,3 +1,4 @@
+import { calendarSources } from '../calendar/events.view'
 import { allOf, Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { put } from '../core/records/records'
@@ -217,6 +218,15 @@ export const schedules = list<RecurringRule>({
 })
 
 export function install() {
+  calendarSources.push({
+    kind: 'Automatic',
+    color: '#a16207',
+    of: 'auto',
+    events: (from, to) =>
+      CO()
+        .recurring.filter(({ active, next }) => active && next >= from && next <= to)
+        .map(({ name, next }) => ({ date: next, title: `Creates: ${name}`, on: onClick(go, 'auto') })),
+  })
   recordEditors.set('recurring', { open: recurEdit, del: delRecur, fields: [{ key: 'name', label: 'Schedule name' }] })
   editorItems.push({
     head: 'Templates & automation',

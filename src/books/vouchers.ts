@@ -22,11 +22,12 @@ export const vouchers: JournalSource = (company, post) => {
   for (const { id, type, number, date, narr, cc, lines, memo, revDate } of company.vouchers) {
     if (memo) continue
     const posted = (sign: 1 | -1) => lines.map(({ acc, dr, cr }) => debit(acc || 'SUSP', sign * (num(dr) - num(cr))))
-    const head = { src: { k: 'vch', id }, cc }
-    post({ ...head, date, ref: number, type: VOUCHER_TYPES[type] ?? 'Journal', narr, lines: posted(1) })
+    const src = { k: 'vch', id }
+    post({ src, cc, date, ref: number, type: VOUCHER_TYPES[type] ?? 'Journal', narr, lines: posted(1) })
     if (!revDate) continue
     const reason = `Auto reversal of ${number}${narr ? ` · ${narr}` : ''}`
-    post({ ...head, date: revDate, ref: `${number}-R`, type: 'Reversal', narr: reason, lines: posted(-1) })
+    const back = { src: { ...src, part: 'R' }, cc, date: revDate, ref: `${number}-R` }
+    post({ ...back, type: 'Reversal', narr: reason, lines: posted(-1) })
   }
 }
 

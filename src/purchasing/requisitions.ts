@@ -1,4 +1,4 @@
-import { currentUser, demand, Refusal } from '../core/access/access'
+import { currentUser, demand, myName, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
@@ -116,7 +116,7 @@ export function reqDecide(company: Company, id: string, yes: boolean, reason = '
   demandPending(req)
   const why = reason.trim()
   if (!yes && !why) throw new Refusal('Write the reason for rejecting')
-  const decided = { decidedBy: currentUser()?.name ?? 'Admin', decidedOn: today(), why: yes ? '' : why }
+  const decided = { decidedBy: myName(), decidedOn: today(), why: yes ? '' : why }
   whole(company, () => {
     put(company, 'purchReqs', { ...req, ...decided, status: yes ? 'approved' : 'rejected' })
     audit(

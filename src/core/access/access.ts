@@ -46,6 +46,9 @@ export const signInAs = (id: string) => {
   userId = id
 }
 
+/** Who does something, as its record tells later. */
+export const myName = () => currentUser()?.name ?? 'Admin'
+
 let isAlone = false
 
 /** Does what nobody asked for, whoever is signed in: an invoice that a schedule makes in time is nobody's. It can't wait. */

@@ -138,6 +138,10 @@ export function listenToArrows() {
     true,
   )
   document.addEventListener('focusin', ({ target }) => target instanceof Element && closeOthers(target))
+  // Without the keys in its field, a list of matches would close under the pointer before anything is chosen.
+  document.addEventListener('mousedown', event => {
+    if (event.target instanceof Element && event.target.closest('[role="option"]')) event.preventDefault()
+  })
   document.addEventListener(
     'keydown',
     event => {

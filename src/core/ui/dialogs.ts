@@ -122,9 +122,9 @@ export const typedIsOut = action('typedIsOut', {}, () => {
 
 export const cancelButton = (label = 'Cancel') => html`<button class="btn out" ${onClick(closeModal)}>${label}</button>`
 
-/** The footer of a dialog that does one thing, or nothing. */
-export const mainButton = (label: string, on: Html) => () =>
-  html`${cancelButton()}<button class="btn pri" title="Ctrl+S" ${on}>${label}</button>`
+/** The footer of a dialog that does one thing, or nothing. `other` is a button for what is done less often. */
+export const mainButton = (label: string, on: Html, other?: Html | '') => () =>
+  html`${cancelButton()}${other}<button class="btn pri" title="Ctrl+S" ${on}>${label}</button>`
 
 const RED = '#c8102e'
 
