@@ -73,7 +73,7 @@ export const logout = action('logout', {}, async () => {
 const drawSignIn = () => html`
   <section class="card" id="signIn">
     <div class="in stack">
-      ${brand()}
+      <h1>${brand()}</h1>
       ${signInCard.lines.map(draw => draw())}
       <div class="form">
         <label class="full">User

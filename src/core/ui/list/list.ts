@@ -221,7 +221,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges, open: opens }
     return html`
       <section class="card" id="${key}" aria-label="${wordsOf(title)}">
-        ${head ?? (made.heading && html`<header><h3>${wordsOf(title)}</h3></header>`)}
+        ${head ?? (made.heading && html`<header><h2>${wordsOf(title)}</h2></header>`)}
         ${drawTools(found)}
         <div class="tbl" id="${key}-rows" ${drawn.length < rows.length && onEnd(listMore, key)}>
           ${all.length > 0 && drawTable(table)}${!rows.length && drawEmpty(all.length > 0)}
