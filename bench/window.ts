@@ -26,7 +26,8 @@ const shown = (page: Page, selector: string, value?: string) =>
       if (value === undefined) element.click()
       else {
         element.value = value
-        for (const event of ['input', 'change']) element.dispatchEvent(new Event(event, { bubbles: true }))
+        // What answers each key isn't left yet.
+        element.dispatchEvent(new Event(element.dataset.oninput ? 'input' : 'change', { bubbles: true }))
       }
       await new Promise(done => requestAnimationFrame(() => setTimeout(done)))
       return performance.now() - start

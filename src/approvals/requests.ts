@@ -1,4 +1,4 @@
-import { currentUser, demand, isAdmin, Refusal, refusal } from '../core/access/access'
+import { currentUser, demand, isAdmin, myName, Refusal, refusal } from '../core/access/access'
 import { despiteLimits, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
@@ -185,7 +185,7 @@ export function approveDoc(company: Company, id: string): boolean {
   if (doc?.appr !== 'pending') return false
   if (doc.approval?.state === 'pending') return approve(company, `d:${id}`)
   whole(company, () => {
-    passDoc(company, doc, currentUser()?.name ?? 'Admin')
+    passDoc(company, doc, myName())
     audit(company, 'Approved', doc.number)
   })
   return true

@@ -83,7 +83,15 @@ export const bankLines = (company: Company, accountId: string, from: string, to:
     )
 }
 
-const MARKED: Record<string, Name> = { pay: 'payments', trf: 'transfers', emp: 'empTx', vch: 'vouchers' }
+const MARKED: Record<string, Name> = {
+  pay: 'payments',
+  trf: 'transfers',
+  emp: 'empTx',
+  vch: 'vouchers',
+  asset: 'assets',
+  lease: 'leases',
+  loan: 'loans',
+}
 
 /** The list of such records. */
 export const markedIn = (src: EntrySource | undefined): Name | undefined => MARKED[src?.k ?? '']

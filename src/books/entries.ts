@@ -31,6 +31,8 @@ export interface JournalLine {
 export interface EntrySource {
   k: string
   id: string
+  /** Tells amounts apart that one record moved in the same account: each has its own line on a statement. */
+  part?: string
 }
 
 /** The date of openings, and of whatever has none. */
@@ -93,6 +95,7 @@ export const isSame = (one: JournalEntry, other: JournalEntry): boolean =>
     one.cc === other.cc &&
     one.src?.k === other.src?.k &&
     one.src?.id === other.src?.id &&
+    one.src?.part === other.src?.part &&
     one.lines.length === other.lines.length &&
     one.lines.every(({ a, dr, cr }, i) => {
       const line = other.lines[i]

@@ -1,11 +1,12 @@
 import { lockedTo } from '../core/access/lock'
 import type { Company } from '../core/company'
-import { moneyRound } from '../core/money/money'
+import { inCoins, moneyRound } from '../core/money/money'
 import { derivedFrom } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
 import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../core/staff'
+import { bookedOn, type ClaimLine } from '../core/trade/claims'
 import { addDays, monthEnd } from '../core/values/dates'
-import { num } from '../core/values/values'
+import { groupBy, num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
 import { GRATUITY, ledgerInfo, moneyLedger, SALARIES } from './ledgers'
 
@@ -116,5 +117,35 @@ export const staffTransactions: JournalSource = (company, post) => {
     }
     post(entry)
     if (type === 'gratuity') for (const owed of owedGratuity(company, entry, transaction)) post(owed)
+  }
+}
+
+/** What employees paid for the company: it owes them that from the day on which somebody agreed. */
+export const expenseClaims: JournalSource = (company, post) => {
+  for (const claim of company.claims) {
+    const { id, no, empId, purpose, lines, total } = claim
+    const date = bookedOn(claim)
+    if (!date) continue
+    const sum = (lines: readonly ClaimLine[], of: (line: ClaimLine) => number) =>
+      inCoins(
+        company,
+        lines.reduce((total, line) => total + of(line), 0),
+      )
+    const net = ({ amount, vat }: ClaimLine) => amount - vat
+    post({
+      date,
+      ref: no,
+      type: 'Expense claim',
+      narr: [`Expense claim ${no}`, nameOf(company, empId), purpose].filter(Boolean).join(' · '),
+      lines: [
+        ...[...groupBy(lines, ({ cat }) => cat)].map(([category, lines]) => debit(`X:${category}`, sum(lines, net))),
+        debit(
+          'VAT_IN',
+          sum(lines, ({ vat }) => vat),
+        ),
+        credit(`E:${empId}`, total),
+      ],
+      src: { k: 'claim', id },
+    })
   }
 }

@@ -2,8 +2,7 @@ import type { Company } from '../core/company'
 import { derivedFrom } from '../core/records/derived'
 import { T } from '../core/trade/doctypes'
 import { type Doc, docTotals, rate, usualTax } from '../core/trade/documents'
-import { expTotals } from '../core/trade/expenses'
-import { datedIn, purchNet, salesNet, turnover } from '../core/trade/turnover'
+import { purchNet, salesNet, spendingIn, turnover } from '../core/trade/turnover'
 import type { Period } from '../core/values/periods'
 import { num } from '../core/values/values'
 
@@ -47,10 +46,7 @@ export const taxSources: ((company: Company, period: Period, add: (amounts: Part
     for (const doc of purchases) add(boughtOn(company, doc))
   },
   (company, { from, to }, add) => {
-    for (const expense of datedIn(company.expenses, from, to)) {
-      const { net, tax } = expTotals(company, expense)
-      if (tax) add({ expNet: net, expTax: tax })
-    }
+    for (const { net, tax } of spendingIn(company, from, to)) if (tax) add({ expNet: net, expTax: tax })
   },
 ]
 

@@ -22,11 +22,12 @@ export const vouchers: JournalSource = (company, post) => {
   for (const { id, type, number, date, narr, cc, lines, memo, revDate } of company.vouchers) {
     if (memo) continue
     const posted = (sign: 1 | -1) => lines.map(({ acc, dr, cr }) => debit(acc || 'SUSP', sign * (num(dr) - num(cr))))
-    const head = { src: { k: 'vch', id }, cc }
-    post({ ...head, date, ref: number, type: VOUCHER_TYPES[type] ?? 'Journal', narr, lines: posted(1) })
+    const src = { k: 'vch', id }
+    post({ src, cc, date, ref: number, type: VOUCHER_TYPES[type] ?? 'Journal', narr, lines: posted(1) })
     if (!revDate) continue
     const reason = `Auto reversal of ${number}${narr ? ` · ${narr}` : ''}`
-    post({ ...head, date: revDate, ref: `${number}-R`, type: 'Reversal', narr: reason, lines: posted(-1) })
+    const back = { src: { ...src, part: 'R' }, cc, date: revDate, ref: `${number}-R` }
+    post({ ...back, type: 'Reversal', narr: reason, lines: posted(-1) })
   }
 }
 
@@ -59,10 +60,10 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
     .map(({ acc, dr, cr }) => ({ acc, dr: moneyRound(dr, decimals), cr: moneyRound(cr, decimals) }))
     .filter(({ acc, dr, cr }) => acc && (dr || cr))
   const { dr, difference } = voucherTotals(company, lines)
-  if (lines.length < 2 || dr <= 0) throw new Refusal('Add at least two ledgers with amounts')
+  if (lines.length < 2 || dr <= 0) throw new Refusal('Add at least two ledgers with amounts', { field: 'acc' })
   if (difference) throw new Refusal(`Debit and credit must be equal (difference ${money(company, difference)})`)
   const { date } = draft
-  if (!date) throw new Refusal('Enter the date')
+  if (!date) throw new Refusal('Enter the date', { field: 'date' })
   const stored = byId(company.vouchers, draft.id)
   if (stored?.giftSale) throw new Refusal('This voucher sold a gift card. Delete it, and sell the card again.')
   const number = draft.number.trim() || nextNumber(company, draft.type, date)

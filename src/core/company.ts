@@ -9,6 +9,7 @@ import type { Item } from './stock/items'
 import type { LandedCost } from './stock/landed'
 import type { StockAdjustment } from './stock/stock'
 import type { Warehouse } from './stock/warehouses'
+import type { ExpenseClaim } from './trade/claims'
 import type { BinEntry, Doc, DocTemplate, RecurringRule } from './trade/documents'
 import type { Expense } from './trade/expenses'
 import type { Party } from './trade/parties'
@@ -28,6 +29,7 @@ import './stock/items'
 import './stock/landed'
 import './stock/stock'
 import './stock/warehouses'
+import './trade/claims'
 import './trade/documents'
 import './trade/expenses'
 import './trade/parties'
@@ -45,6 +47,7 @@ export interface Collections {
   templates: DocTemplate
   recurring: RecurringRule
   expenses: Expense
+  claims: ExpenseClaim
   accounts: CashAccount
   stockAdj: StockAdjustment
   transfers: MoneyTransfer

@@ -103,7 +103,6 @@ const transfers = list<MoneyTransfer>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'transfers', ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delTrf, ROW) },
   ],
-  add: () => ({ label: 'Transfer money', on: onClick(trfModal) }),
   empty: 'No transfers yet',
 })
 

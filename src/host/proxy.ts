@@ -135,16 +135,26 @@ async function read(answer: IncomingMessage): Promise<ProxyAnswer> {
   }
 }
 
-export async function allowHost(address: string): Promise<boolean> {
+/** What is sent to a host, and whose address that should be. */
+const SENT = {
+  invoices: [
+    'send and receive invoices with',
+    'Only allow the address your e-invoicing service provider (ASP) gave you.',
+  ],
+  staff: ['send the attendance and pay of your employees to', 'Only allow the address of your company’s own project.'],
+} as const
+
+export async function allowHost(address: string, what: keyof typeof SENT = 'invoices'): Promise<boolean> {
   const url = URL.canParse(address) ? new URL(address) : undefined
   if (url?.protocol !== 'https:') throw new Error('Use an https:// address')
   if (isLocal(url)) throw new Error(REFUSED)
   const { hostname } = url
   if ((await readConfig()).approvedHosts?.includes(hostname)) return true
+  const [does, detail] = SENT[what]
   const answer = await ask({
     title: 'Allow a connection',
-    message: `Allow Quarlo ERP to send and receive invoices with ${hostname}?`,
-    detail: 'Only allow the address your e-invoicing service provider (ASP) gave you.',
+    message: `Allow Quarlo ERP to ${does} ${hostname}?`,
+    detail,
     buttons: ['Allow', 'Cancel'],
     usual: 1,
   })

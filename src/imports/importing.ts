@@ -8,6 +8,7 @@ import { byId, grouped, put, whole } from '../core/records/records'
 import { inSteps } from '../core/saving/steps'
 import { likely, num, readNumber } from '../core/values/values'
 import { IMPORT_COLS, type SheetColumn, type SheetKind, type SheetName } from './columns'
+import { letters, placesOf } from './heads'
 
 type AnyRow = Collections[SheetName]
 /** What a file holds. */
@@ -77,24 +78,20 @@ const MOST_ROWS = 100_000
 /** What a cell takes: Excel cuts off the rest. */
 const LONGEST = 32_767
 
-const letters = (text: unknown) =>
-  String(text ?? '')
-    .toLowerCase()
-    .replace(/[^a-z]/g, '')
+export const textOf = (cell: Cell) =>
+  cell instanceof Date ? (cell.toJSON() ?? '').slice(0, 10) : String(cell ?? '').trim()
 
-const textOf = (cell: Cell) => (cell instanceof Date ? (cell.toJSON() ?? '').slice(0, 10) : String(cell ?? '').trim())
-
-const inOneLine = (text: unknown) =>
+export const inOneLine = (text: unknown) =>
   String(text ?? '')
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean)
     .join(' ')
 
-/** Also amounts as sheets show them: "AED 12.50", "₹ 1,200", "5%", and "-" for nothing. */
+/** Also amounts as sheets show them: "AED 12.50", "-₹ 1,200", "5%", and "-" for nothing. */
 export function numberIn(cell: Cell): number {
   if (typeof cell === 'number') return likely(cell)
-  const text = textOf(cell).replace(/^([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
+  const text = textOf(cell).replace(/(?<=^-?)([A-Z]{3}|Rs\.?)(?=[\s\d])|\p{Sc}|%$|^-$/gu, '')
   return text.length < 40 ? readNumber(text) : Number.NaN
 }
 
@@ -104,7 +101,12 @@ export function faultOf({ name, kind }: Pick<Column, 'name' | 'kind'>, cell: Cel
   if (text.length >= LONGEST) return `${name} is too long`
   if (/^#(N\/A|[A-Z/0]+[!?])$/.test(text)) return `${name} holds the error ${text}`
   if (kind === 'number') return Number.isNaN(numberIn(cell)) && `${name} “${text.slice(0, 40)}” is no number`
-  return /^\d([.,]\d+)?E\+\d+$/.test(text) && `${name} “${text}” lost its digits – make its column a text in Excel`
+  // Sheets keep 15 digits of a number.
+  const isCut = typeof cell === 'number' && Math.abs(cell) >= 1e15
+  return (
+    (isCut || /^\d([.,]\d+)?E\+\d+$/.test(text)) &&
+    `${name} “${text}” lost its digits – make its column a text in Excel`
+  )
 }
 
 function read(company: Company, { kind, empty }: Column, cell: Cell): string | number | boolean {
@@ -115,20 +117,14 @@ function read(company: Company, { kind, empty }: Column, cell: Cell): string | n
   return kind === 'lines' ? text : inOneLine(text)
 }
 
-/** Where a sheet has the columns that the user may fill. A head is read as one of them only. */
+/** Where a sheet has the columns that the user may fill. */
 function placesIn(company: Company, name: SheetName, row: Cells = []) {
   // "Price AED" is the price.
   const currency = new RegExp(`(?<=.)${letters(company.settings.currency)}$`)
-  const heads = row.map(head => letters(head).replace(currency, ''))
-  const free = new Set(heads.keys())
-  return seen(sheetKind(name).columns).flatMap(column => {
-    const place = [column.name, ...(column.also ?? [])]
-      .flatMap(wanted => [...free].filter(place => heads[place] === letters(wanted)))
-      .at(0)
-    if (place === undefined) return []
-    free.delete(place)
-    return { column, place }
-  })
+  return placesOf(
+    seen(sheetKind(name).columns),
+    row.map(head => letters(head).replace(currency, '')),
+  )
 }
 
 /** The same for the first row, which has to hold the heads. */

@@ -22,6 +22,7 @@ import {
   type Correction,
   changeEntry,
   deleteEntry,
+  demandFree,
   expected,
   isGrouped,
   isMoved,
@@ -278,7 +279,10 @@ export function install() {
     note: entry =>
       isGrouped(entry) && html`<p class="note"><b>${nameOf(entry)}</b> — this changes every line of ${entry.ref}.</p>`,
     fields: entryFields,
-    begin: entry => (isMoved(entry) ? { ...entry, qty: Math.abs(num(entry.qty)) } : entry),
+    begin(entry) {
+      demandFree(entry)
+      return isMoved(entry) ? { ...entry, qty: Math.abs(num(entry.qty)) } : entry
+    },
     change: changeEntry,
   })
 }

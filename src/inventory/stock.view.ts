@@ -3,6 +3,7 @@ import { qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
 import { derivedFrom } from '../core/records/derived'
 import { byId } from '../core/records/records'
+import { recordsThat } from '../core/records/those'
 import { lowItems, type StockSummaryRow, stockSummary } from '../core/stock/costing'
 import type { StockAdjustment } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
@@ -19,6 +20,7 @@ import { editRec } from '../finance/entries.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { onReport, repAbout, reports } from '../shell/reportlinks.view'
 import { countModal } from './counting.view'
+import { isOwned } from './entries'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godownKinds } from './godowns/godownkinds.view'
 import { godowns, shownGodown, whereabouts, whModal } from './godowns/godowns.view'
@@ -111,11 +113,14 @@ const onHand = list<StockSummaryRow>({
   empty: 'No stock items. Open an item and tick “Track stock”.',
 })
 
+/** What follows from work orders and the like is changed there. */
+const byHand = recordsThat('stockAdj', entry => !isOwned(entry))
+
 const entries = list<StockAdjustment>({
   key: 'stockAdj',
   title: 'Stock adjustments',
   view: 'stock',
-  rows: () => CO().stockAdj,
+  rows: () => byHand(CO()),
   order: () => ({ by: 'date', down: true }),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },

@@ -6,10 +6,14 @@ import { EMP_PAY_FIELDS } from '../core/staff'
 /** How somebody is paid says what he earns, too. */
 export const isPayField = (key: string) => key === 'payType' || key.startsWith('h_') || EMP_PAY_FIELDS.includes(key)
 
-/** Salaries need these as much as somebody's papers do. */
-const SHARED = ['otMode', 'molId', 'wpNo', 'c3Id']
+const WITH_PAY = ['hr', 'payroll']
+/** Salaries and timesheets need these as much as somebody's papers do. */
+const SHARED: Readonly<Record<string, string[]>> = {
+  ...{ otMode: WITH_PAY, molId: WITH_PAY, wpNo: WITH_PAY, c3Id: WITH_PAY },
+  bioId: ['hr', 'ts'],
+}
 
 /** Who may change a field of an employee. */
 export const toChange = (key: string): Access => ({
-  edit: isPayField(key) ? 'payroll' : SHARED.includes(key) ? ['hr', 'payroll'] : 'hr',
+  edit: isPayField(key) ? 'payroll' : (SHARED[key] ?? 'hr'),
 })

@@ -3,12 +3,13 @@ import { demand, Refusal, refusal } from '../core/access/access'
 import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
-import { stored } from '../core/kinds/references'
+import { inText, kindOf, type Name, stays, whyStays } from '../core/kinds/collections'
+import { recordsOf, stored } from '../core/kinds/references'
 import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { feature } from '../core/settings/features'
-import type { Employee } from '../core/staff'
+import type { Employee, Salary } from '../core/staff'
 import { monthEnd, monthText, today } from '../core/values/dates'
-import { gid } from '../core/values/values'
+import { gid, num } from '../core/values/values'
 import { toChange } from './access'
 import { finalRuns } from './pay/final'
 import { SAL_KEYS, type SalaryChange, salaryAt, salChange, salMove } from './pay/salaries'
@@ -70,6 +71,10 @@ export const newEmployee = ({ employees }: Company): Employee => {
   }
 }
 
+/** How somebody is paid of whom nobody said more than amounts. */
+export const usualPayType = ({ payType, hourlyRate, dailyRate }: Salary) =>
+  payType || (num(hourlyRate) ? 'hourly' : num(dailyRate) ? 'daily' : 'monthly')
+
 /** Whether a field says what somebody earns: it has a history of its own. */
 export const isOfSalary = (key: string) => (SAL_KEYS as readonly string[]).includes(key) || key.startsWith('h_')
 
@@ -89,19 +94,22 @@ export type EmployeeDraft = readonly [draft: Employee, changes?: Partial<Employe
 export const storeEmployee = (company: Company, ...draft: EmployeeDraft) =>
   storeEmployees(company, [draft])[0] as Employee
 
-/** Stores several employees in one step, so that drafts of pay runs follow only once. Nobody may be among them twice. */
+/** Stores employees one after another, but in one step, so that drafts of pay runs follow only once. */
 export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[]): Employee[] {
   for (const draft of drafts) demandStorable(company, draft)
   return whole(company, () => {
-    const employees = drafts.map(draft => changed(company, ...draft))
-    put(company, 'employees', employees)
+    const employees = drafts.map(draft => {
+      const employee = changed(company, ...draft)
+      put(company, 'employees', employee)
+      return employee
+    })
     for (const hear of employeesChanged) hear(company, employees)
     return employees
   })
 }
 
 function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
-  if (!draft.name.trim()) throw new Refusal('Name is required')
+  if (!draft.name.trim()) throw new Refusal('Name is required', { field: 'name' })
   if (!byId(employees, draft.id)) return demand({ edit: 'hr' })
   for (const key of Object.keys(changes)) demand(toChange(key))
 }
@@ -160,14 +168,26 @@ export function moveSalary(company: Company, id: string, month: string): Employe
   return employee
 }
 
-/** Refuses to delete whoever stands in a final month: his salary would be owed to nobody. */
-export function demandUnpaid(company: Company, id: string) {
+// His salary would be owed to nobody.
+stays('employees', (company, { id, name }) => {
   const run = finalRuns(company, id).at(-1)
-  if (!run) return
-  const { name } = employeeOf(company, id)
-  throw new Refusal(
-    `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`,
-  )
+  return run && `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`
+})
+
+/** Keeps whoever has such records. */
+export const keepWith = (list: Name) =>
+  stays('employees', (company, { id, name }) => {
+    const { length } = allBy(recordsOf(company, list), 'empId', id)
+    const { one, many } = kindOf(list)
+    return length
+      ? `${name} has ${length} ${inText(length > 1 ? many : one)}. Set his status to “Left” instead.`
+      : undefined
+  })
+
+/** Refuses to delete whoever has to stay, before the user is asked whether he is sure. */
+export function demandDeletable(company: Company, id: string) {
+  const reason = whyStays(company, 'employees', employeeOf(company, id))
+  if (reason) throw new Refusal(reason)
 }
 
 /** Deletes an employee with his days and his ledger, unless that would change books that are closed. */
@@ -175,7 +195,7 @@ export function deleteEmployee(company: Company, id: string) {
   const employee = byId(company.employees, id)
   if (!employee) return
   const entries = allBy(company.empTx, 'empId', id)
-  demandUnpaid(company, id)
+  demandDeletable(company, id)
   whole(company, () => {
     remove(
       company,

@@ -7,11 +7,13 @@ import { isDate } from '../core/kinds/fields'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { isOwed } from '../core/money/money'
 import { allBy, put, whole } from '../core/records/records'
+import { bookedOn } from '../core/trade/claims'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
 import { empBalance } from '../payroll/pay/calc'
 import { runsWith } from '../payroll/pay/final'
+import { forgetPerson } from '../people/imports/log'
 import { docPos, isIndian, stateIn } from '../tax/gst'
 import { DSR_KIND, isOfAnother, kindLabel, marksOf, type Person, type PersonKind, pointsAt, subjOf } from './people'
 import { retentionYears } from './settings'
@@ -31,11 +33,12 @@ export interface ErasureCheck {
 
 /** The days of what the law wants to see. */
 function bookedDays(company: Company, kind: string, id: string): string[] {
-  const { docs, payments, expenses, payruns, empTx } = company
+  const { docs, payments, expenses, payruns, empTx, claims } = company
   if (kind === 'e')
     return [
       ...runsWith(payruns, id).map(({ month }) => `${month}-28`),
       ...allBy(empTx, 'empId', id).map(({ date }) => date),
+      ...allBy(claims, 'empId', id).map(claim => bookedOn(claim) ?? claim.created),
     ]
   const own = allBy(docs, 'partyId', id)
   const spent = allBy(expenses, 'supplierId', id)
@@ -85,6 +88,7 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
   const { full, keepUntil, owes } = check
   if (owes) throw new Refusal('There is still an open balance – settle it first')
   whole(company, () => {
+    if (kind === 'e') forgetPerson(company, id)
     if (full) despiteLocks(() => eraseAll(company, kind, person, kindOfPerson))
     else
       put(company, kindOfPerson.list, {

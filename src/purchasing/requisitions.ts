@@ -1,4 +1,4 @@
-import { currentUser, demand, Refusal } from '../core/access/access'
+import { currentUser, demand, myName, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
@@ -89,7 +89,7 @@ export function reqSave(company: Company, draft: PurchaseRequisition): PurchaseR
   const stored = byId(company.purchReqs, draft.id)
   if (stored) demandPending(stored)
   const lines = cleanLines(company, draft.lines)
-  if (!lines.length) throw new Refusal('Add at least one line with a quantity')
+  if (!lines.length) throw new Refusal('Add at least one line with a quantity', { field: 'desc' })
   const total = inCoins(
     company,
     lines.reduce((sum, { qty, price }) => sum + num(qty) * num(price), 0),
@@ -116,7 +116,7 @@ export function reqDecide(company: Company, id: string, yes: boolean, reason = '
   demandPending(req)
   const why = reason.trim()
   if (!yes && !why) throw new Refusal('Write the reason for rejecting')
-  const decided = { decidedBy: currentUser()?.name ?? 'Admin', decidedOn: today(), why: yes ? '' : why }
+  const decided = { decidedBy: myName(), decidedOn: today(), why: yes ? '' : why }
   whole(company, () => {
     put(company, 'purchReqs', { ...req, ...decided, status: yes ? 'approved' : 'rejected' })
     audit(
@@ -137,7 +137,7 @@ export function reqToPO(company: Company, id: string, supplierId: string, date =
   demand(BUYING)
   const req = stored(company, 'purchReqs', id)
   demandApproved(req)
-  if (!byId(company.suppliers, supplierId)) throw new Refusal('Choose a supplier')
+  if (!byId(company.suppliers, supplierId)) throw new Refusal('Choose a supplier', { field: 'supplierId' })
   return whole(company, () => {
     const order = opsDoc(company, 'PO', `rq${id}`, {
       partyId: supplierId,

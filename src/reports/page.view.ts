@@ -176,7 +176,7 @@ export function drawPage(): ScreenView {
         <div class="tbl${isStatement(report) && ' statement'}" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}
-          ${all ? table : html`<div class="empty"><p>${EMPTY}</p></div>`}
+          ${all ? table : html`<div class="empty"><p>${kind.now && !S.repQ ? 'Nothing to show' : EMPTY}</p></div>`}
         </div>
         ${
           (drawn < all || report.note) &&

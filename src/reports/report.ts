@@ -34,8 +34,12 @@ export interface ReportRow {
   cells: readonly Cell[]
   /** Headings and sums. They stay where rows without an amount are hidden. */
   bold?: true
+  /** Where it isn't for everybody, others don't get to know it. No total may count it. */
+  view?: Access['view']
   /** What the row is about: it opens with a click. */
   link?: RowLink
+  /** Whether the signed-in user may know of it, where not everybody may who has the report. */
+  isOpen?(): boolean
 }
 
 /** A record, or another report with what is chosen there. */
@@ -78,12 +82,18 @@ export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })
 const SOURCES: Record<string, Name> = {
   doc: 'docs',
   exp: 'expenses',
+  claim: 'claims',
   pay: 'payments',
   trf: 'transfers',
   emp: 'empTx',
   vch: 'vouchers',
   adj: 'stockAdj',
+  wo: 'workOrders',
   payrun: 'payruns',
+  asset: 'assets',
+  lease: 'leases',
+  defer: 'deferrals',
+  loan: 'loans',
 }
 
 /** The record behind an entry in the books. */

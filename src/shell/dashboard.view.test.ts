@@ -131,7 +131,9 @@ test.each<[string, User['perms'], string[]]>([
   render()
   expect(texts('.kpi > :first-child')).toEqual(figures)
   expect(titles().filter(title => /profit|Stock value/.test(title ?? ''))).toEqual([])
-  expect(document.querySelectorAll(':is(.band, .body) .btn:not([hidden])')).toHaveLength(0)
+  const buttons = [...document.querySelectorAll(':is(.band, .body) .btn:not([hidden])')]
+  // Reminders are for everybody.
+  expect(buttons.filter(button => !button.closest('#dash-tasks'))).toHaveLength(0)
   // Nobody here may see expenses, and only who sees invoices is told how many are overdue.
   expect(document.body.textContent).not.toContain('EXP-')
   vi.setSystemTime('2099-01-01')

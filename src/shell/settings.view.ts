@@ -1,4 +1,4 @@
-import { Refusal, refusal } from '../core/access/access'
+import { type Access, Refusal, refusal } from '../core/access/access'
 import { changeSettings } from '../core/settings/changesettings'
 import type { Settings } from '../core/settings/settings'
 import { action, FILES, onClick, onFiles } from '../core/ui/actions'
@@ -19,7 +19,7 @@ declare module '../core/ui/state' {
   }
 }
 
-export interface SettingsTab {
+export interface SettingsTab extends Pick<Access, 'view'> {
   key: string
   title: string
   /** The switch that it needs. */
@@ -37,6 +37,7 @@ export const SET_TABS: SettingsTab[] = [
   { key: 'labels', title: 'Labels & fields' },
   { key: 'lists', title: 'Lists & stock' },
   { key: 'payroll', title: 'Payroll', feature: 'hr' },
+  { key: 'empapp', title: 'Employee app', feature: 'hr', view: 'payroll' },
   { key: 'peppol', title: 'Peppol PINT-AE', feature: 'peppol' },
   { key: 'posset', title: 'POS', feature: 'pos' },
   { key: 'qr', title: 'Payment QR & email' },
@@ -115,7 +116,8 @@ export const openSettings = action('ebSet', { view: 'set' }, (tab: string) => {
   setTab(tab)
 })
 
-const isShown = ({ key, feature }: SettingsTab) => (!feature || F(feature)) && SET_CARDS.some(({ tab }) => tab === key)
+const isShown = ({ key, feature, view }: SettingsTab) =>
+  (!feature || F(feature)) && !refusal({ view }) && SET_CARDS.some(({ tab }) => tab === key)
 
 /** The cards of a tab without the frame around them. */
 export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))

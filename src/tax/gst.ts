@@ -117,8 +117,8 @@ function partsWith(company: Company, state: string): readonly GstPart[] {
 /** The parts that the tax of a document has. */
 export const gstParts = (company: Company, doc: DocContent) => partsWith(company, docPos(company, doc))
 
-/** Without the state of its supplier, nobody knows where an expense was made. */
-export const expenseParts = (company: Company, { pos }: Expense): readonly GstPart[] =>
+/** Without the state of its supplier, nobody knows where something was bought. */
+export const expenseParts = (company: Company, { pos }: Pick<Expense, 'pos'>): readonly GstPart[] =>
   pos ? partsWith(company, pos) : ['CGST', 'SGST']
 
 /** An expense keeps the state of its supplier that it was saved with, whatever his number says later. */
@@ -160,7 +160,7 @@ function splitLine(line: JournalLine, parts: readonly GstPart[]): JournalLine[] 
 function splitEntry(company: Company, entry: JournalEntry): JournalEntry {
   const { k, id } = entry.src ?? {}
   const doc = k === 'doc' ? byId(company.docs, id) : undefined
-  const expense = k === 'exp' ? byId(company.expenses, id) : undefined
+  const expense = k === 'exp' ? byId(company.expenses, id) : k === 'claim' ? {} : undefined
   const parts = doc ? gstParts(company, doc) : expense && expenseParts(company, expense)
   return parts ? { ...entry, lines: entry.lines.flatMap(line => (isTax(line) ? splitLine(line, parts) : line)) } : entry
 }

@@ -1,13 +1,14 @@
 import type { Company } from '../core/company'
+import { bookedOn, type ExpenseClaim } from '../core/trade/claims'
 import { isSale, T } from '../core/trade/doctypes'
 import { type Doc, type DocLine, docTotals, lineCalc, rate, usualTax } from '../core/trade/documents'
 import { type Expense, expAmount, expTotals } from '../core/trade/expenses'
 import { lineNet } from '../core/trade/figures'
-import { turnover } from '../core/trade/turnover'
+import { datedIn, turnover } from '../core/trade/turnover'
 import type { Period } from '../core/values/periods'
 import { inOrder, num } from '../core/values/values'
 import { expenseParts, GST_PARTS, type GstPart, gstAmounts, gstParts, isIndian } from './gst'
-import { lineCode } from './taxcodes'
+import { lineCode, type TaxCode } from './taxcodes'
 
 /** What was sold or bought at one tax code in a period, in the company's currency. */
 export interface TaxSummaryRow {
@@ -65,6 +66,13 @@ function ofDocument(company: Company, doc: Doc): TaxSummaryRow[] {
   })
 }
 
+const spentAt = (code: TaxCode | undefined) => ({
+  side: 'Purchases' as const,
+  code: code?.code ?? 'EXP',
+  name: code ? `Expenses · ${code.name}` : 'Expenses',
+  b2: '' as const,
+})
+
 function ofExpense(company: Company, expense: Expense): TaxSummaryRow[] {
   const { net, tax } = expTotals(company, expense)
   const parts = isIndian(company) ? gstAmounts(expenseParts(company, expense), tax) : []
@@ -73,26 +81,38 @@ function ofExpense(company: Company, expense: Expense): TaxSummaryRow[] {
   const taxed = (line: Expense['lines'][number]) => expAmount(line) * num(line.tax)
   const [allNet, allTax] = [sum(expAmount), sum(taxed)]
   return expense.lines.map(line => {
-    const code = lineCode(company, { tax: line.tax, taxCat: num(line.tax) ? 'S' : 'Z' }, expense.date)
     return {
-      side: 'Purchases',
-      code: code?.code ?? 'EXP',
-      name: code ? `Expenses · ${code.name}` : 'Expenses',
-      b2: '',
+      ...spentAt(lineCode(company, { tax: line.tax, taxCat: num(line.tax) ? 'S' : 'Z' }, expense.date)),
       net: allNet && (expAmount(line) / allNet) * net,
       ...partOf({ tax, parts }, allTax && taxed(line) / allTax),
     }
   })
 }
 
+/** What an employee paid: of it, the amounts are known, but not the rate. */
+function ofClaim(company: Company, { lines, decided }: ExpenseClaim): TaxSummaryRow[] {
+  const tax = lines.reduce((sum, { vat }) => sum + vat, 0)
+  const parts = isIndian(company) ? gstAmounts(expenseParts(company, {}), tax) : []
+  return lines.map(({ amount, vat }) => {
+    const net = amount - vat
+    const rate = net && Math.round((100 * vat) / net)
+    return {
+      ...spentAt(lineCode(company, { tax: rate, taxCat: vat ? 'S' : 'Z' }, decided?.d ?? '')),
+      net,
+      ...partOf({ tax, parts }, tax && vat / tax),
+    }
+  })
+}
+
 /** By side and code. */
 export function taxSummary(company: Company, period: Period): TaxSummaryRow[] {
-  const { sales, purchases, expenses } = turnover(company, period)
+  const { from, to } = period
+  const { sales, purchases } = turnover(company, period)
   const sums = new Map<string, TaxSummaryRow>()
   // Ten years have hundreds of thousands of lines.
   function add(row: TaxSummaryRow) {
     const { side, code, name, b2, net, tax, parts } = row
-    if (!net) return
+    if (!net && !tax) return
     const key = [side, code, name, b2].join('|')
     const sum = sums.get(key)
     if (!sum) {
@@ -104,6 +124,10 @@ export function taxSummary(company: Company, period: Period): TaxSummaryRow[] {
     for (const part of GST_PARTS) if (parts[part]) sum.parts[part] = (sum.parts[part] ?? 0) + parts[part]
   }
   for (const doc of [...sales, ...purchases]) ofDocument(company, doc).forEach(add)
-  for (const expense of expenses) ofExpense(company, expense).forEach(add)
+  for (const expense of datedIn(company.expenses, from, to)) ofExpense(company, expense).forEach(add)
+  for (const claim of company.claims) {
+    const day = bookedOn(claim)
+    if (day && from <= day && day <= to) ofClaim(company, claim).forEach(add)
+  }
   return [...sums].sort(([one], [other]) => inOrder(one, other)).map(([, sum]) => sum)
 }

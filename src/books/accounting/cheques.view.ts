@@ -18,7 +18,7 @@ const clearChq = action('clearChq', { edit: 'books' }, (id: string, on: boolean)
   if (!payment) return
   // No bank cashes a cheque before its day, whatever statement was looked at last.
   const day = [S.recon?.to || today(), payDate(payment)].sort().at(-1) ?? ''
-  setCleared(CO(), '', [[{ src: { k: 'pay', id }, type: '' }, on ? day : '']])
+  setCleared(CO(), '', [[{ src: { k: 'pay', id } }, on ? day : '']])
 })
 
 const bounceChq = action('bounce', { edit: 'books' }, async (id: string) => {

@@ -7,7 +7,7 @@ import type { BankLine } from '../balances'
 import { markedIn, srcRec } from '../balances'
 
 /** When the bank moved the money of an entry: its day, or an empty text. */
-interface Cleared {
+export interface Cleared {
   /** In all accounts that it touches, but for those named apart. */
   cleared?: string
   /** By account. A transfer is seen by two banks, each on its own day. */
@@ -27,10 +27,10 @@ declare module '../../core/staff' {
 for (const name of ['transfers', 'vouchers', 'empTx'] as const) marks(name, 'cleared', 'clearedIn')
 
 /** An amount on the statement of an account. */
-export type AccountLine = Pick<BankLine, 'src' | 'type'>
+export type AccountLine = Pick<BankLine, 'src'>
 
-/** A voucher that is taken back later moves the money of an account twice. */
-const placeOf = (account: string, { type }: AccountLine) => (type === 'Reversal' ? `${account}-R` : account)
+/** Where the day of an amount is noted: a voucher that is taken back later moves the money of an account twice. */
+const placeOf = (account: string, { src }: AccountLine) => (src?.part ? `${account}-${src.part}` : account)
 
 /** The day on which the bank moved an amount, or an empty text. */
 export function clearedOn(company: Company, account: string, line: AccountLine): string {

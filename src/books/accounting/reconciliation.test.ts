@@ -4,7 +4,7 @@ import { put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { bankLines } from '../balances'
 import { clearedOn, setCleared } from './clearing'
-import { matchStatement, reconciled, statementLines, toReconcile } from './reconciliation'
+import { matchStatement, reconciled, toReconcile } from './reconciliation'
 
 const transfer = (id: string, date: string, amount: number, more = {}) => ({
   id,
@@ -67,21 +67,11 @@ test('a line of a statement ticks one entry within a week', () => {
       company,
       'other',
       '2026-12-31',
-      days.map(day => ({ date: `2026-03-${day}`, amount: 250 })),
+      days.map(day => ({ date: `2026-03-${day}`, desc: '', amount: 250 })),
     )
   expect(match('10')).toBe(0)
   expect(match('08')).toBe(1)
   expect(company.transfers.map(({ clearedIn }) => clearedIn)).toEqual([{ other: '2026-03-08' }, undefined])
   put(company, 'transfers', transfer('02', '2026-03-02', -250))
   expect(match('08')).toBe(0)
-})
-
-test.each([
-  ['Value date is a day', ['Value Date', 'Details', 'Amount'], ['05/03/2026', 'Rent', '-1,250.50'], -1250.5],
-  ['amount comes before value', ['Date', 'Value', 'Amount'], ['2026-03-05', '9', '40'], 40],
-  ['in and out are words', ['Date', 'Invoice', 'Route', 'Money in', 'Money out'], ['5.3.26', '77', '8', '', '30'], -30],
-  ['two columns of amounts', ['Posting date', 'Debit amount', 'Credit amount'], ['05 Mar 2026', '12', ''], -12],
-  ['a day as a number', ['Date', 'Credit', 'Debit', 'Balance'], [46086, 15, null, 900], 15],
-])('statements: %s', (_, heads, row, amount) => {
-  expect(statementLines([heads, row, ['', 'Total', '5', '5', '5']])).toEqual([{ date: '2026-03-05', amount }])
 })

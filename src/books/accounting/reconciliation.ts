@@ -1,11 +1,10 @@
 import type { Company } from '../../core/company'
 import { curDec, moneyRound } from '../../core/money/money'
-import type { ReadSheet } from '../../core/output/sheets'
 import { derivedFor } from '../../core/records/derived'
 import { feature } from '../../core/settings/features'
-import { daysBetween, xDate } from '../../core/values/dates'
-import { groupBy, num } from '../../core/values/values'
-import { numberIn } from '../../imports/importing'
+import { daysBetween } from '../../core/values/dates'
+import { groupBy } from '../../core/values/values'
+import type { StatementLine } from '../../finance/bank/statement'
 import { type BankLine, bankLines, srcRec } from '../balances'
 import { OPENING } from '../entries'
 import { clearedOn, setCleared } from './clearing'
@@ -57,42 +56,6 @@ export const toReconcile = derivedFor((company: Company, account: string, from: 
     return isShown ? { ...line, isCleared, cleared: clearedOn(company, account, line) } : []
   }),
 )
-
-/** What a heading of a statement says, in words: "Money in" has the word "in", "Invoice" hasn't. */
-const wordsIn = (heading: unknown) =>
-  String(heading ?? '')
-    .toLowerCase()
-    .split(/[^\p{L}]+/u)
-
-/** Where a statement has its dates and amounts. The first heading that fits counts. */
-function columnsOf(headings: ReadSheet[1][number]) {
-  const heads = headings.map(wordsIn)
-  const has = (parts: readonly string[], whole: string) => (words: readonly string[]) =>
-    words.includes(whole) || words.some(word => parts.some(part => word.includes(part)))
-  const isDate = has(['date'], 'date')
-  const isIn = has(['credit', 'deposit'], 'in')
-  const isOut = has(['debit', 'withdraw'], 'out')
-  const find = (fits: (words: readonly string[]) => boolean) => heads.findIndex(words => fits(words) && !isDate(words))
-  // "Credit amount" tells one side only.
-  const both = (part: string) => find(words => has([part], part)(words) && !isIn(words) && !isOut(words))
-  const [amount, value] = [both('amount'), both('value')]
-  return { date: heads.findIndex(isDate), amount: amount < 0 ? value : amount, into: find(isIn), out: find(isOut) }
-}
-
-export interface StatementLine {
-  date: string
-  /** Below zero it went out. */
-  amount: number
-}
-
-/** The lines of a bank's statement that have a date and an amount. */
-export function statementLines([headings = [], ...rows]: ReadSheet[1]): StatementLine[] {
-  const { date, amount, into, out } = columnsOf(headings)
-  const figure = (row: ReadSheet[1][number], column: number) => num(numberIn(row[column] ?? null)) || 0
-  return rows
-    .map(row => ({ date: xDate(row[date]), amount: figure(row, amount) || figure(row, into) - figure(row, out) }))
-    .filter(line => line.date && line.amount)
-}
 
 /** How many days may lie between the books and the bank. */
 const APART = 7

@@ -1,6 +1,5 @@
 import { Refusal, refusal } from '../../core/access/access'
 import { inCoins, qfmt } from '../../core/money/money'
-import { readSheets } from '../../core/output/sheets'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { action, CHECKED, FILES, onChange, onFiles, VALUE } from '../../core/ui/actions'
@@ -11,9 +10,10 @@ import { CO, fdate, money, S } from '../../core/ui/state'
 import { addMonths, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
+import { readStatement } from '../../finance/bank/reading'
 import { BOOK_TABS, inCard } from './books.view'
 import { setCleared } from './clearing'
-import { matchStatement, type ReconLine, reconciled, statementLines, toReconcile } from './reconciliation'
+import { matchStatement, type ReconLine, reconciled, toReconcile } from './reconciliation'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -44,22 +44,20 @@ const setStatement = action('setStatement', {}, (typed: string) => {
   S.recon = { ...S.recon, stmt }
 })
 
-const clearTx = action('clearTx', { edit: 'books' }, (k: string, id: string, type: string, on: boolean) => {
+const clearTx = action('clearTx', { edit: 'books' }, (k: string, id: string, part: string, on: boolean) => {
   const { acc, to } = shown() ?? {}
-  if (acc) setCleared(CO(), acc, [[{ src: { k, id }, type }, (on && to) || '']])
+  if (acc) setCleared(CO(), acc, [[{ src: { k, id, part } }, (on && to) || '']])
 })
 
 const reconImport = action('reconImport', { right: 'import', edit: 'books' }, async ([file]: File[]) => {
   const company = CO()
   const { acc, to } = shown() ?? {}
   if (!file || !acc || !to) return
-  const sheets = await readSheets(file).catch(error => {
-    throw error instanceof Refusal ? error : new Refusal('Could not read that statement', { cause: error })
-  })
-  const rows = sheets[0]?.[1] ?? []
-  const matched = matchStatement(company, acc, to, statementLines(rows))
-  const read = Math.max(0, rows.length - 1)
-  toast(`${qfmt(company, matched)} entries matched and cleared from ${qfmt(company, read)} statement rows`, 'ok')
+  const { lines, unread } = await readStatement(file)
+  const matched = matchStatement(company, acc, to, lines)
+  const read = qfmt(company, lines.length + unread.length)
+  toast(`${qfmt(company, matched)} entries matched and cleared from ${read} statement rows`, 'ok')
+  if (unread.length) toast(`Not read: ${unread[0]}${unread[1] ? ` – and ${unread.length - 1} more` : ''}`, 'bad')
 })
 
 interface Row extends ReconLine {
@@ -70,9 +68,9 @@ const rowsOf = derivedFor((company, acc: string, from: string, to: string): read
   toReconcile(company, acc, from, to).map((line, at) => ({ ...line, id: String(at) })),
 )
 
-const drawTick = (_: string, { id, src, type, isCleared, ref }: Row) => html`
+const drawTick = (_: string, { id, src, isCleared, ref }: Row) => html`
   <input type="checkbox" id="recon-${id}-tick" aria-label="Cleared: ${ref}" ${isCleared && 'checked'}
-    ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, type, CHECKED)}>`
+    ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, src.part ?? '', CHECKED)}>`
 
 function drawTools(): Html | false {
   const now = shown()

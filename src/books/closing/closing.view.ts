@@ -108,7 +108,7 @@ const closeModal2 = action('closeModal2', CLOSING, (month: string) => {
 const lastYearEnd = () => addDays(fyRange(CO()).from, -1)
 
 /** Closes the last month of the year, and with it all before. */
-const yearEndModal = action('yearEndModal', CLOSING, () => {
+export const yearEndModal = action('yearEndModal', CLOSING, () => {
   const end = lastYearEnd()
   if (CO().settings.closedTo >= end) toast(`The year to ${fdate(end)} is already closed`, 'ok')
   else closeModal2(end.slice(0, 7))

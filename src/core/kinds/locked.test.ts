@@ -44,15 +44,21 @@ function open(parts: Parameters<typeof newCompany>[0] = {}) {
 }
 beforeEach(() => open())
 
+/** Records whose day lies deeper than in a field. */
+const DEEPER: Partial<Record<Name, (date: string) => object>> = {
+  apprQueue: date => ({ recs: [{ arr: 'payments', rec: { id: 'p', date } }] }),
+  claims: date => ({ status: 'approved', decided: { d: date } }),
+}
+
 /** Each date that keeps a record as it is. Where a kind names none, what a field is called decides. */
 const dated = TABLES.flatMap(name => {
   const { dates = ['date', 'to', 'closeDate'] } = kindOf(name)
-  return (typeof dates === 'function' ? ['recs'] : dates).map(field => [name, field] as const)
+  return (typeof dates === 'function' ? ['its day'] : dates).map(field => [name, field] as const)
 })
 
 test.each(dated)('nothing is added to a locked day, changed on it, moved or deleted: %s, %s', (name, field) => {
-  const on = (date: string) => (field === 'recs' ? [{ arr: 'payments', rec: { id: 'p', date } }] : date)
-  const record = (id: string, date: string, more = {}) => ({ id, [field]: on(date), ...more }) as never
+  const record = (id: string, date: string, more = {}) =>
+    ({ id, ...(DEEPER[name]?.(date) ?? { [field]: date }), ...more }) as never
   const [old, fresh] = [record('old', LOCKED), record('fresh', '2026-04-01')]
   put(company, name, [old, fresh])
   choose(company, { lockDate: LOCKED })
@@ -111,7 +117,7 @@ test.each<[string, () => unknown, name: Name, id: string, changes: object]>([
   ],
   [
     'a tick of the bank',
-    () => setCleared(company, '', [[{ src: { k: 'pay', id: 'cash' }, type: '' }, today()]]),
+    () => setCleared(company, '', [[{ src: { k: 'pay', id: 'cash' } }, today()]]),
     'payments',
     'cash',
     { cleared: today() },

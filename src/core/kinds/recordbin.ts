@@ -33,9 +33,9 @@ collection('binRec', {
 export function demandDeletable(company: Company, name: Name, id: string): AnyRecord {
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
-  demandOpen(company, ...bookDates(name, record))
   const reason = whyStays(company, name, record)
   if (reason) throw new Refusal(reason)
+  demandOpen(company, ...bookDates(name, record))
   const { loose, without } = kindOf(name)
   const settings = { ...company.settings, ...without?.(company, id) }
   const users = !loose && usedBy({ ...company, settings }, name, id)

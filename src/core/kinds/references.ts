@@ -9,8 +9,8 @@ export type AnyRecord = Readonly<Record<string, unknown>> & { readonly id: strin
 export const recordsOf = (company: Company, name: Name) => company[name] as unknown as readonly AnyRecord[]
 
 /** What a record is called, whatever it is. */
-export const recordName = ({ name, title, number, code, plate, id }: AnyRecord) =>
-  String(name || title || number || code || plate || id)
+export const recordName = ({ name, title, number, no, code, plate, course, period, id }: AnyRecord) =>
+  String(name || title || number || no || code || plate || course || period || id)
 
 /** The kinds of records that a field with this name points at; none for a field that holds anything else. */
 export const targetsOf = (field: string) => kindsWith(({ refs }) => refs?.includes(field))
@@ -32,22 +32,45 @@ export function findTarget(company: Company, field: string, id: string): AnyReco
 /** How far down a record is searched: the item on the line of a document lies three steps down. */
 const DEPTH = 4
 
-function holdsAny(value: unknown, texts: readonly string[], depth = DEPTH): boolean {
-  if (typeof value === 'string') return texts.includes(value)
+function holds(value: unknown, isMeant: (text: string) => boolean, depth = DEPTH): boolean {
+  if (typeof value === 'string') return isMeant(value)
   if (typeof value !== 'object' || !value || !depth) return false
-  return Object.values(value).some(inner => holdsAny(inner, texts, depth - 1))
+  return Object.values(value).some(inner => holds(inner, isMeant, depth - 1))
+}
+
+/** The part of a record that keeps others from being deleted. */
+const bindingPart = (user: Name, record: AnyRecord) => {
+  const { binds } = kindOf(user)
+  return typeof binds === 'function' ? binds(record as never) : record
 }
 
 /** What would point at nothing without the record, in words: "2 documents, 1 payment". Empty when it isn't used. */
 export function usedBy(company: Company, name: Name, id: string): string {
-  const { ledger } = kindOf(name)
-  const texts = ledger ? [id, ledger + id] : [id]
+  const { ledger = '' } = kindOf(name)
+  const isMeant = (text: string) => text === id || text === `${ledger}${id}`
   const users = kindsWith(({ binds }) => binds).flatMap(user => {
-    const { one, many, binds } = kindOf(user)
-    const part = (record: AnyRecord) => (typeof binds === 'function' ? binds(record as never) : record)
-    const { length } = recordsOf(company, user).filter(record => record.id !== id && holdsAny(part(record), texts))
+    const { one, many } = kindOf(user)
+    const { length } = recordsOf(company, user).filter(
+      record => record.id !== id && holds(bindingPart(user, record), isMeant),
+    )
     return length ? `${length} ${inText(length > 1 ? many : one)}` : []
   })
-  if (holdsAny(company.settings, texts)) users.push('the settings')
+  if (holds(company.settings, isMeant)) users.push('the settings')
   return users.join(', ')
+}
+
+/** Those of many records, by id, of which `usedBy` would name any user. */
+export function usedAmong(company: Company, name: Name, ids: ReadonlySet<string>): ReadonlySet<string> {
+  const { ledger = '' } = kindOf(name)
+  const found = new Set<string>()
+  if (!ids.size) return found
+  const note = (text: string) => {
+    const id = text.startsWith(ledger) ? text.slice(ledger.length) : text
+    if (ids.has(id)) found.add(id)
+    return false
+  }
+  for (const user of kindsWith(({ binds }) => binds))
+    for (const record of recordsOf(company, user)) holds(bindingPart(user, record), note)
+  holds(company.settings, note)
+  return found
 }

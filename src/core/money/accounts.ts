@@ -42,6 +42,9 @@ stays('accounts', ({ accounts: [first, second], payments, empTx, bin }, { id, op
   if (id === first?.id && counts) return 'This account has payments. Move them first.'
 })
 
+/** The account from which larger sums are usually paid. */
+export const usualBank = ({ accounts }: Company) => accounts.find(({ type }) => type === 'bank') ?? accounts[0]
+
 /** Money moved from one account to another. */
 export interface MoneyTransfer {
   id: string

@@ -1,6 +1,7 @@
 import { unzipSync } from 'fflate'
 import { EncryptedFileError, fromHtml, parseCsv, read, readXlsx, type Sheet } from 'hucre'
 import { Refusal } from '../access/access'
+import { decode, isWorkbook, startsWith, ZIP } from './bytes'
 import type { Cell, ReadSheet } from './sheets'
 
 const MOST_UNPACKED = 100 * 1024 * 1024
@@ -9,14 +10,10 @@ const MOST_ROWS = 1_048_576
 const MOST_COLUMNS = 16_384
 /** Of all sheets together. One stray cell at the right edge makes every row of its sheet as long. */
 const MOST_CELLS = 20_000_000
-const ZIP = [0x50, 0x4b]
-const OLD_OFFICE = [0xd0, 0xcf, 0x11, 0xe0]
-const startsWith = (bytes: Uint8Array, mark: number[]) => mark.every((byte, at) => bytes[at] === byte)
 
 /** Reads a file of which nothing is known. */
 export async function parseSheets(bytes: Uint8Array): Promise<ReadSheet[]> {
-  const isBook = startsWith(bytes, ZIP) || startsWith(bytes, OLD_OFFICE)
-  const sheets = isBook ? await readBook(bytes) : [readText(bytes)]
+  const sheets = isWorkbook(bytes) ? await readBook(bytes) : [readText(bytes)]
   if (cellsIn(sheets) > MOST_CELLS) throw new Refusal('This file has too many cells – split it into smaller files')
   // The page gets them at once.
   if (sheets.some(({ rows }) => rows.length > MOST_ROWS || rows.some(({ length }) => length > MOST_COLUMNS)))
@@ -121,16 +118,4 @@ function delimiterIn(text: string): string | undefined {
     .split('\n', 1)
   const count = (mark: string) => first.split(mark).length
   return [';', '\t'].find(mark => count(mark) > count(','))
-}
-
-function decode(bytes: Uint8Array): string {
-  if (startsWith(bytes, [0xff, 0xfe])) return new TextDecoder('utf-16le').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    // What older programs write in Arabic countries, and in western ones: no word has letters of both.
-    const text = new TextDecoder('windows-1256').decode(bytes)
-    const isWestern = /[a-z]\p{Script=Arabic}|\p{Script=Arabic}[a-z]/iu.test(text)
-    return isWestern ? new TextDecoder('windows-1252').decode(bytes) : text
-  }
 }

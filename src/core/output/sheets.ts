@@ -74,7 +74,7 @@ export interface OldSheet {
 export const xlsBlob = async (sheets: readonly OldSheet[]): Promise<Blob> =>
   new Blob([await work<Uint8Array<ArrayBuffer>>({ writeOld: sheets })], { type: 'application/vnd.ms-excel' })
 
-const LARGEST = 15 * 1024 * 1024
+export const LARGEST = 15 * 1024 * 1024
 
 /** The sheets of a file that may come from anybody: xlsx, xls or csv. */
 export async function readSheets(file: Blob): Promise<ReadSheet[]> {

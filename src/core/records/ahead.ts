@@ -23,12 +23,14 @@ export const isPrepared = (company: Company) => !begun.has(company)
 export async function workAhead(company: Company) {
   begun.add(company)
   try {
-    for (const [name, work] of figures)
-      for await (const { id } of inSteps<{ id: string }>(company[name])) {
-        // It may be deleted meanwhile.
-        const record = byId<{ id: string }>(company[name], id)
-        if (record) work(company, record as never)
+    for (const [name, work] of figures) {
+      const all: readonly { id: string }[] = company[name]
+      for await (const record of inSteps(all)) {
+        // It may be changed or deleted meanwhile.
+        const now = company[name] === all ? record : byId<{ id: string }>(company[name], record.id)
+        if (now) work(company, now as never)
       }
+    }
     for await (const work of inSteps(wholes)) work(company)
   } finally {
     // Where one fails, its screen tells.

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../company'
 import { derived, derivedById, derivedFor, derivedFrom } from './derived'
 import { differences } from './lists'
+import { thisDay } from './noticed'
 import { byId, choose, put, whole } from './records'
 
 const pen = { id: 'pen', name: 'Pen', price: 2 }
@@ -89,6 +90,18 @@ test.each(Object.entries(ways))('%s: a value follows those settings that it read
   }
   expect(() => whole(company, fail)).toThrow('Half of it')
   expect(told().slice(0, 2)).toEqual(['INVOICE', 'INVOICE,INVOICE'])
+})
+
+test.each(Object.entries(ways))('%s: a value that asked for the day is made again on another one', (_, keep) => {
+  vi.useFakeTimers({ now: new Date('2026-02-28T23:59:59'), toFake: ['Date'] })
+  const company = newCompany({ items: [pen] })
+  const make = vi.fn(thisDay)
+  const value = keep(make)
+  const outer = derived(company => `till ${value(company)}`)
+  expect([value(company), outer(company), outer(company)]).toEqual(['2026-02-28', 'till 2026-02-28', 'till 2026-02-28'])
+  vi.setSystemTime('2026-03-01T00:00:00')
+  expect([outer(company), value(company), make.mock.calls.length]).toEqual(['till 2026-03-01', '2026-03-01', 2])
+  vi.useRealTimers()
 })
 
 test('settings are noticed when all of them are copied, and when one comes that nobody knew', () => {

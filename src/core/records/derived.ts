@@ -1,6 +1,6 @@
 import type { Company } from '../company'
 import { ST } from '../store'
-import { clock, lastChange, lastChoice, noteFor, noting, type Reads, snapshot, tell, watch } from './noticed'
+import { clock, lastChange, lastChoice, lookAtDay, noteFor, noting, type Reads, snapshot, tell, watch } from './noticed'
 
 // Values worked out from records are kept until something changes that they follow from. Nobody names the lists and the
 // settings: noticed.ts notes which of them are read while a value is made. A value is asked for again and again, so it
@@ -24,13 +24,14 @@ function made<Of, Value>(reads: Reads, make: (company: Company, of: Of) => Value
 }
 
 /**
- * Keeps a value of a whole company, and makes it anew when a list or a setting has changed that it was made from. It may
- * follow from nothing else: not from the day, nor from what is on the screen. `before` is the last value, for those that
- * only take up what is new; there is none after a change of a setting that it follows from.
+ * Keeps a value of a whole company, and makes it anew when a list or a setting has changed that it was made from, or the
+ * day that it asked `thisDay` for. It may follow from nothing else, such as what is on the screen. `before` is the last
+ * value, for those that only take up what is new; there is none after a change of a setting or a day that it follows from.
  */
 export function derived<Value>(make: (company: Company, before?: Value) => Value) {
   const known = new WeakMap<Company, { value: Value; reads: Reads; at: number }>()
   return (company: Company): Value => {
+    lookAtDay()
     const kept = known.get(company)
     if (kept && (kept.at === clock || kept.at >= lastChange(kept.reads))) {
       kept.at = clock
@@ -89,6 +90,7 @@ export function derivedFrom<Key extends string | object, Value>(
     return values
   }
   return (company: Company, key: Key): Value => {
+    lookAtDay()
     const values = companies.get(company) ?? begin(company, key)
     const { known, reads } = values
     if (values.seen !== clock) {
@@ -139,6 +141,7 @@ export function derivedById<Value>(
     return values
   }
   return (company: Company, id: string): Value => {
+    lookAtDay()
     const values = companies.get(company) ?? begin(company)
     const { known, reads, making } = values
     if (values.at !== clock) {
@@ -180,6 +183,7 @@ export function keeper<Row>(company: Company, touches: (company: Company, before
   return {
     note: <Value>(make: () => Value) => noting(reads, make),
     touched(): Row[] | undefined {
+      lookAtDay()
       if (at === clock) return []
       const known: Reads = { parts: new Set() }
       const rows = noting(known, () => [...touches(company, before)])

@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import type { Settings } from '../settings/settings'
 import type { Store } from '../store'
+import { today } from '../values/dates'
 
 // Notices what is read while a value is made, so that nobody has to name what it follows from. A company that is watched
 // has parts: each of its lists, and each of its settings. Whoever reads one is noted down with it (`reading`), and each
@@ -61,6 +62,26 @@ export function tell(reads: Reads) {
   for (const part of parts) reading.parts.add(part)
   reads.to = reading
   reads.told = parts.size
+}
+
+/** What follows from it follows from it wherever it is asked for, like from a setting. */
+const day: Part = { now: today(), since: 0, setting: '' }
+
+let minute = 0
+
+/** Notices that another day has begun, but not while a value is made: all of it follows from one day. */
+export function lookAtDay() {
+  const now = Math.floor(Date.now() / 60_000)
+  if (reading || now === minute) return
+  minute = now
+  renew(day, today())
+}
+
+/** Today, for whatever is kept: it is made anew on another day. */
+export function thisDay(): string {
+  lookAtDay()
+  if (reading) note(day, reading)
+  return day.now as string
 }
 
 /** When something changed last of what was read. */

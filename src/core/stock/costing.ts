@@ -8,6 +8,7 @@ import { firstWhere, inOrder, num } from '../values/values'
 import { type Item, kitOf, oldCostsOf, unitsOf } from './items'
 import { landedOn } from './landed'
 import {
+  broughtAt,
   kindOfEntry,
   kitLines,
   type StockAdjustment,
@@ -148,10 +149,8 @@ export function costAt(company: Company, itemId: string, cause: StockCause): num
 }
 
 /** What an adjustment put into stock or took out: its own cost counts only for what it brings. */
-export function adjustedValue(company: Company, { id, itemId, qty, cost }: StockAdjustment): number {
-  const own = num(qty) > 0 && num(cost)
-  return num(qty) * (own || costAt(company, itemId, { adjId: id }))
-}
+export const adjustedValue = (company: Company, entry: StockAdjustment): number =>
+  num(entry.qty) * (broughtAt(entry) ?? costAt(company, entry.itemId, { adjId: entry.id }))
 
 /** What one of an item costs now. A kit is worth its parts. */
 export function avgCost(company: Company, itemId: string): number {
@@ -232,12 +231,12 @@ function costEvents(company: Company, { id, openQty, cost }: Item): CostEvent[] 
     const { id: adjId, date, qty, cost } = entry
     const { value } = kindOfEntry(entry)
     const q = num(qty)
-    const c = num(cost)
+    const c = broughtAt(entry)
     // Moved to another warehouse, goods cost what they did.
     if (!q || value === 'moves') continue
     const event = { date, q, adjId, unbooked: value === 'turns' }
-    if (q > 0 && c) events.push({ ...event, o: 0, c })
-    else if (value === 'turns' && c) events.push({ ...event, o: 1, fix: c })
+    if (c !== undefined) events.push({ ...event, o: 0, c })
+    else if (value === 'turns' && num(cost)) events.push({ ...event, o: 1, fix: num(cost) })
     else events.push({ ...event, o: q > 0 ? 0 : 1 })
   }
 

@@ -40,6 +40,8 @@ export interface AdjustmentKind {
    * kind books it. Else it is booked as a loss or a gain of stock.
    */
   value?: 'moves' | 'turns' | 'own'
+  /** What comes in costs what its entry says, also nothing. Elsewhere, an entry without a cost takes the usual one. */
+  priced?: true
 }
 
 /** Each module adds its own. */
@@ -51,6 +53,10 @@ export const ADJUSTMENTS: Record<string, AdjustmentKind> = {
 const PLAIN: AdjustmentKind = { name: 'Adjustment' }
 export const kindOfEntry = ({ kind = '' }: Pick<StockAdjustment, 'kind'>): AdjustmentKind => ADJUSTMENTS[kind] ?? PLAIN
 
+/** What one unit cost of the goods that an entry brings in, where it says so. */
+export const broughtAt = (entry: StockAdjustment): number | undefined =>
+  num(entry.qty) > 0 && (num(entry.cost) || kindOfEntry(entry).priced) ? num(entry.cost) : undefined
+
 collection('stockAdj', {
   one: 'Stock adjustment',
   many: 'Stock adjustments',
@@ -58,6 +64,7 @@ collection('stockAdj', {
   apart: true,
   binds: true,
   dates: ['date'],
+  guarded: [{ fields: ['cost'], access: { right: 'cost' } }],
 })
 
 export interface StockMove {

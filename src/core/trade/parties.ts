@@ -1,5 +1,6 @@
 import type { Company } from '../company'
 import { collection, inText, kindOf, stays } from '../kinds/collections'
+import { recordsOf } from '../kinds/references'
 import { derived, derivedById } from '../records/derived'
 import { differences } from '../records/lists'
 import { byId } from '../records/records'
@@ -8,7 +9,7 @@ import { isNote, partyList, type Side, T } from './doctypes'
 import { openExpenses } from './expenses'
 import { openAmount, openDocs } from './figures'
 import { openingUsed } from './onaccount'
-import { otherMoves, type PartyMove, partyMoves } from './partymoves'
+import { moveSources, otherMoves, type PartyMove, partyMoves } from './partymoves'
 
 /** A customer or a supplier. */
 export interface Party {
@@ -134,8 +135,8 @@ export const owedBack = derived((company: Company) =>
   ),
 )
 
-/** The parties whose balance may be another one than before. */
-function* touched(company: Company, before: Company) {
+/** The ids of parties whose balance may be another one than before. */
+export function* touchedParties(company: Company, before: Company) {
   const { docs, expenses } = company
   for (const { id } of differences(before.customers, company.customers)) yield id
   for (const { id } of differences(before.suppliers, company.suppliers)) yield id
@@ -146,6 +147,9 @@ function* touched(company: Company, before: Company) {
     yield byId(docs, docId)?.partyId
     yield byId(expenses, expId)?.supplierId
   }
+  for (const { of, field } of moveSources)
+    for (const record of differences(recordsOf(before, of), recordsOf(company, of)))
+      yield String(record[field]).slice('S:'.length)
 }
 
 /** What a party's balance consists of, in the company's currency. */
@@ -169,7 +173,7 @@ function accountOf(moves: Iterable<PartyMove>, opening = 0): PartyAccount {
 }
 
 const accountsOf = (side: Side) =>
-  derivedById(touched, (company, id) =>
+  derivedById(touchedParties, (company, id) =>
     accountOf(partyMoves(company, side, id), num(byId(company[partyList(side)], id)?.openBal)),
   )
 const accounts = { c: accountsOf('c'), s: accountsOf('s') }

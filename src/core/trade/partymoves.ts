@@ -1,4 +1,6 @@
 import type { Company } from '../company'
+import type { Name } from '../kinds/collections'
+import { recordsOf } from '../kinds/references'
 import { allBy, byId } from '../records/records'
 import { num } from '../values/values'
 import { partyList, type Side, T } from './doctypes'
@@ -17,7 +19,20 @@ export interface PartyMove {
   expense?: Expense
   /** Where money moved, or a credit was used. */
   payment?: Payment
+  /** Any other kind of record, and how a statement calls it. */
+  other?: { of: Name; id: string; number: string; text: string }
 }
+
+/** Other records that change what is open with a party. */
+interface MoveSource {
+  of: Name
+  /** The field that holds the ledger of the party. */
+  field: string
+  /** Nothing where the record doesn't count. */
+  move(company: Company, record: never): PartyMove | undefined
+}
+
+export const moveSources: MoveSource[] = []
 
 /** What a document changed, and the money that moved for it, even if it was cancelled since. */
 function* docMoves(company: Company, doc: Doc): Iterable<PartyMove> {
@@ -44,6 +59,11 @@ export function* partyMoves(company: Company, side: Side, id: string): Iterable<
   if (side === 's') for (const expense of allBy(expenses, 'supplierId', id)) yield* expenseMoves(company, expense)
   for (const payment of onAccount(company, side, id))
     yield { date: payment.date, amount: -num(payment.amount), payment }
+  for (const { of, field, move } of moveSources)
+    for (const record of allBy(recordsOf(company, of), field, `${side.toUpperCase()}:${id}`)) {
+      const moved = move(company, record as never)
+      if (moved) yield moved
+    }
   // What pays out of an opening balance leaves the party's balance as it was.
   for (const payment of allBy(payments, 'cnApp', id).filter(payOk))
     yield { date: payment.date, amount: payCash(company, payment), payment }

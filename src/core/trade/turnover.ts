@@ -5,9 +5,10 @@ import { landedValue, stockValue } from '../stock/docvalue'
 import { monthsBetween } from '../values/dates'
 import type { Period } from '../values/periods'
 import { num } from '../values/values'
+import { claimedCosts, type Spending } from './claims'
 import { type DocType, T } from './doctypes'
 import { type Doc, inTurnover, rate } from './documents'
-import { type Expense, expNet } from './expenses'
+import { expTotals } from './expenses'
 import { baseTotalOf, totalsOf } from './figures'
 
 // What the company sold and spent by its documents and expenses, in its own currency. Only for stored records. What it
@@ -53,6 +54,15 @@ export function datedIn<R extends Dated>(records: readonly R[], from: string, to
   return found
 }
 
+/** All that was spent in a period, on expenses and on what employees paid for the company. */
+export const spendingIn = (company: Company, from: string, to: string): Spending[] => [
+  ...datedIn(company.expenses, from, to).map((expense): Spending => {
+    const { id, date, number, category, payee = '', lines } = expense
+    return { id, of: 'expenses', date, number, category, payee, lines, ...expTotals(company, expense) }
+  }),
+  ...datedIn(claimedCosts(company), from, to),
+]
+
 export interface Turnover {
   /** What counts in sales: invoices, debit and credit notes. */
   sales: readonly Doc[]
@@ -61,8 +71,8 @@ export interface Turnover {
   /** With tax. */
   value: number
   net: number
-  expenses: readonly Expense[]
-  /** Expenses without tax. */
+  expenses: readonly Spending[]
+  /** The same without tax. */
   spent: number
   nonStock: number
   /** What of both went into the cost of goods instead, such as freight. */
@@ -72,14 +82,17 @@ export interface Turnover {
 }
 
 const periods = derivedFrom(
-  ({ docs, expenses, items, stockAdj, landCosts }) => [docs, expenses, items, stockAdj, landCosts],
+  company => {
+    const { docs, expenses, items, stockAdj, landCosts } = company
+    return [docs, expenses, claimedCosts(company), items, stockAdj, landCosts]
+  },
   (company, period: string): Turnover => {
     const [from = '', to = ''] = period.split(' ')
     const docs = datedIn(company.docs, from, to)
-    const expenses = datedIn(company.expenses, from, to)
+    const expenses = spendingIn(company, from, to)
     const sum = (amount: (company: Company, doc: Doc) => number) =>
       docs.reduce((total, doc) => total + amount(company, doc), 0)
-    const spent = expenses.reduce((total, expense) => total + expNet(company, expense), 0)
+    const spent = expenses.reduce((total, { net }) => total + net, 0)
     const landed = datedIn(company.landCosts, from, to).reduce((total, cost) => total + landedValue(company, cost), 0)
     return {
       sales: docs.filter(doc => typeOf(doc).sale),

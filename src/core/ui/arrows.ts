@@ -11,10 +11,17 @@ function turn(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** Goes along a menu bar. While one of its menus is open, the next one opens. */
+/** The buttons of a bar: a menu bar, the tools above a screen, the heads of a list. */
+const inBar = (from: HTMLElement) => [
+  ...(from
+    .closest('.menubar, .toolrow, .list thead')
+    ?.querySelectorAll<HTMLElement>(':is(.menubar, .toolrow, th) > button:not([hidden])') ?? []),
+]
+
+/** Goes along a bar. While a menu of a menu bar is open, the next one opens. */
 function walk(from: HTMLElement, key: string): boolean {
-  const heads = [...(from.closest('.menubar')?.querySelectorAll<HTMLElement>(':scope > button') ?? [])]
-  const open = from.closest('.menu')
+  const heads = inBar(from)
+  const open = from.closest('.menubar .menu')
   const at = heads.indexOf((open?.previousElementSibling as HTMLElement | undefined) ?? from)
   const next = at >= 0 && heads[(at + (isForward(key) ? 1 : -1) + heads.length) % heads.length]
   if (!next) return false
@@ -23,47 +30,69 @@ function walk(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** Moves to the next row or entry of a menu, and from a search box into its list. */
+/** A bar is one stop for the Tab key, and so are all tiles of the Tools Box: the browser goes on from their edge. */
+function toEdge(from: HTMLElement, back: boolean) {
+  const tools = from.closest('.toolsbox')?.querySelectorAll<HTMLElement>('button')
+  const all = tools ? [...tools] : inBar(from)
+  if (all.includes(from)) all.at(back ? 0 : -1)?.focus({ preventScroll: true })
+}
+
+/** What stands in a list or a menu below something, or above it. The heads of a list stand above its first row. */
+function nextTo(from: HTMLElement, down: boolean): Element | null | undefined {
+  const list = from.closest('.list')
+  if (down && from.matches('th > button')) return list?.querySelector('tr[tabindex="0"]')
+  if (down && from.matches('[type="search"]'))
+    return from
+      .closest('.card, dialog, .toolsbox')
+      ?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .ware, .tile')
+  if (!from.matches('tr[data-rid], .menu button')) return null
+  const way = down ? 'nextElementSibling' : 'previousElementSibling'
+  let next = from[way]
+  while (next && !next.matches(':is(button, tr):not(:disabled, [hidden])')) next = next[way]
+  return next ?? (down ? null : list?.querySelector('th > button'))
+}
+
+/** Moves to the next row or entry of a menu, from a search box into its list, and from a button into its menu. */
 function move(from: HTMLElement, key: string): boolean {
   const down = key === 'ArrowDown'
-  if (down && from.matches('.menubar > button')) {
+  if (down && from.matches('[popovertarget], [aria-haspopup]')) {
     from.click()
     return true
   }
-  const way = down ? 'nextElementSibling' : 'previousElementSibling'
-  let next =
-    down && from.matches('[type="search"]')
-      ? from.closest('.card, dialog')?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .ware')
-      : from.matches('tr[data-rid], .menu button')
-        ? from[way]
-        : null
-  while (next?.matches('hr, :disabled, [hidden]')) next = next[way]
+  const next = nextTo(from, down)
   if (!(next instanceof HTMLElement)) return false
   next.focus()
   if (next.matches('tr')) next.click()
   return true
 }
 
+/** The tile above or below another one that is nearest to it. */
+function nearest(tiles: readonly HTMLElement[], { offsetTop, offsetLeft }: HTMLElement, down: boolean) {
+  const far = (tile: HTMLElement) => 1e4 * Math.abs(tile.offsetTop - offsetTop) + Math.abs(tile.offsetLeft - offsetLeft)
+  const beyond = tiles.filter(tile => (down ? tile.offsetTop > offsetTop : tile.offsetTop < offsetTop))
+  return beyond.sort((one, other) => far(one) - far(other))[0]
+}
+
 /**
- * Among the tiles of a dialog or of the counter, arrows lead to those around. In dialogs and menus, a letter leads to what
- * begins with it.
+ * Among the tiles of a dialog, of the counter or of the Tools Box, arrows lead to those around. In dialogs and menus, a
+ * letter leads to what begins with it.
  */
 function stroll(from: HTMLElement, key: string): boolean {
   const isLetter = key.length === 1
   const menu = isLetter && from.closest('.menu')
-  const goods = isLetter ? undefined : from.closest('.goods')
+  const goods = isLetter ? undefined : from.closest('.goods, .toolsbox')
   const buttons = menu
     ? menu.querySelectorAll('button')
-    : (goods ?? from.closest('dialog'))?.querySelectorAll('.types .btn, .ware')
+    : (goods ?? from.closest('dialog'))?.querySelectorAll('.types .btn, .ware, .toolsbox button')
   const tiles = [...((buttons ?? []) as Iterable<HTMLElement>)].filter(({ hidden }) => !hidden)
   const at = tiles.indexOf(from)
   if (at < 0 && !from.matches('dialog')) return false
-  const across = tiles.filter(({ offsetTop }) => offsetTop === tiles[0]?.offsetTop).length
   const isSame = ({ textContent }: HTMLElement) => textContent.trim().toLowerCase().startsWith(key.toLowerCase())
-  const steps = { ArrowDown: across, ArrowUp: -across }[key] ?? (isForward(key) ? 1 : -1)
-  const next = isLetter
-    ? [...tiles.slice(at + 1), ...tiles].find(isSame)
-    : key.startsWith('Arrow') && tiles[at < 0 ? 0 : at + steps]
+  function beside() {
+    if (at < 0 || !/^Arrow(Up|Down)$/.test(key)) return tiles[at < 0 ? 0 : at + (isForward(key) ? 1 : -1)]
+    return nearest(tiles, from, key === 'ArrowDown')
+  }
+  const next = isLetter ? [...tiles.slice(at + 1), ...tiles].find(isSame) : key.startsWith('Arrow') && beside()
   if (!next) return false
   next.focus()
   return true
@@ -84,12 +113,26 @@ function press(target: HTMLElement, key: string): boolean {
 
 /** Keys that belong to the part of the page where the user is. They come before those that work everywhere. */
 export function listenToArrows() {
+  // A menu that opens gets the keys.
+  document.addEventListener(
+    'toggle',
+    ({ target, newState }) => {
+      if (newState === 'open' && target instanceof Element && target.matches('.menu'))
+        target.querySelector<HTMLElement>(':is(button, input):not(:disabled, [hidden])')?.focus()
+    },
+    true,
+  )
   document.addEventListener('focusin', ({ target }) => target instanceof Element && closeOthers(target))
+  // Without the keys in its field, a list of matches would close under the pointer before anything is chosen.
+  document.addEventListener('mousedown', event => {
+    if (event.target instanceof Element && event.target.closest('[role="option"]')) event.preventDefault()
+  })
   document.addEventListener(
     'keydown',
     event => {
-      const { key, target, ctrlKey, altKey, metaKey, isComposing, repeat } = event
+      const { key, target, ctrlKey, altKey, metaKey, shiftKey, isComposing, repeat } = event
       if (ctrlKey || altKey || metaKey || isComposing || !(target instanceof HTMLElement)) return
+      if (key === 'Tab') toEdge(target, shiftKey)
       // Held down, it would go on adding lines.
       if (repeat && key === 'Enter') return
       if (press(target, key)) event.preventDefault()

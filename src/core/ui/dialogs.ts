@@ -1,6 +1,7 @@
 import { type Html, html } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
+import { enter } from './focus'
 import { icon } from './icons'
 
 export type ToastKind = 'ok' | 'bad' | ''
@@ -121,9 +122,9 @@ export const typedIsOut = action('typedIsOut', {}, () => {
 
 export const cancelButton = (label = 'Cancel') => html`<button class="btn out" ${onClick(closeModal)}>${label}</button>`
 
-/** The footer of a dialog that does one thing, or nothing. */
-export const mainButton = (label: string, on: Html) => () =>
-  html`${cancelButton()}<button class="btn pri" title="Ctrl+S" ${on}>${label}</button>`
+/** The footer of a dialog that does one thing, or nothing. `other` is a button for what is done less often. */
+export const mainButton = (label: string, on: Html, other?: Html | '') => () =>
+  html`${cancelButton()}${other}<button class="btn pri" title="Ctrl+S" ${on}>${label}</button>`
 
 const RED = '#c8102e'
 
@@ -165,6 +166,8 @@ const typeAnswer = action('typeAnswer', {}, (text: string) => {
 })
 
 const giveAnswer = action('giveAnswer', {}, () => {
+  // While the text is refused, it can be typed anew.
+  enter(document.getElementById('answer'))
   act?.(answered)
   closeModal(true)
 })

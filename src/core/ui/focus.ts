@@ -1,3 +1,15 @@
+import { S } from './state'
+
+/** Goes to a field, so that what is typed there takes the place of what it holds. What it is folded into opens. */
+export function enter(field?: Element | null) {
+  // A list that was open there before would take the next keys.
+  S.choosing = undefined
+  if (!(field instanceof HTMLElement)) return
+  field.closest('details')?.toggleAttribute('open', true)
+  field.focus()
+  if (field instanceof HTMLInputElement) field.select()
+}
+
 /** The way down to an element from the top of the page: each step's place among its neighbours. */
 function wayTo(element: Element): { parent: Element; at: number }[] {
   const { parentElement: parent } = element

@@ -79,6 +79,9 @@ export const nameOfMonth = (date: string): string => MONTHS[Number(date.slice(5,
 /** "Jan 2027" */
 export const monthText = (month: string) => (month ? `${nameOfMonth(`${month}-01`)} ${month.slice(0, 4)}` : '—')
 
+/** The last day of so many months that begin on a day. */
+export const periodEnd = (start: string, months: number) => addDays(addMonths(start, months), -1)
+
 /** The number of a date's weekday; Sunday is 0. */
 export const dayOfWeek = (date: string) => noon(...parts(date)).getDay()
 
@@ -165,10 +168,14 @@ function dateIn(typed: string, own: string, guess: (month: number, day: number) 
 /** The time behind a day. */
 const TIME = /[ t,]+\d{1,2}:\d\d.*$/i
 
-/** The day in a cell of a file from elsewhere, where the day comes before the month; an empty text where there is none. */
-export function xDate(cell: unknown): string {
+/** A day without marks that begins with its year. "20122026" is another one. */
+const RUN = /^(20\d\d)(0[1-9]|1[0-2])(\d\d)$/
+
+/** The day in a cell of a file from elsewhere, where the day usually comes first; an empty text where there is none. */
+export function xDate(cell: unknown, order: 'dmy' | 'mdy' = 'dmy'): string {
   // Sheets count days, and know no time zones.
   const time = typeof cell === 'number' ? new Date((Math.floor(cell) - 25_569) * DAY) : cell
   if (time instanceof Date) return Number.isNaN(time.getTime()) ? '' : time.toISOString().slice(0, 10)
-  return dateIn(String(cell ?? '').replace(TIME, ''), 'dmy', () => undefined) ?? ''
+  const text = String(cell ?? '').replace(TIME, '')
+  return dateIn(text.replace(RUN, '$1-$2-$3'), order, () => undefined) ?? ''
 }

@@ -52,7 +52,7 @@ test.each([
   ['2024-05-07', ['7/5/24', '07.05.2024', '2024-5-7', '7 May 2024', '07/05/2024 13:44', '2024-05-07T09:00:00', 45419]],
   ['', ['7 May', 'Total', '', null, '31/02/2024', 45419000000]],
 ])('dates in files from elsewhere begin with the day: %s', (day, cells) => {
-  expect(cells.map(xDate)).toEqual(cells.map(() => day))
+  expect(cells.map(cell => xDate(cell))).toEqual(cells.map(() => day))
 })
 
 test('a month is typed as people write it', () => {

@@ -169,7 +169,7 @@ export function install() {
     label: 'Folder',
     part: 'doc',
     options: () => [['', '– none –'], ...named(docFolders(CO()))],
-    beside: () => html`<button class="link" tabindex="-1" ${onClick(newFolder)}>+ New</button>`,
+    beside: () => html`<button class="link" ${onClick(newFolder)}>+ New</button>`,
     when: () => docFolders(CO()).length > 0 || !refusal(EDIT),
   })
   MENU_ITEMS.push({ key: 'folders', label: 'Folder Management', on: onClick(folderMgr) })

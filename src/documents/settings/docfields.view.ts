@@ -1,7 +1,7 @@
 import { BUY_TYPES, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../../core/ui/dialogs'
-import { enter } from '../../core/ui/forms/cells'
+import { enter } from '../../core/ui/focus'
 import { drawButton } from '../../core/ui/list/table'
 import { render } from '../../core/ui/page'
 import { CO, SET } from '../../core/ui/state'

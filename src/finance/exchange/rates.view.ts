@@ -5,7 +5,7 @@ import { type ExchangeRate, fxAdd, fxRateOn, fxRates, type NewRate } from '../..
 import { derived } from '../../core/records/derived'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import { enter } from '../../core/ui/forms/cells'
+import { enter } from '../../core/ui/focus'
 import type { Field } from '../../core/ui/forms/form'
 import { standingForm } from '../../core/ui/forms/standing'
 import { CO, F, fdate, SET } from '../../core/ui/state'

@@ -81,8 +81,11 @@ function finished(company: Company, draft: Expense, previous?: Expense): Expense
 /** What follows when a stored expense is corrected. */
 export const expenseCorrected: ((company: Company, expense: Expense, previous: Expense) => void)[] = []
 
-/** Stores an expense, and the payment of one that is paid at once. Answers what the user is told when it has to wait. */
-export function storeExpense(company: Company, draft: Expense, paidNow = false): string | undefined {
+/**
+ * Stores an expense, and the payment of one that is paid at once, with the day on which the bank `cleared` that. Answers
+ * what the user is told when it has to wait.
+ */
+export function storeExpense(company: Company, draft: Expense, paidNow = false, cleared?: string): string | undefined {
   const previous = byId(company.expenses, draft.id)
   const date = draft.date || today()
   // On the day of each payment, the books change with its supplier.
@@ -91,10 +94,10 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
   const lines = draft.lines
     .filter(({ desc, price }) => desc?.trim() || num(price))
     .map(line => ({ ...line, qty: line.qty || 1 }))
-  if (!lines.length) throw new Refusal('Add what was bought and the price')
+  if (!lines.length) throw new Refusal('Add what was bought and the price', { field: 'price' })
   const number = draft.number.trim() || nextNumber(company, 'EXP', date)
   if (number !== previous?.number && allBy(company.expenses, 'number', number).length)
-    throw new Refusal(`Number ${number} is already used. Change it.`)
+    throw new Refusal(`Number ${number} is already used. Change it.`, { field: 'number' })
   const payee = draft.payee?.trim() || byId(company.suppliers, draft.supplierId)?.name || draft.category
   const expense: Expense = { ...draft, number, date, lines, payee, due: draft.due || date }
   return whole(company, () => {
@@ -108,7 +111,7 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
       return undefined
     }
     if (!waitingRecord(company, 'expenses', expense.id)) bumpNumber(company, 'EXP', date, expense.number)
-    return addExpense(company, expense, paidNow ? atOnce(company, expense) : [])
+    return addExpense(company, expense, paidNow ? atOnce(company, expense, cleared) : [])
   })
 }
 
@@ -116,11 +119,11 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false):
 export const addExpense = (company: Company, expense: Expense, payments: readonly Payment[]) =>
   addRecords(company, { expenses: [finished(company, expense)], payments })
 
-function atOnce(company: Company, expense: Expense): Payment[] {
+function atOnce(company: Company, expense: Expense, cleared?: string): Payment[] {
   const amount = inCoins(company, expTotals(company, expense).total)
   const accountId = expense.accountId || company.accounts[0]?.id
   const entry = { ...newEntry(company, amount, accountId), date: expense.date }
-  return amount ? [paymentFor(entry, { expId: expense.id, amount })] : []
+  return amount ? [{ ...paymentFor(entry, { expId: expense.id, amount }), ...(cleared && { cleared }) }] : []
 }
 
 export function payExpense(company: Company, id: string, entry: PayEntry, options: PayOptions = {}) {

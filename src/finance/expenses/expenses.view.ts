@@ -2,25 +2,16 @@ import { qfmt } from '../../core/money/money'
 import { amountCell, priceCell, xlsxBlob } from '../../core/output/sheets'
 import { differences } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
-import {
-  type Expense,
-  expAmount,
-  expNet,
-  expPaid,
-  expQty,
-  expStatus,
-  expTotals,
-  openExpenses,
-} from '../../core/trade/expenses'
-import { datedIn } from '../../core/trade/turnover'
+import { type Expense, expAmount, expPaid, expQty, expStatus, expTotals, openExpenses } from '../../core/trade/expenses'
+import { spendingIn } from '../../core/trade/turnover'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
 import { drawFigures } from '../../core/ui/figures'
 import { named } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import { inDates } from '../../core/ui/list/filters'
-import { list, toAdd } from '../../core/ui/list/list'
-import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
+import { list } from '../../core/ui/list/list'
+import { drawListTabs, type ListTab, toAddTo } from '../../core/ui/list/tabs'
 import { saveFile } from '../../core/ui/output/save'
 import { stPill } from '../../core/ui/pills'
 import { CO, counted, F, money, SET } from '../../core/ui/state'
@@ -44,6 +35,8 @@ const drawCategory = (name: string) => html`<span class="kind" style="--c: ${col
 
 const whatFor = ({ lines }: Expense) =>
   lines.map(line => (expQty(line) === 1 ? line.desc : `${qfmt(CO(), line.qty)} × ${line.desc}`)).join(', ')
+
+const toAddExpense = () => ({ label: '+ Add expense', keys: 'Alt+E', on: onClick(expModal) })
 
 const expenses = list<Expense>({
   key: 'expenses',
@@ -109,7 +102,7 @@ const expenses = list<Expense>({
   buttons: ['edit', 'pay', 'copy'],
   open: 'edit',
   summary: found => html`<b>${counted(found.length, 'expense')}</b>`,
-  add: () => ({ label: '+ Add expense', keys: 'Alt+E', on: onClick(expModal) }),
+  add: toAddExpense,
   empty: 'No expenses yet. Add rent, salaries, bills, fuel and anything else you spend on.',
   files: false,
 })
@@ -151,9 +144,7 @@ const exportExp = action('exportExp', { right: 'export', view: 'exp' }, async ()
 function drawMonths(): Html {
   const company = CO()
   const months = lastMonths(6)
-  const spent = months.map(first =>
-    datedIn(company.expenses, first, monthEnd(first)).reduce((sum, expense) => sum + expNet(company, expense), 0),
-  )
+  const spent = months.map(first => spendingIn(company, first, monthEnd(first)).reduce((sum, { net }) => sum + net, 0))
   return barChart(company, months.map(nameOfMonth), [{ n: 'Expenses (excl. tax)', v: spent, c: '#db2777' }])
 }
 
@@ -162,15 +153,16 @@ export function drawShares(center = 'Spent'): Html {
   const company = CO()
   const { from, to } = dashRange()
   const spent = sumsBy(
-    datedIn(company.expenses, from, to),
+    spendingIn(company, from, to),
     ({ category }) => category || 'Other',
-    expense => expNet(company, expense),
+    ({ net }) => net,
   )
   const parts = spent.map(([n, v], rank) => ({ n, v, c: CAT_COLORS[rank % CAT_COLORS.length] ?? '' }))
   return donut(company, parts, { label: 'Expenses by category', center })
 }
 
 const charts = {
+  add: toAddExpense,
   draw: (head: Html) => html`
     <section class="card">
       ${head}
@@ -190,7 +182,7 @@ export const expenseTabs: ListTab[] = [
 function drawSums(): Html {
   const company = CO()
   const period = dashRange()
-  const found = datedIn(company.expenses, period.from, period.to).map(expense => expTotals(company, expense))
+  const found = spendingIn(company, period.from, period.to)
   const [total, tax] = [found.reduce((sum, { total }) => sum + total, 0), found.reduce((sum, { tax }) => sum + tax, 0)]
   const open = openExpenses(company)
   return drawFigures([
@@ -222,7 +214,11 @@ export function install() {
   })
   VIEWS.exp = () => ({
     fill: true,
-    acts: [toAdd(expenses), reportAct('Expense report', 'expcat'), ...fileActs('expenses', onClick(exportExp))],
+    acts: [
+      toAddTo('exp', expenseTabs),
+      reportAct('Expense report', 'expcat'),
+      ...fileActs('expenses', onClick(exportExp)),
+    ],
     html: html`${drawSums()}${drawListTabs('exp', expenseTabs)}`,
   })
   SHORTCUTS.push({

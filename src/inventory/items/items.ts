@@ -10,6 +10,7 @@ import type { Item, ItemPart, ItemUnit } from '../../core/stock/items'
 import { stockMoves } from '../../core/stock/stock'
 import { today } from '../../core/values/dates'
 import { gid, inPercent, num, readNumber } from '../../core/values/values'
+import { demandNoLoop } from './parts'
 
 feature('bom', { group: 'Stock', label: 'Assemblies (bill of materials)' })
 
@@ -47,7 +48,8 @@ export const newItem = (company: Company): Item => ({
 function demandTiers(tiers = '') {
   const steps = tiers.split(',').filter(step => step.trim())
   const isStep = (step: string) => /^[^:]+:[^:]+$/.test(step) && step.split(':').every(part => readNumber(part) > 0)
-  if (!steps.every(isStep)) throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5')
+  if (!steps.every(isStep))
+    throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5', { field: 'tiers' })
 }
 
 /** Complete an item right before it is stored, by hand or from a file. `previous` is the version that it replaces. */
@@ -76,8 +78,8 @@ function readUnits({ unit }: Item, given: readonly ItemUnit[]): ItemUnit[] {
     .filter(({ u, f, sku }) => u || f || sku)
   const names = [base, ...units.map(({ u }) => u)].map(name => name.toLowerCase())
   for (const { u, f } of units) {
-    if (!u) throw new Refusal('Name each unit')
-    if (f <= 0) throw new Refusal(`Say how many ${base} one ${u} has`)
+    if (!u) throw new Refusal('Name each unit', { field: 'u' })
+    if (f <= 0) throw new Refusal(`Say how many ${base} one ${u} has`, { field: 'f' })
     if (names.filter(name => name === u.toLowerCase()).length > 1) throw new Refusal(`There are two units “${u}”`)
   }
   return units
@@ -95,6 +97,7 @@ export const storeItem = (company: Company, draft: Item, changes: Partial<Item>)
     if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
     if (changes.bom) item.bom = filledParts(item, changes.bom)
     if (changes.kit) setKit(item, changes.kit)
+    if (changes.bom || changes.kit) demandNoLoop(company, item)
     if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
     if (!num(item.safety)) delete item.safety
     finishItem(company, item)

@@ -70,7 +70,7 @@ export function coded(company: Company, code: string, before?: TimesheetDay): Ti
   return { ...before, s: code, h: hours, ot: num(before?.ot) }
 }
 
-const minutes = (time: string) => {
+export const minutes = (time: string) => {
   const [hour = 0, minute = 0] = time.split(':').map(Number)
   return 60 * hour + minute
 }

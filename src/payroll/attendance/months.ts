@@ -1,4 +1,4 @@
-import { currentUser, isAdmin, Refusal } from '../../core/access/access'
+import { currentUser, isAdmin, myName, Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { collection, inText } from '../../core/kinds/collections'
@@ -92,7 +92,7 @@ export function tsStatus(company: Company, month: string, to: TimesheetStatus, r
   const run = allBy(company.payruns, 'month', month)[0]
   if (from === 'approved' && to === 'draft' && run && run.status !== 'draft')
     throw new Refusal(`The pay run of ${month} is ${run.status} – reopen it first`)
-  const entry = { d: new Date().toISOString(), by: currentUser()?.name ?? 'Admin', from, to, why }
+  const entry = { d: new Date().toISOString(), by: myName(), from, to, why }
   const moved = { ...period, status: to, hist: [...period.hist, entry] }
   whole(company, () => {
     put(company, 'tsPeriods', moved)

@@ -3,8 +3,9 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { addRecords } from '../../core/kinds/newrecords'
 import { inCoins } from '../../core/money/money'
-import { byId, put, remove, whole } from '../../core/records/records'
+import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import type { StaffTransaction } from '../../core/staff'
+import { bookedOn } from '../../core/trade/claims'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { changeMoney } from '../../finance/payments/payments'
@@ -25,13 +26,27 @@ export interface StaffEntry {
   installment?: Figure
 }
 
-/** How much of a payment is for what somebody is owed besides his salaries. Those that are final come first. */
+/** What somebody earned besides his salaries, and wasn't paid: for claims, bonuses and what was open at the start. */
+function earnedBesides(company: Company, empId: string): number {
+  const claims = allBy(company.claims, 'empId', empId).filter(bookedOn)
+  const entries = allBy(company.empTx, 'empId', empId).map(({ type, amount, dues }) => {
+    if (type === 'salary') return -num(dues)
+    return type === 'bonus' ? num(amount) : type === 'deduction' ? -num(amount) : 0
+  })
+  const amounts = [...claims.map(({ total }) => total), ...entries]
+  return amounts.reduce((sum, amount) => sum + amount, Math.max(0, num(employeeOf(company, empId).openBal)))
+}
+
+/** How much of a payment is for what somebody is owed besides his salaries: that is settled first. */
 function duesIn(company: Company, empId: string, amount: number): number {
   const open = finalRuns(company, empId).reduce((sum, run) => {
     const row = finalRow(company, empId, run.month)
     return sum + (row ? leftToPay(company, run, row) : 0)
   }, 0)
-  return Math.max(0, inCoins(company, Math.min(amount, empBalance(company, empId)) - open))
+  const owed = inCoins(company, empBalance(company, empId) - open)
+  // A loan hides it, though he pays that back month by month.
+  const dues = owed < 0 ? earnedBesides(company, empId) : owed
+  return Math.max(0, inCoins(company, Math.min(amount, dues)))
 }
 
 /** How much of what somebody pays back isn't a salary that he got ahead. That comes last. */
@@ -45,7 +60,7 @@ function debtsIn(company: Company, empId: string, amount: number): number {
 export function storeEntry(company: Company, empId: string, type: StaffTransaction['type'], entry: StaffEntry) {
   const employee = employeeOf(company, empId)
   const amount = num(entry.amount)
-  if (!(amount > 0)) throw new Refusal('Enter an amount')
+  if (!(amount > 0)) throw new Refusal('Enter an amount', { field: 'amount' })
   const date = entry.date || today()
   const accountId = MONEY_TYPES.includes(type) ? entry.accountId : ''
   const made: StaffTransaction = {

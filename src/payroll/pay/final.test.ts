@@ -10,7 +10,7 @@ const [MAY, JUNE, JULY] = ['2026-05', '2026-06', '2026-07'] as const
 /** Ali has 3,000 a month. He is paid from his own ledger, or together with everybody. */
 function shop(person: Partial<Employee> = {}) {
   const company = firm({ ali: { basic: 3000, ...person } })
-  const enter = (type: 'salary' | 'loan' | 'repay', amount: number, date: string, installment?: number) =>
+  const enter = (type: 'salary' | 'loan' | 'repay' | 'bonus', amount: number, date: string, installment?: number) =>
     storeEntry(company, 'ali', type, { date, amount, accountId: 'acCash', note: '', installment })
   const approve = (...months: string[]) => {
     for (const month of months) {
@@ -49,6 +49,16 @@ test('what somebody got before his salary was final counts for it, but not what 
   expect([left(MAY), runOf(company, MAY)?.rows[0]?.advRec]).toEqual([[2400], 0])
   payRest(MAY)
   expect(empBalance(company, 'ali')).toBe(0)
+})
+
+test('a bonus that settled a debt isn’t paid again out of the next salary', () => {
+  const { company, enter, approve, left } = shop()
+  enter('loan', 500, '2026-05-01', 500)
+  enter('bonus', 200, '2026-05-02')
+  approve(MAY)
+  expect([left(MAY), empBalance(company, 'ali')]).toEqual([[2700], 2700])
+  enter('salary', 2700, '2026-06-01')
+  expect([left(MAY), empBalance(company, 'ali')]).toEqual([[0], 0])
 })
 
 test('a salary that was paid twice and given back is due again, once debts are paid', () => {

@@ -3,11 +3,12 @@ import { demandUnlocked, despiteLimits } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
+import { runEach } from '../../core/records/lists'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
-import type { PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
+import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
 import { monthEnd, today } from '../../core/values/dates'
-import { type Figure, gid, num } from '../../core/values/values'
+import { type Figure, gid, groupBy, num } from '../../core/values/values'
 import { type DayChange, daysChanged } from '../attendance/days'
 import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
 import { employeesChanged, empsForMonth } from '../employees'
@@ -106,17 +107,35 @@ function followDays(company: Company, changes: readonly DayChange[]) {
 daysChanged.push(followDays)
 employeesChanged.push((company, employees) => renewRows(company, '', new Set(employees.map(({ id }) => id))))
 
-/** One typed figure of an employee's month. Starts the month's run if there is none. */
-export function typeFigure(company: Company, month: string, empId: string, key: string, value: unknown) {
-  const employee = byId(company.employees, empId)
-  if (!employee) return
+/** What somebody typed for an employee's month: a figure by its name, a component as "h:" and its key. */
+export interface TypedFigure {
+  empId: string
+  month: string
+  key: string
+  value: unknown
+}
+
+/** Types figures in one step. Starts the run of a month that has none. */
+export function typeFigures(company: Company, figures: readonly TypedFigure[]) {
+  const known = figures.filter(({ empId }) => byId(company.employees, empId))
   whole(company, () => {
-    ensureRun(company, month)
-    const run = draftOf(company, month)
-    const row = run.rows.find(row => row.empId === empId) ?? calcPay(company, employee, month)
-    putRows(company, run, [typeInRow(company, employee, month, row, key, value)])
+    for (const [month, typed] of groupBy(known, ({ month }) => month)) {
+      ensureRun(company, month)
+      const run = draftOf(company, month)
+      const rows = new Map(run.rows.map(row => [row.empId, row]))
+      for (const { empId, key, value } of typed) {
+        const employee = byId(company.employees, empId) as Employee
+        const row = rows.get(empId) ?? calcPay(company, employee, month)
+        rows.set(empId, typeInRow(company, employee, month, row, key, value))
+      }
+      put(company, 'payruns', { ...run, rows: [...rows.values()] })
+    }
   })
 }
+
+/** One typed figure of an employee's month. */
+export const typeFigure = (company: Company, month: string, empId: string, key: string, value: unknown) =>
+  typeFigures(company, [{ empId, month, key, value }])
 
 /** Lets a figure that somebody typed follow from the rest again. */
 export function untype(company: Company, month: string, empId: string, key: string) {
@@ -149,6 +168,9 @@ export function approveAttendance(company: Company, month: string): boolean {
   return true
 }
 
+/** Hear of salaries that became final or were paid. */
+export const salariesDone: ((company: Company) => void)[] = []
+
 /** Makes the salaries of a month final, and posts them to everybody's ledger. */
 export function approveRun(company: Company, month: string) {
   const run = draftOf(company, month)
@@ -169,6 +191,7 @@ export function approveRun(company: Company, month: string) {
     renewOthers(company, run)
     audit(company, 'Payroll approved', month)
   })
+  runEach(salariesDone, company)
 }
 
 /** What a final month follows from stays with it, whatever changes of the employee. */
@@ -241,5 +264,6 @@ export function payRun(
     renewRows(company, '', new Set(entries.map(({ empId }) => empId)))
     audit(company, 'Payroll paid', month)
   })
+  runEach(salariesDone, company)
   return entries.length
 }

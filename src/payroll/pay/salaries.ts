@@ -1,4 +1,4 @@
-import { currentUser, Refusal } from '../../core/access/access'
+import { myName, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import type { Employee, Salary } from '../../core/staff'
 import { stepMonth, today } from '../../core/values/dates'
@@ -102,7 +102,7 @@ export function salChange(
   const before = employee.salHist ?? [
     { ...stateOf(employee), from: '0000-00', by: '(before history)', on: today() } as SalaryHistoryEntry,
   ]
-  const entry: SalaryHistoryEntry = { ...next, from, by: currentUser()?.name ?? 'Admin', on: today(), note }
+  const entry: SalaryHistoryEntry = { ...next, from, by: myName(), on: today(), note }
   const salHist = [...before.filter(other => other.from !== from), entry].sort((a, b) => inOrder(a.from, b.from))
   const changed = { ...employee, salHist }
   return salaryAt(changed, '9999-12')

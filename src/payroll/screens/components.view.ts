@@ -4,7 +4,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { named, textsIn } from '../../core/ui/forms/options'
-import { list, toAdd } from '../../core/ui/list/list'
+import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -190,7 +190,7 @@ export function install() {
       order: 30,
       draw: components.draw,
       fill: true,
-      acts: () => [toAdd(components)],
+      list: components,
     },
     { key: 'pprof', title: 'Salary profiles', area: 'payroll', order: 40, draw: profiles.draw, fill: true },
   )

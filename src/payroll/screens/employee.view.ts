@@ -11,7 +11,15 @@ import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { inOrder, num } from '../../core/values/values'
 import { toChange } from '../access'
-import { canPay, deleteEmployee, demandUnpaid, isOfSalary, moveSalary, newEmployee, storeEmployee } from '../employees'
+import {
+  canPay,
+  deleteEmployee,
+  demandDeletable,
+  isOfSalary,
+  moveSalary,
+  newEmployee,
+  storeEmployee,
+} from '../employees'
 import { idCard } from '../papers'
 import { empOtPaid, isMonthly, otMult, otRateOf, ratesOf } from '../pay/calc'
 import { CHANNELS } from '../pay/channels'
@@ -210,7 +218,7 @@ const fields: Field<Employee>[] = [
 const opened = (field: Field<Employee>): Field<Employee> => ({ open: toChange(field.key), ...field })
 
 const delEmp = action('delEmp', { right: 'del', edit: 'hr' }, async (id: string) => {
-  demandUnpaid(CO(), id)
+  demandDeletable(CO(), id)
   const { name } = byId(CO().employees, id) ?? {}
   const question =
     `Delete ${name}? Timesheets and ledger entries for this employee will also be removed. ` +

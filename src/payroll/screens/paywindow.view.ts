@@ -1,4 +1,5 @@
 import { Refusal } from '../../core/access/access'
+import { usualBank } from '../../core/money/accounts'
 import { byId } from '../../core/records/records'
 import type { PayRunRow } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
@@ -103,7 +104,7 @@ export const prPayModal = action('prPayModal', PAY, (month: string, ...ticked: s
   const rows = [...chosen, ...paid.filter(row => !isTicked(row))]
   S.paying = { month, rows, amounts: new Map() }
   for (const row of chosen) paying().amounts.set(row.empId, textOf(row))
-  const bank = CO().accounts.find(({ type }) => type === 'bank') ?? CO().accounts[0]
+  const bank = usualBank(CO())
   head.start({ date: today(), accountId: bank?.id ?? '' })
   openModal(`Pay salaries · ${month}`, drawPaying, {
     wide: true,

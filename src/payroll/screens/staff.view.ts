@@ -1,7 +1,7 @@
 import { type Access, refusal } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
 import { drawFigures } from '../../core/ui/figures'
-import { toAdd } from '../../core/ui/list/list'
+import { type Adding, toAdd } from '../../core/ui/list/list'
 import { CO, F, money, S } from '../../core/ui/state'
 import { drawTabs } from '../../core/ui/tabs'
 import { windowHeight } from '../../core/ui/width'
@@ -38,6 +38,8 @@ export interface StaffTab {
   draw: (tabs: Html) => Html
   /** Takes the height of the window and scrolls inside. */
   fill?: true
+  /** What its first button makes longer. On the screen of HR, that is the list of employees where none is named. */
+  list?: { add?: () => Adding }
   acts?: () => (Act | Html | false)[]
 }
 
@@ -78,10 +80,11 @@ function drawArea(
   area: StaffTab['area'],
   chosen: string | undefined,
   show: typeof hrTab,
-): Omit<ScreenView, 'acts'> & { acts: (Act | Html | false)[] } {
+): Pick<ScreenView, 'html' | 'fill'> & Pick<StaffTab, 'list'> & { acts: (Act | Html | false)[] } {
   const tabs = tabsOf(area)
   const open = tabs.find(({ key }) => key === chosen) ?? tabs[0]
   return {
+    list: open?.list,
     acts: open?.acts?.() ?? [],
     html: html`${open?.draw(drawTabs(tabs, open.key, show))}`,
     fill: open?.fill,
@@ -132,11 +135,11 @@ export function install() {
     },
   )
   VIEWS.hr = () => {
-    const area = drawArea('hr', S.hrTab, hrTab)
+    const { list, ...area } = drawArea('hr', S.hrTab, hrTab)
     return {
       ...area,
       acts: [
-        !refusal({ edit: 'hr' }) && toAdd(employees),
+        list ? toAdd(list) : !refusal({ edit: 'hr' }) && toAdd(employees),
         ...area.acts,
         mayOpen('payroll') && { label: 'Payroll →', on: onClick(go, 'payroll') },
       ],
@@ -145,8 +148,8 @@ export function install() {
     }
   }
   VIEWS.payroll = () => {
-    const area = drawArea('payroll', S.payTab, payTab)
+    const { list = {}, ...area } = drawArea('payroll', S.payTab, payTab)
     const period = { from: `${sheetMonth()}-01`, to: monthEnd(sheetMonth()) }
-    return { ...area, acts: [...area.acts, reportAct('Payroll reports', 'payreg', period)] }
+    return { ...area, acts: [toAdd(list), ...area.acts, reportAct('Payroll reports', 'payreg', period)] }
   }
 }

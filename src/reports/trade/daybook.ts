@@ -3,10 +3,9 @@ import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { hasPrices, typeName } from '../../core/trade/doctypes'
 import { live } from '../../core/trade/documents'
-import { expTotals } from '../../core/trade/expenses'
 import { baseTotalOf } from '../../core/trade/figures'
 import { purposeOf } from '../../core/trade/payments'
-import { datedIn } from '../../core/trade/turnover'
+import { datedIn, spendingIn } from '../../core/trade/turnover'
 import { inOrder, num } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
@@ -23,11 +22,12 @@ function dayBook(company: Company, filter: ReportFilter): Report {
       const cells = [date, number, typeName(company, type), partyName, baseTotalOf(company, doc)]
       return { cells, link: { of: 'docs', id } }
     })
-  const expenses = datedIn(company.expenses, from, to).map((expense): ReportRow => {
-    const { id, date, number, category, payee } = expense
-    const cells = [date, number, `Expense · ${category}`, payee, expTotals(company, expense).total]
-    return { cells, link: { of: 'expenses', id } }
-  })
+  const expenses = spendingIn(company, from, to).map(
+    ({ of, id, date, number, category, payee, total }): ReportRow => ({
+      cells: [date, number, `Expense · ${category}`, payee, total],
+      link: { of, id },
+    }),
+  )
   const payments = moneyMoved(company, filter).map(({ payment, amount }): ReportRow => {
     const { number, party } = purposeOf(company, payment)
     const entry = amount > 0 ? 'Payment received' : 'Payment made'

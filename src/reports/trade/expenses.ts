@@ -1,6 +1,7 @@
 import type { Company } from '../../core/company'
-import { type Expense, expNet, expStatus, expTotals } from '../../core/trade/expenses'
-import { datedIn } from '../../core/trade/turnover'
+import { byId } from '../../core/records/records'
+import { expStatus } from '../../core/trade/expenses'
+import { spendingIn } from '../../core/trade/turnover'
 import { groupBy, inOrder } from '../../core/values/values'
 import { CAT_COLORS } from '../../printing/charts'
 import type { ReportFilter } from '../filter'
@@ -9,16 +10,16 @@ import { amounts, codes, dates, type Report, type ReportRow, states, texts, toLe
 import { report } from '../reports'
 
 function byCategory(company: Company, filter: ReportFilter): Report {
-  const expenses = datedIn(company.expenses, filter.from, filter.to)
+  const expenses = spendingIn(company, filter.from, filter.to)
   const { months, note } = monthsOf(filter, expenses)
   const shown = expenses.filter(({ date }) => months.includes(date.slice(0, 7)))
-  const categories = groupBy(shown, ({ category }: Expense) => category || 'Other')
+  const categories = groupBy(shown, ({ category }) => category || 'Other')
   const rows = [...categories]
     .map(([category, expenses]) => {
       const sums = months.map(() => 0)
-      for (const expense of expenses) {
-        const at = months.indexOf(expense.date.slice(0, 7))
-        sums[at] = (sums[at] ?? 0) + expNet(company, expense)
+      for (const { date, net } of expenses) {
+        const at = months.indexOf(date.slice(0, 7))
+        sums[at] = (sums[at] ?? 0) + net
       }
       return {
         cells: [category, ...sums, sums.reduce((total, sum) => total + sum, 0)],
@@ -44,16 +45,13 @@ function byCategory(company: Company, filter: ReportFilter): Report {
 }
 
 function register(company: Company, { from, to }: ReportFilter): Report {
-  const rows = datedIn(company.expenses, from, to)
+  const rows = spendingIn(company, from, to)
     .sort((a, b) => inOrder(a.date, b.date))
-    .map((expense): ReportRow => {
-      const { id, date, number, payee, category, lines } = expense
-      const { net, tax, total } = expTotals(company, expense)
+    .map(({ of, id, date, number, payee, category, lines, net, tax, total }): ReportRow => {
+      const expense = byId(company.expenses, id)
+      const status = expense ? expStatus(company, expense) : 'approved'
       const bought = lines.flatMap(({ desc }) => desc || []).join(', ')
-      return {
-        cells: [date, number, payee, category, bought, net, tax, total, expStatus(company, expense)],
-        link: { of: 'expenses', id },
-      }
+      return { cells: [date, number, payee, category, bought, net, tax, total, status], link: { of, id } }
     })
   return {
     title: 'Expense Register',

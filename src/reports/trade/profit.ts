@@ -7,7 +7,6 @@ import { isOwed } from '../../core/money/money'
 import { adjustedValue } from '../../core/stock/costing'
 import { kindOfEntry } from '../../core/stock/stock'
 import { T } from '../../core/trade/doctypes'
-import { expNet } from '../../core/trade/expenses'
 import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
 import { fdate, monthEnd } from '../../core/values/dates'
 import { type Period, within } from '../../core/values/periods'
@@ -49,7 +48,7 @@ function profit(company: Company, filter: ReportFilter): Report {
   for (const [at, { expenses }] of figures.entries())
     for (const [category, spent] of groupBy(expenses, ({ category }) => category || 'Other')) {
       const sums = categories.get(category) ?? months.map(() => 0)
-      sums[at] = spent.reduce((sum, expense) => sum + expNet(company, expense), 0)
+      sums[at] = spent.reduce((sum, { net }) => sum + net, 0)
       categories.set(category, sums)
     }
   const nonStock = figures.map(({ nonStock }) => nonStock)

@@ -1,9 +1,9 @@
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import { T } from '../../core/trade/doctypes'
-import { expBalance, expTotals } from '../../core/trade/expenses'
+import { expBalance } from '../../core/trade/expenses'
 import { openAmount } from '../../core/trade/figures'
-import { datedIn, purchNet, purchValue, taxIn, turnover } from '../../core/trade/turnover'
+import { purchNet, purchValue, spendingIn, taxIn, turnover } from '../../core/trade/turnover'
 import { monthEnd, monthStart, monthText } from '../../core/values/dates'
 import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
@@ -11,7 +11,7 @@ import { amounts, numbers, type Report, type ReportRow, texts, totals } from '..
 import { report } from '../reports'
 
 /** Purchases, returns and expenses of a period, in the company's currency. */
-function spendingIn(company: Company, { from, to }: ReportFilter) {
+function boughtIn(company: Company, { from, to }: ReportFilter) {
   const bills = turnover(company, { from, to }).purchases.map(doc => {
     const { id = '', name = doc.partyName ?? '' } = byId(company.suppliers, doc.partyId) ?? {}
     const [net, tax, total] = [purchNet(company, doc), taxIn(company, doc), purchValue(company, doc)]
@@ -19,17 +19,18 @@ function spendingIn(company: Company, { from, to }: ReportFilter) {
     const unpaid = buy * openAmount(company, doc)
     return { date: doc.date, supplier: id, name, net, tax, total, unpaid, isBill: buy > 0 }
   })
-  const expenses = datedIn(company.expenses, from, to).map(expense => {
-    const { date, supplierId, payee, category } = expense
-    const { id = '', name = payee || category } = byId(company.suppliers, supplierId) ?? {}
-    const { net, tax, total } = expTotals(company, expense)
-    return { date, supplier: id, name, net, tax, total, unpaid: expBalance(company, expense), isBill: true }
+  const expenses = spendingIn(company, from, to).map(({ id: spentBy, date, payee, category, net, tax, total }) => {
+    // What an employee paid is owed to him, not to the shop.
+    const expense = byId(company.expenses, spentBy)
+    const { id = '', name = payee || category } = byId(company.suppliers, expense?.supplierId) ?? {}
+    const unpaid = expense ? expBalance(company, expense) : 0
+    return { date, supplier: id, name, net, tax, total, unpaid, isBill: true }
   })
   return [...bills, ...expenses]
 }
 
 function byMonth(company: Company, filter: ReportFilter): Report {
-  const months = groupBy(spendingIn(company, filter), ({ date }) => date.slice(0, 7))
+  const months = groupBy(boughtIn(company, filter), ({ date }) => date.slice(0, 7))
   const rows = [...months].sort().map(([month, found]): ReportRow => {
     const net = found.reduce((sum, { net }) => sum + net, 0)
     const tax = found.reduce((sum, { tax }) => sum + tax, 0)
@@ -48,7 +49,7 @@ function byMonth(company: Company, filter: ReportFilter): Report {
 }
 
 function byPayee(company: Company, filter: ReportFilter): Report {
-  const bills = spendingIn(company, filter).filter(({ isBill }) => isBill)
+  const bills = boughtIn(company, filter).filter(({ isBill }) => isBill)
   const payees = groupBy(bills, ({ supplier, name }) => supplier || ` ${name}`)
   const rows = [...payees.values()].map((found): ReportRow => {
     const [{ supplier, name } = { supplier: '', name: '' }] = found

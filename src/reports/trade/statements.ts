@@ -18,7 +18,8 @@ interface StatementLine extends PartyMove {
 
 /** What a party reads of a move. */
 function lineFor(company: Company, side: Side, move: PartyMove): StatementLine {
-  const { amount, doc, expense, payment } = move
+  const { amount, doc, expense, payment, other } = move
+  if (other) return { ...move, ...other }
   const number = doc?.number ?? expense?.number ?? 'On account'
   const settles = amount < 0
   const [paid, back] = side === 'c' ? ['Payment received', 'Refund paid'] : ['Payment made', 'Refund received']
@@ -49,7 +50,8 @@ function linesOf(company: Company, side: Side, id: string): StatementLine[] {
   ].sort((a, b) => inOrder(a.date, b.date))
 }
 
-const linkOf = ({ doc, expense, payment }: PartyMove): ReportRow['link'] => {
+const linkOf = ({ doc, expense, payment, other }: PartyMove): ReportRow['link'] => {
+  if (other) return { of: other.of, id: other.id }
   if (doc) return { of: 'docs', id: doc.id }
   if (expense) return { of: 'expenses', id: expense.id }
   return payment && { of: 'payments', id: payment.id }

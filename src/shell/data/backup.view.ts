@@ -42,8 +42,9 @@ const passwordForm = form('backupPw', passwordFields)
 
 const backupGo = action('backupGo', EXPORT, async () => {
   const { password, again } = passwordForm.read()
-  if (password !== again) throw new Refusal('The two passwords are different')
-  if (password && password.length < PW_MIN) throw new Refusal(`Backup password: ${PW_MIN}+ characters`)
+  if (password !== again) throw new Refusal('The two passwords are different', { field: 'again' })
+  if (password && password.length < PW_MIN)
+    throw new Refusal(`Backup password: ${PW_MIN}+ characters`, { field: 'password' })
   if (password) demandCrypto()
   await finish(download(password))
 })

@@ -61,7 +61,10 @@ export const TILES: Record<string, { n?: string; ic: string; holds?: string }> =
   payroll: { ic: '💰', holds: 'salaries, wages, payslips, overtime, loans, end of service' },
   acc: { ic: '🏦', holds: 'bank accounts, cash in hand, money transfer' },
   pay: { n: 'Payments In / Out', ic: '💳', holds: 'receive money, pay bills, refunds, reminders, post-dated cheques' },
-  books: { ic: '📒', holds: 'journal entries, bank statement, close and lock a month' },
+  books: {
+    ic: '📒',
+    holds: 'journal entries, bank statement, assets, depreciation, loans, leases, close and lock a month',
+  },
   rep: { ic: '📊', holds: 'profit and loss, balance sheet, trial balance, aging, tax return, sales, purchases, stock' },
   auto: { ic: '📄', holds: 'recurring invoices, schedules, batches' },
   cal: { ic: '📅' },

@@ -13,8 +13,8 @@ const ORDER: Record<FeatureGroup, string> = {
   People: 'hr ts wps',
   Accounts: 'acct cc budget pdc recon lock',
   System: 'auto login audit approve',
-  'More tools': 'barcode',
-  ERP: 'stockcount sections',
+  'More tools': 'assets barcode',
+  ERP: 'stockcount loans sections',
 }
 
 function featuresIn(title: string, order: string) {

@@ -1,16 +1,7 @@
 import { A } from '../actions'
+import { enter } from '../focus'
 import { perform } from '../page'
-import { S } from '../state'
 import { fieldWith } from './far'
-
-/** Goes to a field, so that what is typed there takes the place of what it holds. */
-export function enter(field?: Element | null) {
-  // A list that was open there before would take the next keys.
-  S.choosing = undefined
-  if (!(field instanceof HTMLElement)) return
-  field.focus()
-  if (field instanceof HTMLInputElement) field.select()
-}
 
 export const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
 

@@ -8,8 +8,8 @@ import type { DocLine } from '../../trade/documents'
 import { html } from '../../values/html'
 import { num } from '../../values/values'
 import { listenToArrows } from '../arrows'
+import { enter } from '../focus'
 import { frame, listen, render } from '../page'
-import { enter } from './cells'
 import { listenToLines } from './far'
 import { lines } from './lines'
 
@@ -41,7 +41,7 @@ const table = lines<DocLine>({
 })
 
 beforeAll(() => {
-  openStore(storeWith(newCompany({})))
+  openStore(storeWith(newCompany({ items: [{ id: 'cap', name: 'Cap' }] })))
   frame.draw = () => [
     html`<aside></aside><main class="main" id="main" tabindex="-1"><div class="body"><h1>Lines</h1><section class="card">${table.draw()}<button class="btn">Add</button></section></div></main>`,
   ]
@@ -90,6 +90,12 @@ test('what means nothing isn’t saved, and what was refused goes back when its 
   expect(document.activeElement).toBe(cell(30, 'qty'))
   await new Promise(requestAnimationFrame)
   expect(cell(1, 'disc').value).toBe('')
+})
+
+test('a match is chosen with the mouse, and the keys stay in its field', async () => {
+  await userEvent.click(cell(2, 'itemId'))
+  await userEvent.click(page.getByRole('option', { name: 'Cap' }))
+  expect([draft[2]?.itemId, cell(2, 'itemId').value, place()]).toEqual(['cap', 'Cap', [2, 'itemId']])
 })
 
 test('the keys stay in place when their line goes', async () => {

@@ -1,10 +1,10 @@
 import { type Html, html } from '../../values/html'
 import { action, onChange, onClick, ROW } from '../actions'
+import { enter } from '../focus'
 import { digitWidth } from '../list/letters'
 import { drawButton, type RowAction } from '../list/table'
 import { render } from '../page'
 import { wordsOf } from '../state'
-import { enter } from './cells'
 import { unchosen } from './choose'
 import { farLines, fieldWith, rowWith } from './far'
 import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
@@ -27,8 +27,12 @@ export type LineField<Line> = (Input<Line> | Told<Line>) & {
   tucked?: string
   /** The Tab key passes it by: it is seldom filled in by hand. The arrow keys lead there. */
   aside?: true
+  /** What stands there on lines that don't have it. */
+  instead?: (line: Line) => Html | false
   /** The field that Enter leads on to. Where it names none, that is the next line. */
   next?: (line: Line) => string | undefined
+  /** Whether Enter leads there before it leaves the line: a price that is still 0 isn't saved unseen. */
+  asked?: (line: Line) => boolean
   /** What follows when it is left with another text. */
   left?: (line: Line) => void
 }
@@ -99,7 +103,9 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const isDone = here === lines().length - 1 && (!blank || JSON.stringify(line) === JSON.stringify(blank()))
     const button = isDone && document.getElementById(id)?.closest('dialog')?.querySelector('footer .btn.pri')
     if (button) return enter(button)
-    const more = field.next?.(line)
+    const isAsked = (other: LineField<Line>) =>
+      other !== field && maySee(other) && other.when?.(line) !== false && other.asked?.(line)
+    const more = field.next?.(line) ?? fields.find(isAsked)?.key
     if (more) return enter(fieldWith(`${rowOf(line)}-${more}`))
     const following = lines()[here + 1]
     if (following) begin(following)
@@ -117,7 +123,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
 
   /** Draws a field of any line. */
   function drawerOf(field: LineField<Line>): (line: Line) => Html | string | false {
-    const { when, below } = field
+    const { when, below, instead } = field
     const draw = isInput(field)
       ? inputDrawer(field, {
           set,
@@ -128,14 +134,15 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
         })
       : field.draw
     return line => {
-      if (when?.(line) === false) return !below && html`<b class="muted">–</b>`
+      if (when?.(line) === false) return instead ? instead(line) : !below && html`<b class="muted">–</b>`
       return draw(line, `${rowOf(line)}-${field.key}`)
     }
   }
 
   /** Which fields have columns, and what stands below each of them. `acts` is the room for buttons. */
   function arrange(acts: number) {
-    const seen = fields.filter(field => maySee(field) && (!field.when || lines().some(field.when)))
+    const isOn = ({ when, instead }: LineField<Line>) => !when || lines().some(line => when(line) || instead?.(line))
+    const seen = fields.filter(field => maySee(field) && isOn(field))
     const places = new Map(seen.map(({ key, below }) => [key, below]))
     const inRow = () => seen.filter(({ key }) => !places.get(key))
     const letter = digitWidth()

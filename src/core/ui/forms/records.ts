@@ -6,7 +6,7 @@ import { binRecord, demandDeletable } from '../../kinds/recordbin'
 import { recordName } from '../../kinds/references'
 import { storeRecord } from '../../kinds/storing'
 import { byId } from '../../records/records'
-import type { Html } from '../../values/html'
+import { type Html, html } from '../../values/html'
 import { type Action, action, onClick } from '../actions'
 import { askConfirm, closeModal, type DialogOptions, mainButton, openModal, toast } from '../dialogs'
 import { CO } from '../state'
@@ -39,12 +39,17 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   draw?: (form: Form<Row & object>) => Html
   /** Where typing begins in a new one, if not in the first empty field. */
   start?: keyof Row & string
-  /** The rule that stores it, where more than a name is needed. Answers what the user is told in place of the usual. */
-  store?: (company: Company, draft: Row, changes: Partial<Row>) => string | undefined
+  /**
+   * The rule that stores it, where more than a name is needed. Answers what the user is told in place of the usual.
+   * `isKept` says that he goes on with it later.
+   */
+  store?: (company: Company, draft: Row, changes: Partial<Row>, isKept: boolean) => string | undefined
   /** What follows when a new one was stored, even if it has to wait. */
   added?: (record: Row) => void
   /** What its button says. */
   save?: string
+  /** What another one says that only keeps it, where the first one sends it on: "Save draft". */
+  keep?: string
   /** What the user is told then, where that isn't "Salesperson saved". */
   told?: (record: Row) => string
   /** What is asked before one is deleted, where that isn't "Delete this salesperson?". */
@@ -83,6 +88,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     draw,
     added,
     save: label = 'Save',
+    keep,
     told,
     question,
     wide,
@@ -105,12 +111,12 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     return free
   }
 
-  const save = action(`save${Key}`, access, () => {
+  const save = action(`save${Key}`, access, (isKept = false) => {
     const front = shown.at(-1)
     if (!front) return
     const draft = structuredClone(front.read())
     const isNew = !stored(draft.id)
-    const held = store(CO(), draft, front.changes())
+    const held = store(CO(), draft, front.changes(), isKept)
     closeModal(true)
     if (isNew) added?.(draft)
     toast(held ?? told?.(draft) ?? `${called()} saved`, 'ok')
@@ -129,7 +135,11 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
       color,
       // Some things are filled in already, the next free code for one.
       start: record || !first ? undefined : form.idOf(first),
-      footer: mainButton(label, onClick(save)),
+      footer: mainButton(
+        label,
+        onClick(save),
+        keep && html`<button class="btn" ${onClick(save, true)}>${keep}</button>`,
+      ),
       closed: () => shown.splice(shown.indexOf(form), 1),
     })
   })

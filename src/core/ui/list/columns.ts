@@ -38,6 +38,8 @@ export interface Column<Row> {
   total?: true
   /** The amount that is added up, where that isn't the value itself: what a quantity is worth. */
   worth?: (row: Row) => number
+  /** What the first column says in the line of sums, where that isn't "Total". */
+  sums?: string
   access?: Access
   when?: () => boolean
 }
@@ -72,7 +74,11 @@ export function textFor({ kind }: Pick<Column<never>, 'kind'>, value: string | n
 export const sumsOf = <Row>(columns: readonly Column<Row>[], sum: (column: Column<Row>) => number): string[] =>
   columns.some(({ total }) => total)
     ? columns.map((column, at) =>
-        column.total ? textFor(column.worth ? { kind: 'money' } : column, sum(column)) : at ? '' : 'Total',
+        column.total
+          ? textFor(column.worth ? { kind: 'money' } : column, sum(column))
+          : at
+            ? ''
+            : (column.sums ?? 'Total'),
       )
     : []
 

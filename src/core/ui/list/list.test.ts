@@ -49,7 +49,6 @@ const parties = list<Party>({
   ],
   open: 'b',
   color: ({ group }) => group && '#fde047',
-  add: () => ({ label: '+ Add', on: onClick(opened, 'new') }),
   empty: 'Nobody yet',
 })
 
@@ -114,12 +113,10 @@ function pick(filter: string, value: string) {
   field.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
-test('an empty list has no heads, and the button that begins its first record', async () => {
+test('an empty list says so and has no heads', () => {
   kind = 'suppliers'
   render()
   expect([all('thead').length, page('.empty')?.textContent]).toEqual([0, expect.stringContaining('Nobody yet')])
-  await press('+ Add')
-  expect(page('.toast')?.textContent).toContain('Opened new')
 })
 
 test('rows are found by what the user sees of them, and added up', async () => {

@@ -71,7 +71,7 @@ export type ListOptions<Row extends Any> = Sight & {
   summary?: (found: readonly Row[], all: readonly Row[], sum: (column: Column<Row>) => number) => Html
   /** Says below the table how to use it. */
   foot?: string
-  /** Makes it longer: in the title band of its screen, and in the middle while there is nothing yet. */
+  /** Makes it longer. Its place is the title band of the screen, whether there is something yet or not. */
   add?: () => Adding
   /** What to do while there is nothing yet. */
   empty: string | (() => string)
@@ -191,14 +191,11 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
       ${bars.map(bar => attempt(bar))}`
   }
 
-  function drawEmpty(isSought: boolean): Html {
-    const { label, on } = isSought ? { label: 'Show all', on: onClick(listClear, key) } : (made.add?.() ?? {})
-    return html`
-      <div class="empty">
-        <p>${isSought ? 'Nothing here matches.' : wordsOf(made.empty)}</p>
-        ${on && html`<button class="btn" ${on}>${label}</button>`}
-      </div>`
-  }
+  const drawEmpty = (isSought: boolean): Html => html`
+    <div class="empty">
+      <p>${isSought ? 'Nothing here matches.' : wordsOf(made.empty)}</p>
+      ${isSought && html`<button class="btn" ${onClick(listClear, key)}>Show all</button>`}
+    </div>`
 
   function drawFoot(drawn: number, found: Found<Row>): Html | false {
     const isCut = drawn < found.rows.length

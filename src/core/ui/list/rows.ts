@@ -1,5 +1,6 @@
 import { currentUser } from '../../access/access'
 import type { Company } from '../../company'
+import { isPrepared } from '../../records/ahead'
 import { keeper, same } from '../../records/derived'
 import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
@@ -103,6 +104,8 @@ export function rowFinder<Row>(
   /** Prepares the search between events, some rows at a time: the first key shouldn't wait for thousands. */
   function prepare(left: Iterable<Entry<Row>>, seen: readonly Column<Row>[], values: typeof known.values) {
     if (values !== known.values || !same(known.key, keyOf(seen))) return
+    // Figures that the user sees come first.
+    if (!isPrepared(CO())) return void setTimeout(prepare, 50, left, seen, values)
     const end = performance.now() + 8
     values.note(() => {
       for (const entry of left) {

@@ -6,6 +6,7 @@ import { monthText, p2 } from '../../../core/values/dates'
 import { num } from '../../../core/values/values'
 import { toChange } from '../../access'
 import { monthDays } from '../../attendance/days'
+import { usualPayType } from '../../employees'
 import { payHeads } from '../../pay/components'
 import { runOf } from '../../pay/runs'
 import { statusTxt } from '../../status'
@@ -71,8 +72,7 @@ export function readEmployees(company: Company, [title, [head = [], ...lines]]: 
       ...places.map(({ key, place }) => fieldIn(person, titles, key, place)),
     )
     const { employee, code, name } = person
-    if (!employee && mayPay && !fields.payType)
-      fields.payType = fields.hourlyRate ? 'hourly' : fields.dailyRate ? 'daily' : 'monthly'
+    if (!employee && mayPay) fields.payType = usualPayType(fields)
     return { empId: employee?.id, code, name, fields, days: {}, amounts: {} }
   })
   return { rows, warnings: [], unread: unreadIn(titles, people, [code, name, ...places.map(({ place }) => place)]) }

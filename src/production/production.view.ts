@@ -1,0 +1,28 @@
+import { recordEditors } from '../core/ui/forms/records'
+import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
+import { NAV, VIEWS } from '../shell/menu/menu.view'
+import { materials } from './bom/bom.view'
+import { centres } from './bom/centres.view'
+import { woDel, woOpen } from './orders/order.view'
+import { workOrders } from './orders/orders.view'
+
+/** The parts of the screen, in their order. */
+export const MFG_TABS: ListTab[] = [
+  { key: 'wo', title: 'Work orders', list: workOrders },
+  { key: 'bom', title: 'BOM & routing', list: materials },
+  { key: 'wc', title: 'Work centres', list: centres },
+]
+
+export function install() {
+  recordEditors.set('workOrders', { open: woOpen, del: woDel, fields: [] })
+  NAV.push({
+    k: 'mfg',
+    n: 'Production',
+    ic: '⚒',
+    c: '#b45309',
+    f: 'mfg',
+    perm: 'stock',
+    sub: 'Daily production entry, bills of materials, work orders, planning (MRP), capacity and traceability',
+  })
+  VIEWS.mfg = () => ({ fill: true, acts: [toAddTo('mfg', MFG_TABS)], html: drawListTabs('mfg', MFG_TABS) })
+}

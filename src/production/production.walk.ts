@@ -1,0 +1,35 @@
+import type { Company } from '../core/company'
+import { put } from '../core/records/records'
+import { today } from '../core/values/dates'
+import { bomSet } from './bom/bom'
+import { newCentre } from './bom/centres'
+import { woComplete } from './orders/completing'
+import { woExplode } from './orders/materials'
+import { woMake, woQc, woRelease } from './orders/orders'
+
+export default function addProduction(company: Company) {
+  const [plank, leg, table] = ['Plank', 'Leg', 'Table'].map(name => ({
+    ...{ id: `it${name}`, name, unit: 'pcs', track: true, cost: 5, openQty: name === 'Plank' ? 500 : 0 },
+  }))
+  if (!plank || !leg || !table) return
+  const centre = { ...newCentre(), name: 'Saw', costHr: 40 }
+  put(company, 'workCenters', centre)
+  put(company, 'items', [plank, leg, table])
+  const cut = { name: 'Cut', wc: centre.id, setup: 30, mins: 5, qc: true }
+  bomSet(company, leg.id, { bom: [{ itemId: plank.id, qty: 1 }], route: [cut], lot: 10 })
+  bomSet(company, table.id, {
+    bom: [
+      { itemId: leg.id, qty: 4 },
+      { itemId: plank.id, qty: 2, scrap: 5 },
+    ],
+    route: [],
+    lot: 1,
+  })
+  const big = woMake(company, table.id, 5, today())
+  const [legs] = woExplode(company, big.id)
+  for (const { id } of [big, ...(legs ? [legs] : [])]) woRelease(company, id)
+  if (!legs) return
+  woQc(company, legs.id, true, '')
+  woComplete(company, legs.id, { good: 8, scrap: 1, date: '', batch: '', exp: '', serials: '', final: false })
+  woMake(company, table.id, 3, today())
+}
