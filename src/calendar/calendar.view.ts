@@ -109,7 +109,7 @@ function drawChosen(events: readonly ShownEvent[]): Html {
   return html`
     <section class="card" id="cal-side">
       <header>
-        <h3>${day ? fdate(day) : 'To-do list'}</h3>
+        <h2>${day ? fdate(day) : 'To-do list'}</h2>
         ${day && html`<button class="btn quiet icon push" aria-label="Back to the to-do list" ${onClick(calShow)}>✕</button>`}
       </header>
       <div class="in">
@@ -124,7 +124,7 @@ function drawComing(): Html {
   const coming = calEvents(today(), addDays(today(), AHEAD)).filter(({ kind, done }) => kind !== TODO && !done)
   return html`
     <section class="card">
-      <header><h3>Coming up · next ${AHEAD} days</h3></header>
+      <header><h2>Coming up · next ${AHEAD} days</h2></header>
       <div class="in">
         ${
           coming.length
