@@ -15,7 +15,7 @@ function drawBar({ order, at, name, from, days, late }: Bar, line: number): Html
   // Near the end there is more room before it.
   const side = from > BOARD_DAYS - 4 ? 'end' : 'start'
   return html`
-    <button id="bar-${order.id}-${at}" title="${told}" aria-label="${told}"
+    <button id="bar-${order.id}-${at}" title="${told}"
       style="--c: ${late ? 'var(--bad)' : '#2563eb'}; justify-content: ${side}; ${place}" ${onClick(woOpen, order.id)}>${order.number} · <bdi>${name}</bdi></button>`
 }
 
