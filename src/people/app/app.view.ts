@@ -13,7 +13,8 @@ import { activeEmps } from '../../payroll/employees'
 import { salariesDone } from '../../payroll/pay/runs'
 import { qrImage } from '../../printing/payqr'
 import { SET_CARDS } from '../../shell/settings.view'
-import { type EmployeeApp, eaLink, eaPins, eaPush, eaSet, isReady, PUBLISHING } from './app'
+import { eaPins, eaPush, isReady } from './app'
+import { type EmployeeApp, eaLink, eaSet, PUBLISHING } from './settings'
 import looks from './slips.css?raw'
 import { appCode } from './snapshot'
 
@@ -33,7 +34,10 @@ interface Choices extends EmployeeApp {
 
 async function save({ secret, ...changes }: Partial<Choices>) {
   const company = CO()
+  const before = company.settings.empApp
   eaSet(company, changes)
+  if (company.settings.empApp.url !== before.url && Object.keys(before.codes).length)
+    toast(`${before.url} keeps what was sent there: delete that project yourself`, 'bad')
   if (!secret) return
   if (!(await connSet(nameFor(company), { secret })))
     toast('This computer can’t protect the secret: type it again after each start', 'bad')
