@@ -3,6 +3,7 @@ import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { materials } from './bom/bom.view'
 import { centres } from './bom/centres.view'
+import { changes } from './bom/changes.view'
 import { woDel, woOpen } from './orders/order.view'
 import { workOrders } from './orders/orders.view'
 
@@ -11,6 +12,7 @@ export const MFG_TABS: ListTab[] = [
   { key: 'wo', title: 'Work orders', list: workOrders },
   { key: 'bom', title: 'BOM & routing', list: materials },
   { key: 'wc', title: 'Work centres', list: centres },
+  { key: 'eco', title: 'Engineering changes', list: changes },
 ]
 
 export function install() {
