@@ -43,7 +43,7 @@ function drawWaiting(item: Item): Html | false {
       <td dir="auto">${wanted.user || '—'}</td>
       <td>
         <div class="row">
-          ${isMine(wanted) ? html`<span class="muted">Someone else approves it</span>` : html`<button class="btn" ${onClick(approve, id)}>Approve</button>`}
+          ${!isMine(wanted) && html`<button class="btn" ${onClick(approve, id)}>Approve</button>`}
           <button class="btn quiet" ${onClick(reject, id)}>Reject</button>
         </div>
       </td>
@@ -79,13 +79,13 @@ function draw(head: Html): Html {
     <section class="card">
       ${head}
       <div class="in stack">
-        <p>
-          ${
-            refusal(SET)
-              ? html`<b>BOM changes ${ecoOn ? 'need' : 'don’t need'} approval</b>`
-              : html`<label class="tick"><input type="checkbox" id="eco-on" ${ecoOn && 'checked'} ${onChange(toggle, CHECKED)}> BOM changes need approval</label>`
-          }
-          (engineering change order). A change to materials, operations or by-products is kept as a request until someone
+        ${
+          refusal(SET)
+            ? html`<b>BOM changes ${ecoOn ? 'need' : 'don’t need'} approval</b>`
+            : html`<label class="tick"><input type="checkbox" id="eco-on" ${ecoOn && 'checked'} ${onChange(toggle, CHECKED)}> BOM changes need approval</label>`
+        }
+        <p class="muted">
+          Engineering change order: a change to materials, operations or by-products is kept as a request until someone
           else approves it; work orders keep using the current version.
         </p>
         <h3>Waiting for approval</h3>
@@ -93,7 +93,7 @@ function draw(head: Html): Html {
           waiting.length
             ? html`
                 <div class="tbl">
-                  <table>
+                  <table class="tall">
                     <thead><tr><th>ECO</th><th>Product</th><th>Now</th><th>Proposed</th><th>Raised by</th><th></th></tr></thead>
                     <tbody>${waiting.map(drawWaiting)}</tbody>
                   </table>

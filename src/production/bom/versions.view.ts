@@ -62,8 +62,8 @@ function drawVersions(id: string): Html {
   const versions = [...bomHist, now]
   return html`
     <div class="tbl">
-      <table>
-        <thead><tr><th>Version</th><th>Used until</th><th>Materials</th><th>Made by</th><th></th></tr></thead>
+      <table class="tall">
+        <thead><tr><th>Version</th><th>Used until</th><th>Materials</th><th>Changed by</th><th></th></tr></thead>
         <tbody>
           ${versions
             .map((version, at) => {
