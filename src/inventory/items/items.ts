@@ -68,8 +68,8 @@ export const itemFollowed: ((company: Company, item: Item, previous: Item) => st
 
 export function followItem(company: Company, previous?: Item): string | undefined {
   const item = byId(company.items, previous?.id)
-  const told = itemFollowed.map(follow => item && previous && follow(company, item, previous))
-  return told.find(Boolean)
+  if (!item || !previous) return
+  return itemFollowed.map(follow => follow(company, item, previous)).find(Boolean)
 }
 
 const filledParts = ({ id }: Item, parts: readonly ItemPart[]) =>

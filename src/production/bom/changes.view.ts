@@ -42,10 +42,8 @@ function drawWaiting(item: Item): Html | false {
       <td>${drawRecipe(next, now)}${wanted.note && html`<div class="muted" dir="auto">${wanted.note}</div>`}</td>
       <td dir="auto">${wanted.user || '—'}</td>
       <td>
-        <div class="row">
-          ${!isMine(wanted) && html`<button class="btn" ${onClick(approve, id)}>Approve</button>`}
-          <button class="btn quiet" ${onClick(reject, id)}>Reject</button>
-        </div>
+        ${!isMine(wanted) && html`<button class="btn" ${onClick(approve, id)}>Approve</button>`}
+        <button class="btn quiet" ${onClick(reject, id)}>Reject</button>
       </td>
     </tr>`
 }
