@@ -133,6 +133,7 @@ import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
 import * as bomChanges from './production/bom/changes'
 import * as making from './production/entries'
+import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
 import * as blanket from './purchasing/blanket'
@@ -249,7 +250,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, bomChanges, production, productionReports],
+  ...[making, bomChanges, productionPlan, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],

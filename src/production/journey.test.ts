@@ -17,7 +17,8 @@ import * as books from './entries'
 import { wipRows } from './entries'
 import { woComplete } from './orders/completing'
 import { woIssue } from './orders/materials'
-import { type WorkOrder, woCost, woMake, woRelease } from './orders/orders'
+import { type WorkOrder, woCost, woRelease } from './orders/orders'
+import { mrp, mrpBuy, mrpMake } from './planning/mrp'
 
 for (const module of [books, changes]) module.install()
 
@@ -69,13 +70,23 @@ test.each([
   })
   agree('ordered', 160, 0, 0)
 
-  const { id } = woMake(company, 'pallet', 20, today())
+  const planned = () => mrp(company).map(({ id, act, net }) => [id, act, net])
+  expect(planned()).toEqual([
+    ['pallet', 'make', 20],
+    ['plank', 'buy', 40],
+  ])
+  mrpMake(company, ['pallet'])
+  mrpBuy(company, ['plank'])
+  expect(planned()).toEqual([])
+  const id = company.workOrders[0]?.id ?? ''
   woRelease(company, id)
   expect(() => woIssue(company, id, '')).toThrow('Not enough stock: Plank (need 80, have 40)')
-  const needed = makeDocument(company, 'PO', { partyId: 'sami', partyName: 'Sami' })
-  const buy = storeDocument(company, { ...needed, lines: [{ itemId: 'plank', desc: 'Plank', qty: 40, price: 6 }] })
+  agree('planned', 160, 0, 0)
+
+  const buy = company.docs.at(-1) as Doc
   grnSave(company, { poId: buy.id, date: today(), dn: '', more: false, lines: [{ line: 0, qty: 40 }] })
-  storeDocument(company, convert(company, byId(company.docs, buy.id) as Doc, 'PB'))
+  const bill = convert(company, byId(company.docs, buy.id) as Doc, 'PB')
+  storeDocument(company, { ...bill, lines: bill.lines.map(line => ({ ...line, price: 6 })) })
   agree('bought', 400, 0, 0)
 
   woIssue(company, id, '')
@@ -102,6 +113,11 @@ test.each([
   agree('first delivery', 520 - first, 0, first)
   deliver(sale, 8)
   agree('second delivery', 52, 0, 468)
+  // Two pallets were lost: they are made again.
+  expect(planned()).toEqual([
+    ['pallet', 'make', 2],
+    ['plank', 'buy', 8],
+  ])
   expect([stockQty(company, 'pallet'), ledgerBal(company, 'SALES'), ledgerBal(company, 'MFG_ABS')]).toEqual([
     0, -1800, -120,
   ])

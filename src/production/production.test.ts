@@ -14,9 +14,10 @@ import { bomExplode, bomSet, lowLevel, type Recipe, stdCost } from './bom/bom'
 import * as books from './entries'
 import { wipRows } from './entries'
 import { type LotEntry, woComplete } from './orders/completing'
-import { woExplode, woIssue } from './orders/materials'
+import { woIssue } from './orders/materials'
 import { type WorkOrder, woCost, woMake, woQc, woTime } from './orders/orders'
 import { woCancel, woDelete } from './orders/undoing'
+import { woExplode } from './planning/mrp'
 
 books.install()
 

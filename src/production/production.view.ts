@@ -6,12 +6,22 @@ import { centres } from './bom/centres.view'
 import { changes } from './bom/changes.view'
 import { woDel, woOpen } from './orders/order.view'
 import { workOrders } from './orders/orders.view'
+import { board } from './planning/board.view'
+import { load } from './planning/capacity.view'
+import { schedule } from './planning/mps.view'
+import { planning } from './planning/mrp.view'
+import { tracing } from './planning/tracing.view'
 
 /** The parts of the screen, in their order. */
 export const MFG_TABS: ListTab[] = [
   { key: 'wo', title: 'Work orders', list: workOrders },
+  { key: 'plan', title: 'Planning (MRP)', list: planning },
   { key: 'bom', title: 'BOM & routing', list: materials },
   { key: 'wc', title: 'Work centres', list: centres },
+  { key: 'cap', title: 'Capacity', list: load },
+  { key: 'trace', title: 'Traceability', list: tracing },
+  { key: 'gantt', title: 'Planning board', list: board },
+  { key: 'mps', title: 'Production plan (MPS)', list: schedule },
   { key: 'eco', title: 'Engineering changes', list: changes },
 ]
 

@@ -5,8 +5,9 @@ import { bomSet } from './bom/bom'
 import { newCentre } from './bom/centres'
 import { ecoReject } from './bom/changes'
 import { woComplete } from './orders/completing'
-import { woExplode } from './orders/materials'
 import { woMake, woQc, woRelease } from './orders/orders'
+import { mpsMonths, mpsSet } from './planning/mps'
+import { woExplode } from './planning/mrp'
 
 export default function addProduction(company: Company) {
   const [plank, leg, table, dust] = ['Plank', 'Leg', 'Table', 'Sawdust'].map(name => ({
@@ -36,6 +37,7 @@ export default function addProduction(company: Company) {
   woQc(company, legs.id, true, '')
   woComplete(company, legs.id, { good: 8, scrap: 1, date: '', batch: '', exp: '', serials: '', final: false })
   woMake(company, table.id, 3, today())
+  mpsSet(company, table.id, mpsMonths()[0] ?? '', 20)
   const thicker = { bom: [{ itemId: plank.id, qty: 2 }], route: [cut] }
   bomSet(company, leg.id, thicker)
   choose(company, { ecoOn: true })

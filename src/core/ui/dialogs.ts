@@ -207,12 +207,12 @@ function drawDialog({ id, key, title, body, footer, wide, color, asks }: Dialog,
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
       ${asks && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
-      <header>
+      <header role="none">
         <h2 id="dialog${id}-title">${title}</h2>
         <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>
       </header>
       <div class="in" id="dialog${id}-text">${drawBody(body)}</div>
-      ${buttons.some(Boolean) && html`<footer>${buttons}</footer>`}
+      ${buttons.some(Boolean) && html`<footer role="none">${buttons}</footer>`}
       ${drawToasts(`dialog${id}-toast`, isFront)}
     </dialog>`
 }

@@ -86,7 +86,7 @@ function checked(company: Company, drafts: readonly ClaimLine[]): ClaimLine[] {
 export function claimSave(company: Company, draft: ExpenseClaim, isDone = false): ExpenseClaim {
   demand(CLAIMING)
   const { empId, purpose } = draft
-  if (!byId(company.employees, empId)) throw new Refusal('Choose the employee')
+  if (!byId(company.employees, empId)) throw new Refusal('Choose the employee', { field: 'empId' })
   const lines = checked(company, draft.lines)
   const before = byId(company.claims, draft.id)
   if (before && !isOpen(before)) throw new Refusal('A submitted claim cannot be changed')

@@ -103,8 +103,8 @@ export function revSave(
   const review = filledIn(company, 'reviews', draft, changes)
   const { empId, period } = review
   const employee = byId(company.employees, empId)
-  if (!employee) throw new Refusal('Choose the employee')
-  if (!period) throw new Refusal('Give the review period')
+  if (!employee) throw new Refusal('Choose the employee', { field: 'empId' })
+  if (!period) throw new Refusal('Give the review period', { field: 'period' })
   if ((byId(company.reviews, draft.id) ?? review).status !== 'draft')
     throw new Refusal('A submitted review cannot be changed')
   const goals = review.goals

@@ -49,18 +49,19 @@ export const madeItems = derived((company: Company): readonly Item[] => company.
 /** What one unit takes of a part, with what is lost of it. */
 export const perUnit = ({ qty, scrap }: ItemPart) => num(qty) * (1 + num(scrap) / 100)
 
-/** What an item is made of, as it is taken from stock: of a kit, its parts. */
-export function materialsOf(company: Company, item: Item | undefined): ItemPart[] {
-  const taken = (part: ItemPart, path: readonly string[]): ItemPart[] => {
-    const kit = byId(company.items, part.itemId)
-    const parts = kit && !path.includes(kit.id) && kitOf(kit)
-    if (!parts) return [{ ...part }]
-    return parts.flatMap(({ itemId, qty }) =>
-      taken({ ...part, itemId, qty: num(part.qty) * num(qty) }, [...path, kit.id]),
-    )
-  }
-  return bomOf(item).flatMap(part => taken(part, []))
+/** What goes out of stock for something, or into it: of a kit, its parts. */
+export function stockedParts(company: Company, part: ItemPart, path: readonly string[] = []): ItemPart[] {
+  const kit = byId(company.items, part.itemId)
+  const parts = kit && !path.includes(kit.id) && kitOf(kit)
+  if (!parts) return [{ ...part }]
+  return parts.flatMap(({ itemId, qty }) =>
+    stockedParts(company, { ...part, itemId, qty: num(part.qty) * num(qty) }, [...path, kit.id]),
+  )
 }
+
+/** What an item is made of, as it is taken from stock. */
+export const materialsOf = (company: Company, item: Item | undefined): ItemPart[] =>
+  bomOf(item).flatMap(part => stockedParts(company, part))
 
 /** How much of each material so many units need. */
 export function needsOf(materials: readonly ItemPart[], count: number): Map<string, number> {

@@ -129,7 +129,7 @@ const showBom = action('bomShow', { view: 'stock' }, (id: string) => {
 const seesCost = () => !refusal({ right: 'cost' })
 
 const drawParts = (item: Item): Html => html`
-  <h3>Bill of materials (all levels) · for 1 ${item.unit || 'unit'}</h3>
+  <h2>Bill of materials (all levels) · for 1 ${item.unit || 'unit'}</h2>
   <div class="tbl">
     <table>
       <thead>
@@ -154,7 +154,7 @@ const drawParts = (item: Item): Html => html`
   </div>`
 
 const drawRoute = (route: readonly Operation[]): Html => html`
-  <h3>Routing</h3>
+  <h2>Routing</h2>
   <div class="tbl">
     <table>
       <thead>

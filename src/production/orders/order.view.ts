@@ -12,8 +12,9 @@ import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
 import { wcName } from '../bom/centres'
+import { woExplode } from '../planning/mrp'
 import { woDoneModal } from './completing.view'
-import { available, woExplode, woIssue, woIssued, woNeeds } from './materials'
+import { available, woIssue, woIssued, woNeeds } from './materials'
 import {
   isOpen,
   itemName,
