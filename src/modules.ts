@@ -131,6 +131,7 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as bomChanges from './production/bom/changes'
 import * as making from './production/entries'
 import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
@@ -249,7 +250,7 @@ const modules: { install(): void }[] = [
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, productionPlan, production, productionReports],
+  ...[making, bomChanges, productionPlan, production, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],

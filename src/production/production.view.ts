@@ -3,6 +3,7 @@ import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { materials } from './bom/bom.view'
 import { centres } from './bom/centres.view'
+import { changes } from './bom/changes.view'
 import { woDel, woOpen } from './orders/order.view'
 import { workOrders } from './orders/orders.view'
 import { board } from './planning/board.view'
@@ -21,6 +22,7 @@ export const MFG_TABS: ListTab[] = [
   { key: 'trace', title: 'Traceability', list: tracing },
   { key: 'gantt', title: 'Planning board', list: board },
   { key: 'mps', title: 'Production plan (MPS)', list: schedule },
+  { key: 'eco', title: 'Engineering changes', list: changes },
 ]
 
 export function install() {

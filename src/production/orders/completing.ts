@@ -10,6 +10,7 @@ import { today } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
+import { storeByProducts } from './byproducts'
 import { entryOf, inWork, stillNeeded, takeMaterials, woAdj } from './materials'
 import { changeOrder, type Lot, openOrder, qcNeeded, qcOk, timeCost, type WorkOrder, woStarted } from './orders'
 
@@ -37,6 +38,7 @@ export function woComplete(company: Company, id: string, given: LotEntry): WorkO
     const taken = takeUnissued(company, order, lot)
     useMaterials(company, order, lot, given.final)
     addValue(company, order, lot, given.final)
+    storeByProducts(company, order, lot)
     return store(company, order, lot, { ...given, taken })
   })
 }
