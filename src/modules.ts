@@ -5,6 +5,7 @@ import * as apprRules from './approvals/rules.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
+import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
 import * as subscriptions from './automation/subscriptions/subscriptions.view'
@@ -25,6 +26,9 @@ import * as periodClose from './books/closing/closing.view'
 import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
+import * as calendar from './calendar/calendar.view'
+import * as taskDashboard from './calendar/dashboard.view'
+import * as tasks from './calendar/tasks.view'
 import { runEach } from './core/records/lists'
 import * as counter from './counter/counter.view'
 import * as giftCards from './counter/giftcards'
@@ -66,6 +70,7 @@ import * as accounts from './finance/accounts.view'
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
 import * as bankFeed from './finance/bank/feed.view'
+import * as moneyCalendar from './finance/calendar.view'
 import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
@@ -76,6 +81,7 @@ import * as leaseBooks from './finance/loans/leases'
 import * as leases from './finance/loans/leases.view'
 import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
+import * as owed from './finance/payments/dues'
 import * as payments from './finance/payments/payments.view'
 import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
@@ -92,7 +98,9 @@ import * as stock from './inventory/stock.view'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
+import * as staffCalendar from './payroll/calendar.view'
 import * as staffDashboard from './payroll/dashboard.view'
+import * as salariesAhead from './payroll/pay/expected'
 import * as attendanceCodes from './payroll/screens/codes.view'
 import * as salaryComponents from './payroll/screens/components.view'
 import * as dues from './payroll/screens/dues.view'
@@ -123,10 +131,12 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as bomChanges from './production/bom/changes'
 import * as making from './production/entries'
 import * as shopFloor from './production/floor/floor.view'
 import * as jobCards from './production/floor/jobcard.view'
 import * as subcontracting from './production/floor/subcontracting.view'
+import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
 import * as blanket from './purchasing/blanket'
@@ -136,14 +146,17 @@ import * as landing from './purchasing/landing'
 import * as matching from './purchasing/matching'
 import * as procurement from './purchasing/procurement.view'
 import * as procurementReports from './purchasing/reports'
+import * as approvalReport from './reports/approvals'
 import * as auditReports from './reports/audit'
 import * as assetReports from './reports/books/assets'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
 import * as chequeReports from './reports/books/cheques'
+import * as corporateTax from './reports/books/corporatetax.view'
 import * as entryReports from './reports/books/entries'
 import * as exchangeReports from './reports/books/exchange'
+import * as forecast from './reports/books/forecast'
 import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
@@ -166,6 +179,7 @@ import * as dayBook from './reports/trade/daybook'
 import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
 import * as itemReports from './reports/trade/items'
+import * as orderReport from './reports/trade/orders'
 import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
 import * as purchaseReports from './reports/trade/purchases'
@@ -217,6 +231,7 @@ const modules: { install(): void }[] = [
   ...[company, features, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
+  ...[tasks, calendar, moneyCalendar],
   ...[
     docLists,
     allDocs,
@@ -234,11 +249,11 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
-  ...[patterns, templates, schedules, batches, auto, subscriptions, subReport],
+  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
+  ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, production, jobCards, subcontracting, shopFloor, productionReports],
+  ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
@@ -260,13 +275,25 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-  ...[staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+  staffCalendar,
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
-  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard],
+  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard, taskDashboard],
   ...[favourites, savedReports, statement],
-  ...[reports, profitReports, statementReports, entryReports, ledgerReports, cashReports, planReports, exchangeReports],
+  ...[
+    reports,
+    profitReports,
+    statementReports,
+    entryReports,
+    ledgerReports,
+    cashReports,
+    corporateTax,
+    forecast,
+    planReports,
+    exchangeReports,
+  ],
   ...[
     taxReturn,
     cashBook,
@@ -278,6 +305,7 @@ const modules: { install(): void }[] = [
     ageing,
     confirmations,
     paymentReports,
+    orderReport,
   ],
   assetReports,
   ...[
@@ -289,6 +317,7 @@ const modules: { install(): void }[] = [
     reservedReport,
     chequeReports,
     auditReports,
+    approvalReport,
   ],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[screenLooks, letters, sorting, privacy],

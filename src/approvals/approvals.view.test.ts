@@ -19,6 +19,7 @@ import { newEntry, payDocument } from '../finance/payments/payments'
 import { adjustStock } from '../inventory/entries'
 import { install } from '../modules'
 import { newParty } from '../parties/parties'
+import { buildReport } from '../reports/reports'
 import { navEntry, navOk } from '../shell/menu/menu.view'
 import { apprItems, reject } from './requests'
 
@@ -134,4 +135,19 @@ test('whoever made a rejected entry reads why on his dashboard, and corrects it 
     'Edit payment',
   ])
   expect(apprItems(CO()).map(({ approval }) => approval.state)).toEqual(Array(5).fill('pending'))
+  // Everybody reads in the report what waits on this screen.
+  const waiting = Object.keys(ROLES).map(user => {
+    const { tabs } = see(user, 'pend')
+    const { rows } = buildReport(CO(), 'pendappr')
+    expect(tabs[1], user).toBe(`All pending (${rows.length})`)
+    return rows.map(({ cells }) => cells.slice(3))
+  })
+  expect(waiting.map(({ length }) => length)).toEqual([1, 5, 5, 0, 5])
+  expect(waiting[1]).toEqual([
+    ['Mizan', 'omar', 900],
+    [expect.stringContaining('Dana'), 'omar', 0],
+    [expect.stringContaining('Journal voucher'), 'omar', 70],
+    [expect.stringContaining('Pen -2'), 'omar', 0],
+    ['Amal', 'omar', 50],
+  ])
 })

@@ -67,7 +67,7 @@ export function apprActor(company: Company, approval: Approval, user = currentUs
 export function delegate(company: Company, { to, from, until }: Omit<ApprovalDelegation, 'id'>) {
   const user = currentUser()
   if (!user) throw new Refusal('Log in first')
-  if (to === user.id) throw new Refusal('Choose another person')
+  if (to === user.id) throw new Refusal('Choose another person', { field: 'to' })
   const { id, name } = user
   whole(company, () => {
     remove(company, 'apprDeleg', id)

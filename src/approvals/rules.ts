@@ -84,7 +84,7 @@ function change(company: Company, apprRules: ApprovalRule[], done: string, name:
 export function addRule(company: Company, draft: ApprovalRule) {
   demand(RULING)
   const [name, steps] = [draft.name.trim(), draft.steps.filter(({ who }) => who.length)]
-  if (!name) throw new Refusal('Give the rule a name')
+  if (!name) throw new Refusal('Give the rule a name', { field: 'name' })
   if (!steps.length) throw new Refusal('Tick at least one approver in step 1')
   const limits = { min: num(draft.min), disc: num(draft.disc), esc: num(draft.esc) }
   const rule = structuredClone({ ...draft, ...limits, id: `ar${gid()}`, name, steps })

@@ -1,3 +1,4 @@
+import { type ExpectedMoney, expectedMoney } from '../books/forecast'
 import { Refusal } from '../core/access/access'
 import { despiteLimits } from '../core/access/lock'
 import { audit } from '../core/audit'
@@ -7,7 +8,8 @@ import { inCoins } from '../core/money/money'
 import { byId, put, whole } from '../core/records/records'
 import { F, feature } from '../core/settings/features'
 import { ST } from '../core/store'
-import type { Doc, DocContent, RecurringRule } from '../core/trade/documents'
+import { isPayable, isSale } from '../core/trade/doctypes'
+import { baseTotal, type Doc, type DocContent, type RecurringRule } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
 import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
 import { addDays, addMonths, fdate, today } from '../core/values/dates'
@@ -77,7 +79,7 @@ export function entryOf(company: Company, rule: RecurringRule): ScheduleEntry {
 
 function expenseFrom(entry: ScheduleEntry, before?: ExpenseSnap): ExpenseSnap {
   const { name, category, payee, amount, tax, accountId, paid } = entry
-  if (!(num(amount) > 0)) throw new Refusal('Enter the amount')
+  if (!(num(amount) > 0)) throw new Refusal('Enter the amount', { field: 'amount' })
   const lines = [{ ...before?.lines[0], desc: name, qty: 1, price: amount, tax }]
   return { supplierId: '', ...before, category, payee: payee.trim() || category, desc: name, lines, accountId, paid }
 }
@@ -110,7 +112,7 @@ export function storeSchedule(company: Company, entry: ScheduleEntry, content?: 
 export function storeContent(company: Company, id: string, snap: DocContent) {
   const rule = byId(company.recurring, id)
   if (!rule) throw new Refusal(GONE)
-  if (!snap.partyName?.trim()) throw new Refusal('Choose the customer / supplier')
+  if (!snap.partyName?.trim()) throw new Refusal('Choose the customer / supplier', { field: 'partyId' })
   whole(company, () => {
     put(company, 'recurring', { ...rule, snap })
     audit(company, 'Schedule edited', rule.name)
@@ -211,4 +213,32 @@ export function runRecurring(): Made {
     .filter(company => F(company, 'auto'))
     .flatMap(company => company.recurring.map(({ id }) => runSchedule(company, id)))
   return { count: all.reduce((sum, { count }) => sum + count, 0), waiting: all.flatMap(({ waiting }) => waiting) }
+}
+
+/** So many times a schedule is counted ahead. */
+const MOST_AHEAD = 6
+
+/** What a schedule brings in each time, in the company's currency; below zero it costs. Offers and deliveries bring nothing. */
+function moneyIn(company: Company, rule: RecurringRule): number {
+  if (isForExpenses(rule)) return -expTotals(company, expenseIn(rule)).total
+  const content = documentIn(rule)
+  const total = baseTotal(company, content)
+  return isPayable(content) ? (isSale(content) ? total : -total) : 0
+}
+
+/** What active schedules will bring in and cost. */
+export function scheduledMoney(company: Company, _today: string, upto: string): ExpectedMoney[] {
+  if (!F(company, 'auto')) return []
+  return company.recurring.flatMap(rule => {
+    const amount = rule.active && rule.next ? moneyIn(company, rule) : 0
+    const found: ExpectedMoney[] = []
+    const last = rule.end && rule.end < upto ? rule.end : upto
+    for (let { next } = rule; amount && next <= last && found.length < MOST_AHEAD; next = advance({ ...rule, next }))
+      found.push({ date: next, text: `Auto: ${rule.name}`, amount, link: { of: 'recurring', id: rule.id } })
+    return found
+  })
+}
+
+export function install() {
+  expectedMoney.push(scheduledMoney)
 }

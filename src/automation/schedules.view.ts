@@ -1,3 +1,4 @@
+import { calendarSources } from '../calendar/events.view'
 import { allOf, Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { put } from '../core/records/records'
@@ -77,7 +78,8 @@ const saveRecur = action('saveRecur', repeating, async () => {
 
 const recurModal = action('recurModal', repeating, () => {
   const doc = getD()
-  if (!doc.partyName?.trim()) throw new Refusal(`Choose the ${isSale(doc) ? 'customer' : 'supplier'} first`)
+  if (!doc.partyName?.trim())
+    throw new Refusal(`Choose the ${isSale(doc) ? 'customer' : 'supplier'} first`, { field: 'partyId' })
   const entry = newEntry(CO(), 'doc', `${doc.partyName} – ${typeName(CO(), doc.type)}`)
   schedule.start({ ...entry, next: addMonths(doc.date || today(), 1) })
   const body = () => html`
@@ -216,6 +218,15 @@ export const schedules = list<RecurringRule>({
 })
 
 export function install() {
+  calendarSources.push({
+    kind: 'Automatic',
+    color: '#a16207',
+    of: 'auto',
+    events: (from, to) =>
+      CO()
+        .recurring.filter(({ active, next }) => active && next >= from && next <= to)
+        .map(({ name, next }) => ({ date: next, title: `Creates: ${name}`, on: onClick(go, 'auto') })),
+  })
   recordEditors.set('recurring', { open: recurEdit, del: delRecur, fields: [{ key: 'name', label: 'Schedule name' }] })
   editorItems.push({
     head: 'Templates & automation',

@@ -11,7 +11,7 @@ import { entriesOf } from './balances'
 export function storeLedger(company: Company, draft: Omit<UserLedger, 'id'> & { id?: string }): UserLedger {
   demand(writing('ledgers'))
   const name = draft.name.trim()
-  if (!name) throw new Refusal('Name the ledger')
+  if (!name) throw new Refusal('Name the ledger', { field: 'name' })
   const ledger = { ...byId(company.ledgers, draft.id), ...draft, id: draft.id ?? `L:${gid()}`, name }
   whole(company, () => {
     put(company, 'ledgers', ledger)

@@ -60,10 +60,10 @@ export function storeVoucher(company: Company, draft: Omit<Voucher, 'id'> & { id
     .map(({ acc, dr, cr }) => ({ acc, dr: moneyRound(dr, decimals), cr: moneyRound(cr, decimals) }))
     .filter(({ acc, dr, cr }) => acc && (dr || cr))
   const { dr, difference } = voucherTotals(company, lines)
-  if (lines.length < 2 || dr <= 0) throw new Refusal('Add at least two ledgers with amounts')
+  if (lines.length < 2 || dr <= 0) throw new Refusal('Add at least two ledgers with amounts', { field: 'acc' })
   if (difference) throw new Refusal(`Debit and credit must be equal (difference ${money(company, difference)})`)
   const { date } = draft
-  if (!date) throw new Refusal('Enter the date')
+  if (!date) throw new Refusal('Enter the date', { field: 'date' })
   const stored = byId(company.vouchers, draft.id)
   if (stored?.giftSale) throw new Refusal('This voucher sold a gift card. Delete it, and sell the card again.')
   const number = draft.number.trim() || nextNumber(company, draft.type, date)

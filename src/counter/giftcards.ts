@@ -108,11 +108,12 @@ export function gcSell(company: Company, sale: GiftSale): GiftCard {
   const buyer = sale.buyer.trim()
   if (locked(company, date)) throw new Refusal('This date is in a closed period')
   const amount = inCoins(company, num(sale.amount))
-  if (amount <= 0) throw new Refusal('Give the gift card value')
-  if (amount > MOST) throw new Refusal('The value is too large')
-  if (!byId(company.accounts, accountId)) throw new Refusal('Choose where the money was received')
+  if (amount <= 0) throw new Refusal('Give the gift card value', { field: 'amount' })
+  if (amount > MOST) throw new Refusal('The value is too large', { field: 'amount' })
+  if (!byId(company.accounts, accountId))
+    throw new Refusal('Choose where the money was received', { field: 'accountId' })
   const code = plainCode(sale.code) || gcCode(company)
-  if (gcFind(company, code)) throw new Refusal('This code is already used')
+  if (gcFind(company, code)) throw new Refusal('This code is already used', { field: 'code' })
   const voucherId = `vc${gid()}`
   const card: GiftCard = { id: `gc${gid()}`, code, amount, date, buyer, custId, expires, voucherId }
   whole(company, () => {

@@ -51,7 +51,7 @@ export const ADMIN_POINTS = 'Only an Admin can change this'
 /** Changes how points are earned, and what they are worth. */
 export function saveLoyalty(company: Company, { on, earnPer, value, min, from }: Loyalty) {
   demand({ admin: ADMIN_POINTS })
-  if (!(num(earnPer) > 0 && num(value) > 0)) throw new Refusal('Give both numbers')
+  if (!(num(earnPer) > 0 && num(value) > 0)) throw new Refusal('Give both numbers', { field: 'earnPer' })
   const changed = { on, earnPer, value, min: Math.max(0, Math.round(num(min))), from: from || ALWAYS }
   whole(company, () => {
     changeSettings(company, { loyalty: changed })

@@ -41,7 +41,7 @@ function partsOf(company: Company, rest: number, tender: Tender) {
     const scanned = /^\d{8,}$/.test(String(given)) && findByCode(company, given)
     if (scanned)
       throw new Refusal(`This is the code of ${scanned.item.name}, not an amount. Cancel to add it to the sale.`)
-    if (isOwed(company, rest - num(given))) throw new Refusal('Cash given is less than the total')
+    if (isOwed(company, rest - num(given))) throw new Refusal('Cash given is less than the total', { field: 'given' })
     return { cash: rest, card: 0, change: Math.max(0, inCoins(company, num(given) - rest)) }
   }
   const [cash, card] = [tender.cash, tender.card].map(part => inCoins(company, num(part))) as [number, number]

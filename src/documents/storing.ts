@@ -110,7 +110,7 @@ export function replaceDocument(company: Company, doc: Doc, previous?: Doc) {
 
 /** Locked days guard themselves, but not before the user has set his doubts aside. */
 function checkDate(company: Company, { date }: Doc, previous?: Doc): undefined {
-  if (!date) throw new Refusal('Enter the date')
+  if (!date) throw new Refusal('Enter the date', { field: 'date' })
   demandOpen(company, date, previous?.date)
 }
 
@@ -123,7 +123,7 @@ export function missingRate(company: Company, { id, cur, rate }: Doc): string | 
 
 function checkRate(company: Company, doc: Doc): undefined {
   const reason = missingRate(company, doc)
-  if (reason) throw new Refusal(reason)
+  if (reason) throw new Refusal(reason, { field: 'rate' })
 }
 
 function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undefined {
@@ -141,10 +141,11 @@ function checkCredit(company: Company, doc: Doc, previous?: Doc): string | undef
 
 function checkNames({ docs }: Company, { id, type, partyName, ...doc }: Doc): undefined {
   const number = doc.number?.trim()
-  if (!partyName?.trim()) throw new Refusal(`Add the ${isSale({ type }) ? 'customer' : 'supplier'} name first`)
-  if (!number) throw new Refusal('Give the document a number')
+  if (!partyName?.trim())
+    throw new Refusal(`Add the ${isSale({ type }) ? 'customer' : 'supplier'} name first`, { field: 'partyId' })
+  if (!number) throw new Refusal('Give the document a number', { field: 'number' })
   if (allBy(docs, 'number', number).some(other => other.type === type && other.id !== id))
-    throw new Refusal(`Number ${number} is already used. Change it.`)
+    throw new Refusal(`Number ${number} is already used. Change it.`, { field: 'number' })
 }
 
 /** What a document takes out of stock, by item, in base units: of a kit its parts. */

@@ -20,8 +20,8 @@ export const newTransfer = ({ accounts: [first, second] }: Company): MoneyTransf
 })
 
 function demandMoving({ from, to, amount }: MoneyTransfer, otherwise: string) {
-  if (from === to) throw new Refusal('Pick two different accounts')
-  if (!(num(amount) > 0)) throw new Refusal(otherwise)
+  if (from === to) throw new Refusal('Pick two different accounts', { field: 'to' })
+  if (!(num(amount) > 0)) throw new Refusal(otherwise, { field: 'amount' })
 }
 
 /** `called` tells the audit log what it was for. */

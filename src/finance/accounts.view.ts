@@ -103,7 +103,6 @@ const transfers = list<MoneyTransfer>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(editRec, 'transfers', ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(delTrf, ROW) },
   ],
-  add: () => ({ label: 'Transfer money', on: onClick(trfModal) }),
   empty: 'No transfers yet',
 })
 
@@ -140,7 +139,7 @@ function drawAccount(account: CashAccount): Html {
     <section class="card" id="account-${id}">
       <header>
         ${drawMark(account)}
-        <h3 dir="auto" title="${name}">${name}</h3>
+        <h2 dir="auto" title="${name}">${name}</h2>
         <b class="push ${balance < 0 && 'bad'}">${money(balance)}</b>
       </header>
       <div class="in">

@@ -28,7 +28,7 @@ export const REASONS = [
 /** Refuses an item that has no stock to change. */
 function demandTracked({ items }: Company, itemId: string) {
   const item = byId(items, itemId)
-  if (!item) throw new Refusal('Choose an item')
+  if (!item) throw new Refusal('Choose an item', { field: 'itemId' })
   if (!item.track) throw new Refusal(`${item.name} isn’t kept in stock`)
 }
 
@@ -77,7 +77,7 @@ export function adjustStock(company: Company, correction: Correction): string | 
   const change = way === 'in' ? given : way === 'out' ? -given : given - expected(company, correction)
   // 0.3 less 0.1 is 0.2, and not 0.19999999999999998.
   const qty = Number(change.toFixed(9))
-  if (!qty) throw new Refusal('No change to save')
+  if (!qty) throw new Refusal('No change to save', { field: 'qty' })
   const batch = correction.batch.trim()
   const entry = {
     id: `sa${gid()}`,
@@ -115,7 +115,8 @@ export interface StockTransfer {
 export function transferStock(company: Company, { itemId, from, to, note, ...given }: StockTransfer) {
   const qty = num(given.qty)
   demandTracked(company, itemId)
-  if (from === to || !(qty > 0)) throw new Refusal('Pick two different godowns and a quantity')
+  if (from === to || !(qty > 0))
+    throw new Refusal('Pick two different godowns and a quantity', { field: from === to ? 'to' : 'qty' })
   const date = given.date || today()
   const batch = given.batch.trim()
   const shared = {
@@ -177,7 +178,7 @@ export function assemble(company: Company, assembly: Assembly) {
   const { itemId, wh } = assembly
   const kit = byId(company.items, itemId)
   const count = num(assembly.qty)
-  if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble')
+  if (!kit || !(count > 0)) throw new Refusal('Enter how many to assemble', { field: 'qty' })
   const date = assembly.date || today()
   const parts = needed(company, assembly).filter(({ item, qty }) => item?.track && qty)
   const shared = { date, kind: 'bom', ref: newRef(company, 'BOM'), wh: wh || FIRST_WAREHOUSE, batch: '', exp: '' }

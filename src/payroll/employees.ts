@@ -109,7 +109,7 @@ export function storeEmployees(company: Company, drafts: readonly EmployeeDraft[
 }
 
 function demandStorable({ employees }: Company, [draft, changes = draft]: EmployeeDraft) {
-  if (!draft.name.trim()) throw new Refusal('Name is required')
+  if (!draft.name.trim()) throw new Refusal('Name is required', { field: 'name' })
   if (!byId(employees, draft.id)) return demand({ edit: 'hr' })
   for (const key of Object.keys(changes)) demand(toChange(key))
 }

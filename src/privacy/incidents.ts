@@ -58,7 +58,7 @@ export const newIncident = (): SecurityIncident => ({
 
 export function storeIncident(company: Company, incident: SecurityIncident) {
   const title = incident.title.trim()
-  if (!title) throw new Refusal('Describe what happened')
+  if (!title) throw new Refusal('Describe what happened', { field: 'title' })
   const isNew = !byId(company.incidents, incident.id)
   whole(company, () => {
     put(company, 'incidents', { ...incident, title })

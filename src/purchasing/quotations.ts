@@ -84,7 +84,7 @@ export function rfqSave(company: Company, { id, title, reqId, ...given }: RfqEnt
   if (known?.quotes.length) throw new Refusal('A supplier has already quoted for this request')
   const lines = cleanLines(company, given.lines).map(({ price, ...line }) => line)
   const [first] = lines
-  if (!first) throw new Refusal('Add at least one line with a quantity')
+  if (!first) throw new Refusal('Add at least one line with a quantity', { field: 'desc' })
   return whole(company, () => {
     const begun = () => ({ id: `rf${gid()}`, number: pNo(company, 'RFQ'), date: today(), quotes: [], reqId })
     const rfq = { ...(known ?? begun()), title: title.trim() || first.desc, status: 'open' as const, lines }
@@ -113,9 +113,9 @@ export function rfqQuote(company: Company, id: string, entry: QuoteEntry): Suppl
   const rfq = openRfq(company, id)
   const { supplierId, validTill, leadDays, note } = entry
   const supplier = byId(company.suppliers, supplierId)
-  if (!supplier) throw new Refusal('Choose a supplier')
+  if (!supplier) throw new Refusal('Choose a supplier', { field: 'supplierId' })
   const prices = rfq.lines.map((_, at) => Math.max(moneyRound(num(entry.prices[at]), 4), 0))
-  if (!prices.some(Boolean)) throw new Refusal('Enter at least one price')
+  if (!prices.some(Boolean)) throw new Refusal('Enter at least one price', { field: 'price' })
   const quote = { supplierId, date: today(), validTill, leadDays: num(leadDays), prices, note: note.trim() }
   const isKnown = rfq.quotes.some(other => other.supplierId === supplierId)
   const quotes = rfq.quotes.map(other => (other.supplierId === supplierId ? quote : other))
@@ -152,7 +152,7 @@ export function rfqAward(company: Company, id: string, supplierId: string, reaso
   if (validTill && validTill < date) throw new Refusal(`This quotation expired on ${fdate(company, validTill)}`)
   const why = reason.trim()
   if (!why && (rfqBest(company, rfq) ?? supplierId) !== supplierId)
-    throw new Refusal('This is not the lowest complete quote – write why it is chosen')
+    throw new Refusal('This is not the lowest complete quote – write why it is chosen', { field: 'why' })
 
   const quoted = lines.flatMap((line, at) => (prices[at] ? { ...line, price: prices[at] } : []))
   return whole(company, () => {

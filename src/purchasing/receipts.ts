@@ -88,14 +88,14 @@ export interface ReceiptEntry {
 export function grnSave(company: Company, { poId, date, dn, more, lines: given }: ReceiptEntry): GoodsReceipt {
   demand(BUYING)
   const order = byId(company.docs, poId)
-  if (!isOrder(order)) throw new Refusal('Choose a purchase order')
+  if (!isOrder(order)) throw new Refusal('Choose a purchase order', { field: 'poId' })
   const day = date || today()
-  if (day < order.date) throw new Refusal('The receipt date is before the order date')
+  if (day < order.date) throw new Refusal('The receipt date is before the order date', { field: 'date' })
   const lines = given.flatMap(({ line, qty }): GoodsReceiptLine[] => {
     const { itemId, desc = '', unit, uf } = order.lines[line] ?? {}
     return order.lines[line] && num(qty) > 0 ? [{ line, itemId, desc, qty: num(qty), unit, ...(uf && { uf }) }] : []
   })
-  if (!lines.length) throw new Refusal('Enter the quantity received')
+  if (!lines.length) throw new Refusal('Enter the quantity received', { field: 'qty' })
   const left = stillOnOrder(company, order)
   for (const { line, desc, qty } of more ? [] : lines)
     if (toQty(qty) > (left[line] ?? 0))

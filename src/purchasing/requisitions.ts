@@ -89,7 +89,7 @@ export function reqSave(company: Company, draft: PurchaseRequisition): PurchaseR
   const stored = byId(company.purchReqs, draft.id)
   if (stored) demandPending(stored)
   const lines = cleanLines(company, draft.lines)
-  if (!lines.length) throw new Refusal('Add at least one line with a quantity')
+  if (!lines.length) throw new Refusal('Add at least one line with a quantity', { field: 'desc' })
   const total = inCoins(
     company,
     lines.reduce((sum, { qty, price }) => sum + num(qty) * num(price), 0),
@@ -137,7 +137,7 @@ export function reqToPO(company: Company, id: string, supplierId: string, date =
   demand(BUYING)
   const req = stored(company, 'purchReqs', id)
   demandApproved(req)
-  if (!byId(company.suppliers, supplierId)) throw new Refusal('Choose a supplier')
+  if (!byId(company.suppliers, supplierId)) throw new Refusal('Choose a supplier', { field: 'supplierId' })
   return whole(company, () => {
     const order = opsDoc(company, 'PO', `rq${id}`, {
       partyId: supplierId,

@@ -55,8 +55,6 @@ export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
   show(key)
   S.repBack = []
   S.repRecent = [key, ...(S.repRecent ?? []).filter(other => other !== key)].slice(0, RECENT)
-  // From the menu of reports, the keys go to the whole report and not to the field that takes the place of an entry.
-  if (document.activeElement?.matches('.entry')) document.getElementById('main')?.focus({ preventScroll: true })
 })
 
 /**
@@ -78,7 +76,7 @@ export const repInto = action('repInto', { view: 'rep' }, (key: string, filter: 
   }
   const from = { key: S.repTab ?? '', filter: { ...S.rep }, own: { ...S.repOwn } }
   // It is about the same days, but not about those ahead.
-  show(key, { ...(!reportKind(CO(), from.key).until && from.own), ...filter })
+  show(key, { ...(!reportKind(CO(), from.key).own && from.own), ...filter })
   S.repBack = [...(S.repBack ?? []), from]
 })
 
@@ -98,20 +96,19 @@ export const repHome = action('repHome', { view: 'rep' }, (tab = 'all') => {
 })
 
 /** What somebody has chosen for a report. */
-export const repChosen = ({ until }: ReportKind): Partial<ReportFilter> => ({
-  ...S.rep,
-  ...(until && { to: undefined }),
-  ...S.repOwn,
-})
+export const repChosen = ({ own }: ReportKind): Partial<ReportFilter> => ({ ...S.rep, ...own?.(CO()), ...S.repOwn })
 
 /** What is limited otherwise begins at its first row. A period that somebody chooses is meant for all reports. */
-function limit(changes: Partial<ReportFilter>) {
+export function limit(changes: Partial<ReportFilter>) {
   const kind = reportKind(CO(), S.repTab ?? '')
   const chosen = { ...repChosen(kind), ...changes }
   const isPeriod = 'from' in changes || 'to' in changes
   const { from, to } = isPeriod ? chosen : (S.rep ?? {})
-  S.rep = { ...chosen, from, to: kind.until ? S.rep?.to : to }
-  if (isPeriod) S.repOwn = kind.until ? { to: chosen.to } : {}
+  const ownDays = (of: Partial<Period> = {}) =>
+    Object.fromEntries(Object.keys(kind.own?.(CO()) ?? {}).map(day => [day, of[day as keyof Period]]))
+  const shared = ownDays(S.rep)
+  S.rep = { ...chosen, from, to, ...shared }
+  if (isPeriod) S.repOwn = ownDays(chosen)
   S.repRows = undefined
 }
 

@@ -131,14 +131,17 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
     </div>`
 }
 
-function drawCharts({ chart, donut: parts, title }: Report): Html | false {
+function drawCharts({ rows, chart, donut: parts, title }: Report): Html | false {
   // One bar alone compares nothing.
   const hasBars = chart !== undefined && chart.labels.length > 1
+  // Where there is little room, its letters stay as large.
+  const size = isNarrow() ? { h: 130, w: 640 } : { h: 200, w: parts ? 640 : 1000 }
   return (
+    rows.length > 0 &&
     (hasBars || parts !== undefined) &&
     html`
       <div class="halves charts">
-        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { h: 200, w: parts ? 640 : 1000, label: title })}</div>`}
+        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { ...size, label: title })}</div>`}
         ${parts && html`<div>${donut(CO(), parts, { label: title })}</div>`}
       </div>`
   )
@@ -173,7 +176,7 @@ export function drawPage(): ScreenView {
         <div class="tbl${isStatement(report) && ' statement'}" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}
-          ${all ? table : html`<div class="empty"><p>${EMPTY}</p></div>`}
+          ${all ? table : html`<div class="empty"><p>${kind.now && !S.repQ ? 'Nothing to show' : EMPTY}</p></div>`}
         </div>
         ${
           (drawn < all || report.note) &&

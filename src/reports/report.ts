@@ -38,6 +38,8 @@ export interface ReportRow {
   view?: Access['view']
   /** What the row is about: it opens with a click. */
   link?: RowLink
+  /** Whether the signed-in user may know of it, where not everybody may who has the report. */
+  isOpen?(): boolean
 }
 
 /** A record, or another report with what is chosen there. */

@@ -6,6 +6,7 @@ import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
 import { firstSettings } from '../core/settings/settings'
 import { today } from '../core/values/dates'
+import type { Period } from '../core/values/periods'
 import { filled, type ReportFilter, type ReportPick } from './filter'
 import { type Group, REPORT_GROUPS } from './groups'
 import type { Report } from './report'
@@ -28,12 +29,17 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   description: string | ((company: Company) => string)
   /** Nobody sees it where the company switched this off. */
   feature?: string
+  /** Whether a company needs it, where not all do: it may be known in one country alone. */
+  isFor?(company: Company): boolean
   /** What has to be chosen for it. */
   picks?: readonly ReportPick[]
   /** It tells how things stood at the end of one day, `to`, and knows no `from`. */
   asOf?: true
-  /** The last day that it knows of, where that may lie ahead: until somebody chooses another, its period reaches there. */
-  until?(company: Company): string
+  /**
+   * The days that are its own: the first, the last or both. It tells of them until somebody chooses others, and those of
+   * all other reports stay as they are.
+   */
+  own?(company: Company): Partial<Period>
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
   /** It adds up by the day, week, month or year that the user chooses: `grp`. */
@@ -65,8 +71,11 @@ export function reportAccess(key: string): Access {
   return allOf({ view: 'rep' }, { right, view: view ?? REPORT_GROUPS.find(({ title }) => title === group)?.view })
 }
 
+const GONE = 'This report is no longer there'
+
 /** Why the user can't have a report, or nothing when he can. */
-function refused(company: Company, { key, title, feature, right: needed }: ReportKind): string | undefined {
+function refused(company: Company, { key, title, feature, isFor, right: needed }: ReportKind): string | undefined {
+  if (isFor?.(company) === false) return GONE
   if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
   if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
   return refusal(reportAccess(key))
@@ -75,7 +84,7 @@ function refused(company: Company, { key, title, feature, right: needed }: Repor
 /** A report that the user may have. */
 export function reportKind(company: Company, key: string): ReportKind {
   const kind = kinds.get(key)
-  const reason = kind ? refused(company, kind) : 'This report is no longer there'
+  const reason = kind ? refused(company, kind) : GONE
   if (!kind || reason) throw new Refusal(reason)
   return kind
 }
@@ -116,9 +125,8 @@ const made = derivedFor(
 
 /** What a report is made for, unless somebody chose something else. */
 export function filterFor(company: Company, kind: ReportKind, chosen: Partial<ReportFilter>): ReportFilter {
-  const last = kind.until?.(company) ?? ''
-  const to = chosen.to || (last > today() ? last : undefined)
-  return filled(company, { ...chosen, to }, picksOf(company, kind))
+  const { from, to } = kind.own?.(company) ?? {}
+  return filled(company, { ...chosen, from: chosen.from || from, to: chosen.to || to }, picksOf(company, kind))
 }
 
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */

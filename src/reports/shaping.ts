@@ -3,7 +3,7 @@ import type { Company } from '../core/company'
 import { plain, qfmt, rfmt } from '../core/money/money'
 import type { ReportOptions } from '../core/settings/docoptions'
 import { fdate } from '../core/values/dates'
-import type { Cell, Report, ReportColumn, ReportRow } from './report'
+import { type Cell, type Report, type ReportColumn, type ReportRow, totals } from './report'
 
 export const maySee = ({ right, view }: ReportColumn) => !refusal({ right, view })
 
@@ -13,8 +13,18 @@ const hasAmount = ({ cells, bold }: ReportRow) => {
   return bold || !figures.length || figures.some(figure => Math.abs(figure) >= 0.0005)
 }
 
-/** A report as somebody wants to see it, and without the columns that he may not see. The first one always stays. */
-export function shaped<R extends Report>(report: R, { chart, zero, totals, hide }: ReportOptions): R {
+/** A report without the rows that the user may not see: nor are they in its totals. */
+function opened<R extends Report>(report: R): R {
+  const rows = report.rows.filter(({ isOpen }) => isOpen?.() !== false)
+  if (rows.length === report.rows.length) return report
+  const places = report.foot?.flatMap((cell, at) => (typeof cell === 'number' ? at : [])) ?? []
+  const sums = totals(rows, places)
+  return { ...report, rows, foot: report.foot?.map((cell, at) => (typeof cell === 'number' ? sums[at] : cell)) }
+}
+
+/** A report as somebody wants to see it, and without what he may not see. The first column always stays. */
+export function shaped<R extends Report>(whole: R, { chart, zero, totals: hasTotals, hide }: ReportOptions): R {
+  const report = opened(whole)
   const { cols, rows, foot } = report
   const places = cols.flatMap((column, at) => (maySee(column) && (!at || !hide.includes(at)) ? at : []))
   const isWhole = places.length === cols.length
@@ -24,7 +34,7 @@ export function shaped<R extends Report>(report: R, { chart, zero, totals, hide 
     ...report,
     cols: places.map(at => cols[at] as ReportColumn),
     rows: isWhole ? kept : kept.map(row => ({ ...row, cells: left(row.cells) })),
-    foot: totals && foot ? left(foot) : undefined,
+    foot: hasTotals && foot ? left(foot) : undefined,
     chart: chart ? report.chart : undefined,
     donut: chart ? report.donut : undefined,
   }

@@ -103,7 +103,7 @@ function drawCard({ key, title, more, width, draw }: DashCard): Html | false | u
     html`
       <section class="card ${width && `w${width}`}" id="dash-${key}">
         <header>
-          <h3>${typeof title === 'function' ? title() : title}</h3>
+          <h2>${typeof title === 'function' ? title() : title}</h2>
           ${act && html`<button class="btn quiet low push" ${act.on}>${act.label}</button>`}
         </header>
         <div class="in">${body}</div>

@@ -55,7 +55,7 @@ const LOGO = html`
     <path d="M15.8 15.8 19 19M17.5 11.5a6 6 0 1 1-12 0 6 6 0 0 1 12 0Z" fill="none" stroke="#fff" stroke-width="2.6" stroke-linecap="round"/>
   </svg>`
 
-export const brand = () => html`<div class="brand">${LOGO} ${APP_NAME}</div>`
+export const brand = () => html`<span class="brand">${LOGO} ${APP_NAME}</span>`
 
 const drawSaved = () => html`
   <div class="saved row muted small"><i id="syncDot" class="${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
@@ -140,7 +140,7 @@ function drawMain(view: ScreenView): Html {
       ${ebOn() && html`<div class="bar">${drawMenuBar()}${tools}</div>`}
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
-        <div><div class="title"><h1>${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
+        <div><div class="title"><h1 tabindex="-1">${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
         ${drawActs([main, ...added, ...others], stay)}
       </header>
       <div class="body${fill && ' fill'}" id="screen-${S.view}">${body}</div>
@@ -168,13 +168,19 @@ function drawFrame(card?: Html): Html[] {
 
 let lastView = ''
 
-/** Another screen begins at its top, with its entry in sight, and the keys go there. */
+/**
+ * Another screen begins at its top, with its entry in sight. The keys go to its heading, which is read aloud; from a screen
+ * without an entry, such as the editor of documents, they go back to the row that was chosen.
+ */
 function showNewScreen() {
   if (!shown || S.view === lastView) return
+  const isBack = lastView !== '' && !navEntry(lastView)
   lastView = S.view
   const main = document.querySelector<HTMLElement>('#main')
   main?.scrollTo(0, 0)
-  main?.focus({ preventScroll: true })
+  const row = isBack && main?.querySelector<HTMLElement>('tr[aria-selected="true"]')
+  if (row) row.focus()
+  else main?.querySelector('h1')?.focus({ preventScroll: true })
   document.querySelector('#nav [aria-current]')?.scrollIntoView({ block: 'nearest' })
 }
 

@@ -149,10 +149,11 @@ export function addTaxCode(company: Company, draft: OwnTaxCode) {
   const code = draft.code.trim().toUpperCase()
   const name = draft.name.trim()
   const { cat, rate, from, to } = draft
-  if (!/^[A-Z0-9_-]{1,12}$/.test(code) || !name) throw new Refusal('Give a short code (letters / numbers) and a name')
+  if (!/^[A-Z0-9_-]{1,12}$/.test(code) || !name)
+    throw new Refusal('Give a short code (letters / numbers) and a name', { field: name ? 'code' : 'name' })
   if (bearsNoTax(cat) && rate) throw new Refusal(`${TAX_CATS[cat].name} must be 0%`)
   if (taxCodes(company).some(other => other.code === code)) throw new Refusal('That code already exists')
-  if (from && to && to < from) throw new Refusal('“Until” is before “from”')
+  if (from && to && to < from) throw new Refusal('“Until” is before “from”', { field: 'to' })
   const own = company.settings.taxCodes
   store(company, [...own, { code, name, cat, rate, from, to }], 'Tax code added', `${code} ${rate}%`)
 }
@@ -171,7 +172,7 @@ export function endTaxCode(company: Company, code: string, to: string) {
   const own = company.settings.taxCodes
   const stored = own.find(other => other.code === code)
   if (!stored) return
-  if (stored.from && to && to < stored.from) throw new Refusal('“Until” is before “from”')
+  if (stored.from && to && to < stored.from) throw new Refusal('“Until” is before “from”', { field: 'to' })
   const ended = own.map(other => (other.code === code ? { ...other, to } : other))
   store(company, ended, 'Tax code end date', `${code} ${to}`)
 }

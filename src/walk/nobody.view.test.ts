@@ -22,8 +22,8 @@ test('whoever may see nothing reaches nothing, whatever he calls', async () => {
     chooseMeta({ users: [clerk, { ...newUser('Admin'), id: 'u1' }] })
   }
   enter()
-  // What belongs to Settings is all that he may look at.
-  const others = TABLES.filter(name => kindOf(name).modules !== 'set')
+  // What belongs to Settings is all that he may look at, and reminders, which are for everybody.
+  const others = TABLES.filter(name => !['set', 'cal'].includes(kindOf(name).modules))
   const records = () => others.flatMap(name => recordsOf(CO(), name))
   const names = records()
     .map(recordName)

@@ -18,7 +18,7 @@ import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty, with
 /** Gives a subscription the coupon with a code. Refuses one that it can't have. */
 function useCoupon(company: Company, sub: Subscription, typed: string, date: string) {
   const code = typed.trim().toUpperCase()
-  if (!code) throw new Refusal('Type the coupon code')
+  if (!code) throw new Refusal('Type the coupon code', { field: 'code' })
   const coupon = company.subCoupons.find(coupon => coupon.code === code && !coupon.off)
   if (!coupon) throw new Refusal('No such coupon')
   const { id, until, plans, max, pct, amt, periods } = coupon
@@ -40,7 +40,7 @@ export function cpApply(company: Company, sub: Subscription, typed: string) {
 
 function quantityOf(given: Figure, usual: number): number {
   const qty = num(given) || usual
-  if (qty < 0) throw new Refusal('The quantity cannot be below zero')
+  if (qty < 0) throw new Refusal('The quantity cannot be below zero', { field: 'qty' })
   return qty
 }
 
@@ -61,9 +61,9 @@ export function subStart(
   { qty, price, trial, coupon }: StartOptions = {},
 ): Subscription {
   const plan = byId(company.subPlans, planId)
-  if (!plan) throw new Refusal('Choose a plan')
+  if (!plan) throw new Refusal('Choose a plan', { field: 'planId' })
   const customer = byId(company.customers, customerId)
-  if (!customer) throw new Refusal('Choose a customer')
+  if (!customer) throw new Refusal('Choose a customer', { field: 'customerId' })
   const isSpecial = price !== undefined && price !== ''
   if (isSpecial && num(price) !== num(plan.price)) demandPrice({ type: 'TI' })
   const from = start || today()

@@ -97,7 +97,8 @@ const count = (figure: Figure | undefined) => Math.max(0, Math.floor(num(figure)
 
 export const storePlan = (company: Company, draft: SubscriptionPlan, changes: Partial<SubscriptionPlan>) =>
   storeRecord(company, 'subPlans', draft, changes, plan => {
-    if (!plan.name || !(num(plan.price) > 0)) throw new Refusal('Enter a name and a price')
+    if (!plan.name || !(num(plan.price) > 0))
+      throw new Refusal('Enter a name and a price', { field: plan.name ? 'price' : 'name' })
     const before = byId(company.subPlans, plan.id)
     if (before && before.period !== plan.period && subscribers(company, plan.id).length)
       throw new Refusal('This plan has subscribers – make a new plan for another billing period')
@@ -121,11 +122,11 @@ export const storeCoupon = (company: Company, draft: SubscriptionCoupon, changes
     coupon.code = coupon.code.toUpperCase()
     const { id, code, pct, amt, kind = num(amt) ? 'amt' : 'pct', value = kind === 'amt' ? amt : pct } = coupon
     const isPercent = kind === 'pct'
-    if (!/^[A-Z0-9_-]{2,30}$/.test(code)) throw new Refusal('Code: 2–30 letters or digits')
+    if (!/^[A-Z0-9_-]{2,30}$/.test(code)) throw new Refusal('Code: 2–30 letters or digits', { field: 'code' })
     if (!(num(value) > 0) || (isPercent && num(value) > 100))
-      throw new Refusal(isPercent ? 'Percent must be 1–100' : 'Enter the amount')
+      throw new Refusal(isPercent ? 'Percent must be 1–100' : 'Enter the amount', { field: 'value' })
     if (allBy(company.subCoupons, 'code', code).some(other => other.id !== id))
-      throw new Refusal('This code is already used')
+      throw new Refusal('This code is already used', { field: 'code' })
     Object.assign(coupon, { pct: isPercent ? num(value) : 0, amt: isPercent ? 0 : num(value) })
     Object.assign(coupon, { periods: count(coupon.periods), max: count(coupon.max) })
     delete coupon.kind

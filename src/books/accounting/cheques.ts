@@ -37,7 +37,7 @@ export function bounce(company: Company, id: string, day = today()) {
   if (hasBounced(company, payment)) return
   const isKept = staysBooked(company, payment)
   if (isKept && !(day >= payment.date && day <= today()))
-    throw new Refusal('Enter the day on which the cheque came back')
+    throw new Refusal('Enter the day on which the cheque came back', { field: 'day' })
   const back: Payment = {
     ...payment,
     id: `pm${gid()}`,

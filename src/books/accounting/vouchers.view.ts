@@ -139,7 +139,6 @@ export const vouchers = list<Voucher>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(voucherDialog.open, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(voucherDialog.del, ROW) },
   ],
-  add: () => ({ label: '+ Journal voucher', on: onClick(voucherDialog.open, '', 'JV') }),
   empty: 'No vouchers yet',
 })
 

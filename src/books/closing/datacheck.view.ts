@@ -36,7 +36,7 @@ const drawUtilities = () =>
   mayClick(onClick(dataCheck)) &&
   html`
     <section class="topic" id="utilities">
-      <h3>Utilities</h3>
+      <h2>Utilities</h2>
       <div class="row">
         <button class="btn" ${onClick(dataCheck)}>Run data check</button>
         <button class="btn" ${onClick(yearEndModal)}>Year-end close</button>

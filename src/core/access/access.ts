@@ -3,8 +3,20 @@ import { ST } from '../store'
 import { type Level, PERM_MODULES, RIGHTS, type Right, rolePreset } from './roles'
 import type { User } from './users'
 
+interface RefusalOptions extends ErrorOptions {
+  /** What has to be filled in first, or otherwise: the user is led there. */
+  field?: string
+}
+
 /** Why something isn't done, in words for the user. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  readonly field?: string
+
+  constructor(reason?: string, options: RefusalOptions = {}) {
+    super(reason, options)
+    this.field = options.field
+  }
+}
 
 /** Who may do something: whoever meets everything that is named. */
 export interface Access {

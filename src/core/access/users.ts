@@ -79,13 +79,13 @@ function keep(company: Company, user: User, action: string, password: string) {
 
 function demandPassword(password: string) {
   const weakness = pwPolicy(password)
-  if (weakness) throw new Refusal(weakness)
+  if (weakness) throw new Refusal(weakness, { field: 'password' })
 }
 
 function demandSound({ id, name, role, off, cos }: UserDraft, password: string) {
-  if (!name.trim()) throw new Refusal('Name is required')
+  if (!name.trim()) throw new Refusal('Name is required', { field: 'name' })
   if (password) demandPassword(password)
-  else if (!byId(ST.meta.users, id)) throw new Refusal('Set a password or PIN')
+  else if (!byId(ST.meta.users, id)) throw new Refusal('Set a password or PIN', { field: 'password' })
   const admin = role === 'Admin'
   if (!admin && !cos.length) throw new Refusal('Tick at least one company')
   const others = activeAdmins().filter(other => other.id !== id)
@@ -139,9 +139,9 @@ function demandNoAdmin() {
 /** Makes the first Admin and signs him in: from now on, everybody has to. */
 export async function createAdmin(company: Company, { name, password, again }: NewPassword & { name: string }) {
   demandNoAdmin()
-  if (!name.trim()) throw new Refusal('Enter a name')
+  if (!name.trim()) throw new Refusal('Enter a name', { field: 'name' })
   demandPassword(password)
-  if (password !== again) throw new Refusal('The two passwords are different')
+  if (password !== again) throw new Refusal('The two passwords are different', { field: 'again' })
   const user = { ...newUser('Admin'), name: name.trim(), pw: await pwHash(password) }
   demandNoAdmin()
   signInAs(user.id)
@@ -155,11 +155,11 @@ export async function changePassword(
   { current, password, again }: NewPassword & { current: string },
 ) {
   const { pw = '' } = currentUser() ?? {}
-  if (!(await pwVerify(current, pw))) throw new Refusal('Current password is wrong')
-  if (password !== again) throw new Refusal('The new passwords are different')
+  if (!(await pwVerify(current, pw))) throw new Refusal('Current password is wrong', { field: 'current' })
+  if (password !== again) throw new Refusal('The new passwords are different', { field: 'again' })
   demandPassword(password)
   const hash = await pwHash(password)
   const user = currentUser()
-  if (user?.pw !== pw) throw new Refusal('Current password is wrong')
+  if (user?.pw !== pw) throw new Refusal('Current password is wrong', { field: 'current' })
   keep(company, { ...user, pw: hash, mustChange: false }, 'Password changed', password)
 }

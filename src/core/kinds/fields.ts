@@ -69,7 +69,7 @@ export function changeRecord(company: Company, name: Name, id: string, changes: 
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
   const changed = { ...record, ...changes }
-  if (record.name && !String(changed.name).trim()) throw new Refusal('Name is required')
+  if (record.name && !String(changed.name).trim()) throw new Refusal('Name is required', { field: 'name' })
   if (Object.keys(changes).every(field => changes[field] === record[field])) return
   put(company, name, changed as never)
   audit(company, `${kindOf(name).one} changed`, recordName(changed))

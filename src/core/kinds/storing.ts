@@ -20,7 +20,7 @@ export function filledIn<N extends Name>(
   const record = { ...(stored ? { ...stored, ...changes } : draft) }
   for (const [key, value] of Object.entries(record))
     if (typeof value === 'string') Object.assign(record, { [key]: value.trim() })
-  if ('name' in record && !record.name) throw new Refusal('Name is required')
+  if ('name' in record && !record.name) throw new Refusal('Name is required', { field: 'name' })
   return record
 }
 

@@ -67,9 +67,10 @@ export type NewRate = { cur: string; date: string; rate: Figure; src?: string; n
 export function readRate(company: Company, { date, src, note, ...given }: NewRate): ExchangeRate {
   const cur = given.cur.trim().toUpperCase()
   const rate = num(given.rate)
-  if (!/^[A-Z]{3}$/.test(cur) || !isForeign(company, cur)) throw new Refusal('Choose a foreign currency (3 letters)')
-  if (!(rate > 0)) throw new Refusal('Rate must be above zero')
-  if (!/^\d{4}-\d\d-\d\d$/.test(date) || addDays(date, 0) !== date) throw new Refusal('Pick a date')
+  if (!/^[A-Z]{3}$/.test(cur) || !isForeign(company, cur))
+    throw new Refusal('Choose a foreign currency (3 letters)', { field: 'cur' })
+  if (!(rate > 0)) throw new Refusal('Rate must be above zero', { field: 'rate' })
+  if (!/^\d{4}-\d\d-\d\d$/.test(date) || addDays(date, 0) !== date) throw new Refusal('Pick a date', { field: 'date' })
   const [by, at] = [currentUser()?.name ?? '', new Date().toISOString()]
   const words = { src: src?.trim() || 'manual', note: note?.trim() ?? '' }
   return { id: `fx${gid()}`, cur, date, rate, ...words, by, at, base: company.settings.currency }

@@ -23,7 +23,7 @@ export function changeSettings(company: Company, given: Partial<Settings>) {
   demand({ edit: 'set' })
   const changes = { ...given }
   if (changes.name !== undefined) changes.name = changes.name.trim()
-  if (changes.name === '') throw new Refusal('Type the company name')
+  if (changes.name === '') throw new Refusal('Type the company name', { field: 'name' })
   whole(company, () => {
     for (const step of settingSteps) step(company, changes)
     choose(company, changes)

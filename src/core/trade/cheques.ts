@@ -20,14 +20,15 @@ export function chequeState(company: Company, cheque: Payment): 'bounced' | 'cle
   return payDate(cheque) > today() ? 'post-dated' : 'deposited'
 }
 
-const dated = recordsThat('payments', ({ date, chqDate = '' }) => chqDate > date)
+/** Payments that count from a later day than they were made on. */
+export const postDatedCheques = recordsThat('payments', ({ date, chqDate = '' }) => chqDate > date)
 
 /** By how much balances are lower than their ledgers: a cheque lowers one at once, and the other on its own date. */
 const ahead = derivedFrom(
-  company => [dated(company), company.docs, company.expenses],
+  company => [postDatedCheques(company), company.docs, company.expenses],
   (company, day: string) => {
     const sums = { c: new Map<string, number>(), s: new Map<string, number>() }
-    for (const payment of dated(company)) {
+    for (const payment of postDatedCheques(company)) {
       if (!payOk(payment) || payment.date > day || payDate(payment) <= day) continue
       const doc = byId(company.docs, payment.docId)
       const expense = byId(company.expenses, payment.expId)

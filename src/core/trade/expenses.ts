@@ -56,7 +56,7 @@ export const expQty = ({ qty }: ExpenseLine) => num(qty || 1)
 /** What a line costs before tax. */
 export const expAmount = (line: ExpenseLine) => expQty(line) * num(line.price)
 
-export function expTotals(company: Company, { lines }: Expense): ExpenseTotals {
+export function expTotals(company: Company, { lines }: Pick<Expense, 'lines'>): ExpenseTotals {
   let [net, tax] = [0, 0]
   for (const line of lines) {
     const amount = expAmount(line)

@@ -135,8 +135,8 @@ export const owedBack = derived((company: Company) =>
   ),
 )
 
-/** The parties whose balance may be another one than before. */
-function* touched(company: Company, before: Company) {
+/** The ids of parties whose balance may be another one than before. */
+export function* touchedParties(company: Company, before: Company) {
   const { docs, expenses } = company
   for (const { id } of differences(before.customers, company.customers)) yield id
   for (const { id } of differences(before.suppliers, company.suppliers)) yield id
@@ -173,7 +173,7 @@ function accountOf(moves: Iterable<PartyMove>, opening = 0): PartyAccount {
 }
 
 const accountsOf = (side: Side) =>
-  derivedById(touched, (company, id) =>
+  derivedById(touchedParties, (company, id) =>
     accountOf(partyMoves(company, side, id), num(byId(company[partyList(side)], id)?.openBal)),
   )
 const accounts = { c: accountsOf('c'), s: accountsOf('s') }

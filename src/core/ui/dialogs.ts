@@ -1,6 +1,7 @@
 import { type Html, html } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
+import { enter } from './focus'
 import { icon } from './icons'
 
 export type ToastKind = 'ok' | 'bad' | ''
@@ -165,6 +166,8 @@ const typeAnswer = action('typeAnswer', {}, (text: string) => {
 })
 
 const giveAnswer = action('giveAnswer', {}, () => {
+  // While the text is refused, it can be typed anew.
+  enter(document.getElementById('answer'))
   act?.(answered)
   closeModal(true)
 })
@@ -204,12 +207,12 @@ function drawDialog({ id, key, title, body, footer, wide, color, asks }: Dialog,
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
       ${asks && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
-      <header>
+      <header role="none">
         <h2 id="dialog${id}-title">${title}</h2>
         <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>
       </header>
       <div class="in" id="dialog${id}-text">${drawBody(body)}</div>
-      ${buttons.some(Boolean) && html`<footer>${buttons}</footer>`}
+      ${buttons.some(Boolean) && html`<footer role="none">${buttons}</footer>`}
       ${drawToasts(`dialog${id}-toast`, isFront)}
     </dialog>`
 }

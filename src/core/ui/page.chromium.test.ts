@@ -5,7 +5,7 @@ import { newCompany } from '../company'
 import { openStore, storeWith } from '../store'
 import { html } from '../values/html'
 import { action, CHECKED, onChange, VALUE } from './actions'
-import { enter } from './forms/cells'
+import { enter } from './focus'
 import { form } from './forms/form'
 import { frame, listen, render } from './page'
 

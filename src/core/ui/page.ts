@@ -1,4 +1,4 @@
-import { currentUser } from '../access/access'
+import { currentUser, Refusal } from '../access/access'
 import type { User } from '../access/users'
 import { changeListeners } from '../store'
 import { type Html, html } from '../values/html'
@@ -14,7 +14,7 @@ import {
   toast,
   touchDialog,
 } from './dialogs'
-import { keepFocus } from './focus'
+import { enter, keepFocus } from './focus'
 import { iconShapes } from './icons'
 import { forSheets } from './output/copytext'
 import { forgetShown, redraw, touch } from './redraw'
@@ -90,6 +90,15 @@ declare global {
   }
 }
 
+/** The dialog in front, or else the screen. */
+export const front = () => [...document.querySelectorAll('dialog')].at(-1) ?? document.querySelector('#main')
+
+/** Where something of a record is filled in. Of several lines, the first one that lacks it. */
+function fieldOf(key: string) {
+  const fields = front()?.querySelectorAll<HTMLInputElement>(`:is(input, select, textarea)[id$="-${key}"]`) ?? []
+  return [...fields].find(({ value }) => Number(value) === 0) ?? fields[0]
+}
+
 /** Runs what the user started, by click, key or menu, and tells him when it fails. */
 export async function perform(run: () => unknown) {
   try {
@@ -100,6 +109,7 @@ export async function perform(run: () => unknown) {
     }
   } catch (error) {
     toast(reason(error), 'bad')
+    if (error instanceof Refusal && error.field) enter(fieldOf(error.field))
   }
   // Work may outlive the page of a test.
   if (globalThis.document) renderInTime()

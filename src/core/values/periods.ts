@@ -28,13 +28,16 @@ export const PERIODS = {
 } as const
 export type PeriodKey = keyof typeof PERIODS
 
-/** The financial year of a day, or one so many years later. */
-export function fyRange({ settings }: Company, day = today(), later = 0): Period {
-  const month = num(settings.fyStart) || 1
+/** The year of a day that begins with a month, or one so many years later. */
+export function yearFrom(month: number, day: string, later = 0): Period {
   const year = Number(day.slice(0, 4)) - (Number(day.slice(5, 7)) < month ? 1 : 0) + later
   const from = `${year}-${p2(month)}-01`
   return { from, to: addDays(addMonths(from, 12), -1) }
 }
+
+/** The financial year of a day, or one so many years later. */
+export const fyRange = ({ settings }: Company, day = today(), later = 0): Period =>
+  yearFrom(num(settings.fyStart) || 1, day, later)
 
 /** This year so far, and in its first month the one before, too: a new year has little to tell of anybody. */
 export const lately = (company: Company, day = today()): Period => ({

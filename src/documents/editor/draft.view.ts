@@ -11,6 +11,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { askConfirm, closeAllModals, toast } from '../../core/ui/dialogs'
 import { drafts, mayDrop } from '../../core/ui/forms/unfinished'
+import { listPick } from '../../core/ui/list/state'
 import { render } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -198,12 +199,15 @@ export function draftContent(doc = readDraft({})): Doc {
   return doc
 }
 
-/** From the editor, back to the list from which it was opened, if that shows such documents. */
+/** From the editor, back to its row in the list from which it was opened, if that shows such documents. */
 function leave() {
-  const pattern = S.draft && patternOf(S.draft)
+  const { draft } = S
+  const pattern = draft && patternOf(draft)
   if (pattern) return go(pattern.back)
-  const side = moduleOf(S.draft?.type)
-  go(ebOn() && S.docList !== side ? 'ebdocs' : side)
+  const side = moduleOf(draft?.type)
+  const isAll = ebOn() && S.docList !== side
+  go(isAll ? 'ebdocs' : side)
+  if (draft) listPick(isAll ? 'ebdocs' : 'docs', draft.id)
 }
 
 export const saving = (): Access => ({ ...editing(), ...revising(S.draft?.id) })

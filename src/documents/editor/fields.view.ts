@@ -204,7 +204,7 @@ export const docFields: Field<Doc>[] = [
     hint: 'type details below or pick',
     part: 'party',
     beside: ({ type }) =>
-      html`<button class="link" tabindex="-1" ${onClick(partyDialog[isSale({ type }) ? 'c' : 's'].open)}>+ New</button>`,
+      html`<button class="link" ${onClick(partyDialog[isSale({ type }) ? 'c' : 's'].open)}>+ New</button>`,
     changed(doc, before) {
       partyChanged(CO(), doc, String(before))
       if (isExport(CO(), doc))

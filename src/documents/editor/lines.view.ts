@@ -177,7 +177,16 @@ export const lineFields: LineField<DocLine>[] = [
     when: hasBatch,
   },
   { key: 'exp', label: 'Expiry', kind: 'date', below: 'batch', when: hasBatch },
-  { key: 'price', label: 'Price', kind: 'money', letters: 8, changed: () => demandPrice(getD()), when: isPriced },
+  {
+    key: 'price',
+    label: 'Price',
+    kind: 'money',
+    letters: 8,
+    changed: () => demandPrice(getD()),
+    // Headings have no quantity.
+    asked: line => !isBlank(line) && num(line.qty) !== 0 && !num(line.price),
+    when: isPriced,
+  },
   {
     key: 'disc',
     label: 'Disc %',

@@ -22,7 +22,7 @@ const lock = form<{ password: string }>('pdfpw', [
 const pdfPwSave = action('pdfPwSave', printing, async (id: string) => {
   const company = CO()
   const { password } = lock.read()
-  if (password.length < 6) throw new Refusal('Use at least 6 characters')
+  if (password.length < 6) throw new Refusal('Use at least 6 characters', { field: 'password' })
   const doc = await getFor('file', id)
   if (!doc) return
   closeModal(true)

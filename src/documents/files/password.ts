@@ -35,7 +35,7 @@ export const isLocked = ({ pw }: Pick<Doc, 'pw'>) => pw !== undefined && !opened
 export function unlock(company: Company, { number, pw }: Doc, password: string) {
   if (pw && docPwHash(password, pw.salt) !== pw.h) {
     audit(company, 'Document password wrong', number)
-    throw new Refusal('Wrong password')
+    throw new Refusal('Wrong password', { field: 'password' })
   }
   if (pw) opened.add(pw.h)
 }
@@ -44,7 +44,7 @@ export function unlock(company: Company, { number, pw }: Doc, password: string) 
 export function setDocPassword(company: Company, id: string, password: string, by = '') {
   const doc = byId(company.docs, id)
   if (!doc) return
-  if (password && password.length < 4) throw new Refusal('At least 4 characters')
+  if (password && password.length < 4) throw new Refusal('At least 4 characters', { field: 'password' })
   const { pw: _, ...open } = doc
   const salt = gid() + gid()
   const pw = { salt, h: docPwHash(password, salt) }

@@ -49,7 +49,7 @@ const chosen = form<NewPassword>('newpw', [
 const docPwSave = action('docPwSave', editing, async (id: string) => {
   if (!(await getFor('edit', id))) return
   const { password, again } = chosen.read()
-  if (password !== again) throw new Refusal('The two passwords are not the same')
+  if (password !== again) throw new Refusal('The two passwords are not the same', { field: 'again' })
   setDocPassword(CO(), id, password)
   closeModal(true)
   toast('Saved', 'ok')

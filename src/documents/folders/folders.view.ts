@@ -157,7 +157,7 @@ const typed = settingsForm(
 
 const drawSetting = () => html`
   <section class="topic">
-    <h3>Document folders</h3>
+    <h2>Document folders</h2>
     ${typed()}
     <div><button class="btn" ${onClick(folderMgr)}>Folder Management</button></div>
   </section>`
@@ -169,7 +169,7 @@ export function install() {
     label: 'Folder',
     part: 'doc',
     options: () => [['', '– none –'], ...named(docFolders(CO()))],
-    beside: () => html`<button class="link" tabindex="-1" ${onClick(newFolder)}>+ New</button>`,
+    beside: () => html`<button class="link" ${onClick(newFolder)}>+ New</button>`,
     when: () => docFolders(CO()).length > 0 || !refusal(EDIT),
   })
   MENU_ITEMS.push({ key: 'folders', label: 'Folder Management', on: onClick(folderMgr) })

@@ -87,7 +87,7 @@ function drawNew(): Html | false {
     html`
       <button class="tool pri" popovertarget="newDoc" title="New Document" aria-haspopup="menu">${icon('file-plus-corner')}<span>New Document ▾</span></button>
       <div class="menu" id="newDoc" role="menu" popover>
-        ${types.map((type, at) => html`<button class="kind" role="menuitem" ${!at && 'autofocus'} style="--c: ${T[type]?.c}" ${onClick(newDoc, type)}>${typeName(CO(), type)}</button>`)}
+        ${types.map(type => html`<button class="kind" role="menuitem" style="--c: ${T[type]?.c}" ${onClick(newDoc, type)}>${typeName(CO(), type)}</button>`)}
       </div>`
   )
 }

@@ -1,7 +1,7 @@
 import { BUY_TYPES, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../../core/ui/dialogs'
-import { enter } from '../../core/ui/forms/cells'
+import { enter } from '../../core/ui/focus'
 import { drawButton } from '../../core/ui/list/table'
 import { render } from '../../core/ui/page'
 import { CO, SET } from '../../core/ui/state'
@@ -61,7 +61,7 @@ const drawField = (name: string, at: number) => html`
 
 const drawFields = () => html`
   <section class="stack">
-    <div><h3>Extra fields on each document</h3><p class="muted">e.g. Vehicle No., LPO No., Container No.</p></div>
+    <div><h2>Extra fields on each document</h2><p class="muted">e.g. Vehicle No., LPO No., Container No.</p></div>
     ${lockable(html`
       ${SET().docFields.map(drawField)}
       <div><button class="btn" ${onClick(sDFadd)}>+ Add document field</button></div>`)}

@@ -18,7 +18,7 @@ import { perform, render } from '../../core/ui/page'
 import { CO, F, fdate, money, SET } from '../../core/ui/state'
 import { _unb64 } from '../../core/values/base64'
 import { type Html, html } from '../../core/values/html'
-import { safeName } from '../../core/values/values'
+import { num, safeName } from '../../core/values/values'
 import { newParty } from '../../parties/parties'
 import { offeredRates } from '../../tax/rates.view'
 import { expenseItem } from '../payments/openitems'
@@ -122,7 +122,7 @@ export const expenseFields: Field<ExpenseDraft>[] = [
     label: 'Supplier (optional)',
     of: ['suppliers'],
     hint: '— not a saved supplier —',
-    beside: () => html`<button class="link" tabindex="-1" ${onClick(expNewSupp)}>+ new</button>`,
+    beside: () => html`<button class="link" ${onClick(expNewSupp)}>+ new</button>`,
     changed(draft) {
       const supplier = byId(CO().suppliers, draft.supplierId)
       if (supplier) Object.assign(draft, { payee: supplier.name, due: expenseDue(CO(), draft) })
@@ -165,7 +165,13 @@ const expenseLines = lines<ExpenseLine>({
   fields: [
     { key: 'desc', label: 'Item / service', room: 2 },
     { key: 'qty', label: 'Qty', kind: 'number', letters: 8 },
-    { key: 'price', label: 'Price', kind: 'money', letters: 12 },
+    {
+      key: 'price',
+      label: 'Price',
+      kind: 'money',
+      letters: 12,
+      asked: ({ desc, price }) => Boolean(desc?.trim()) && !num(price),
+    },
     { key: 'tax', label: 'Tax %', kind: 'number', letters: 8, suggested: offeredRates },
     {
       key: 'amount',

@@ -94,10 +94,10 @@ export function storeExpense(company: Company, draft: Expense, paidNow = false, 
   const lines = draft.lines
     .filter(({ desc, price }) => desc?.trim() || num(price))
     .map(line => ({ ...line, qty: line.qty || 1 }))
-  if (!lines.length) throw new Refusal('Add what was bought and the price')
+  if (!lines.length) throw new Refusal('Add what was bought and the price', { field: 'price' })
   const number = draft.number.trim() || nextNumber(company, 'EXP', date)
   if (number !== previous?.number && allBy(company.expenses, 'number', number).length)
-    throw new Refusal(`Number ${number} is already used. Change it.`)
+    throw new Refusal(`Number ${number} is already used. Change it.`, { field: 'number' })
   const payee = draft.payee?.trim() || byId(company.suppliers, draft.supplierId)?.name || draft.category
   const expense: Expense = { ...draft, number, date, lines, payee, due: draft.due || date }
   return whole(company, () => {

@@ -75,10 +75,10 @@ const alTick = action('alTick', {}, (id: string, on: boolean) => {
 const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
   const { side, partyId } = allocating()
   const who = side === 's' ? 'Supplier' : 'Customer'
+  const missing = () => (partyId ? undefined : `Choose the ${who.toLowerCase()} first`)
   // Else a name that was only typed would leave the payment with whoever was chosen before.
-  demandFilled([{ key: 'partyId', label: who }], { partyId }, () => PARTY_FIELD)
+  demandFilled([{ key: 'partyId', label: who, missing }], { partyId }, () => PARTY_FIELD)
   const { entry, options } = readPayment()
-  if (!partyId) throw new Refusal(`Choose the ${who.toLowerCase()} first`)
   const { advance, held } = payItems(CO(), { side, partyId }, tickedNow(), entry, options)
   closeModal(true)
   const rest = advance ? ` · ${money(advance)} kept as advance on account` : ''

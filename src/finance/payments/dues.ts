@@ -1,18 +1,28 @@
+import { type ExpectedMoney, expectedMoney } from '../../books/forecast'
 import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
-import { derivedFrom } from '../../core/records/derived'
+import { derived, derivedFrom } from '../../core/records/derived'
+import { byId } from '../../core/records/records'
 import { isCheque } from '../../core/trade/cheques'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
 import { type Doc, live, rate } from '../../core/trade/documents'
 import { type Expense, openExpenses } from '../../core/trade/expenses'
 import { openAmount, openDocs } from '../../core/trade/figures'
-import { heldFrom, type Party } from '../../core/trade/parties'
+import { heldFrom, type Party, partyBalance } from '../../core/trade/parties'
 import { otherMoves, type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { hasBounced, type Payment, payDate } from '../../core/trade/payments'
 import { addDays } from '../../core/values/dates'
 import { firstBy, groupBy, inOrder, num } from '../../core/values/values'
+import { openDues, payerOf } from './onaccount'
+import type { OpenItem } from './openitems'
 
 // What has to be paid, and by when.
+
+/** When something that is open has to be paid. */
+export const dueDay = ({ doc, expense }: OpenItem) => {
+  const { due, date = '' } = doc ?? expense ?? {}
+  return due || date
+}
 
 /** How many days an open invoice may be late to count in each step. */
 export const AGES = [
@@ -141,3 +151,63 @@ export const dueCheques = derivedFrom(
       .sort((a, b) => inOrder(payDate(a), payDate(b)))
   },
 )
+
+const duesByDay = derived((company: Company) => groupBy(openDues(company), dueDay))
+
+/** What is still to be paid of documents and expenses that are due from one day to another. */
+export const duesBetween = (company: Company, from: string, to: string) =>
+  [...duesByDay(company)].flatMap(([date, items]) =>
+    date >= from && date <= to ? items.map(item => ({ date, item })) : [],
+  )
+
+/** Money that comes in for an open item, or goes out. Of its worth, `used` is covered otherwise. */
+function expectedFor(item: OpenItem, used = 0): ExpectedMoney {
+  const { doc, expense, balance, rate } = item
+  const isIn = payerOf(item).side === 'c'
+  const worth = balance * rate - used
+  const what = doc ? [doc.number, doc.partyName] : [`expense ${expense?.payee || expense?.category}`]
+  return {
+    date: dueDay(item),
+    text: `${isIn ? 'Collect' : 'Pay'} ${what.filter(Boolean).join(' · ')}`,
+    amount: isIn ? worth : -worth,
+    link: doc ? { of: 'docs', id: doc.id } : { of: 'expenses', id: item.id },
+  }
+}
+
+/** What a party will pay, or get: all that it owes, and no more. */
+function expectedOf(company: Company, side: Side, { id, name }: Party, items: readonly OpenItem[], today: string) {
+  const open = items.reduce((sum, { balance, rate }) => sum + balance * rate, 0)
+  // Credits in other currencies pay no document by themselves, but nobody pays in spite of them.
+  let over = open - Math.max(partyBalance(company, side, id), 0)
+  const money = items.map(item => {
+    const used = Math.max(0, Math.min(over, item.balance * item.rate))
+    over -= used
+    return expectedFor(item, used)
+  })
+  const [text, rest] = side === 'c' ? ['Collect', -over] : ['Pay', over]
+  if (over < 0)
+    money.push({
+      date: today,
+      text: `${text} other balance · ${name}`,
+      amount: rest,
+      link: { of: partyList(side), id },
+    })
+  return money
+}
+
+/** What customers still have to pay, and the company. */
+export function owedMoney(company: Company, today: string): ExpectedMoney[] {
+  const open = groupBy(openDues(company), item => {
+    const { side, partyId } = payerOf(item)
+    return byId(company[partyList(side)], partyId) ? side + partyId : ''
+  })
+  const parties = (['c', 's'] as const).flatMap(side =>
+    company[partyList(side)].flatMap(party => expectedOf(company, side, party, open.get(side + party.id) ?? [], today)),
+  )
+  const others = (open.get('') ?? []).map(item => expectedFor(item))
+  return [...parties, ...others].filter(({ amount }) => isOwed(company, Math.abs(amount)))
+}
+
+export function install() {
+  expectedMoney.push(owedMoney)
+}

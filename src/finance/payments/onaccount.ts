@@ -2,15 +2,19 @@ import { despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/money'
+import { derived, derivedById } from '../../core/records/derived'
 import { allBy, byId, put } from '../../core/records/records'
 import { applied, creditLeft, hasCredit, sameCurrency } from '../../core/trade/crediting'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
+import { openExpenses } from '../../core/trade/expenses'
+import { openDocs } from '../../core/trade/figures'
 import { freeOnAccount, onAccount, openingUsed } from '../../core/trade/onaccount'
+import { touchedParties } from '../../core/trade/parties'
 import { type Payment, takenBack } from '../../core/trade/payments'
 import { today } from '../../core/values/dates'
 import { gid, inOrder, num } from '../../core/values/values'
-import { docItem, type OpenItem, openItems, withBalance } from './openitems'
+import { docItem, expenseItem, type OpenItem, openItems, withBalance } from './openitems'
 
 // What a party has with us pays its documents: first the rests of credit notes, then money on account, the oldest first.
 
@@ -124,7 +128,7 @@ export function storeFromAccount(company: Company, { payments, used }: FromAccou
 }
 
 /** Whose account pays an item. */
-export const payerOf = ({ doc, expense }: OpenItem): PartyKey => ({
+export const payerOf = ({ doc, expense }: Pick<OpenItem, 'doc' | 'expense'>): PartyKey => ({
   side: doc && isSale(doc) ? 'c' : 's',
   partyId: (doc ? doc.partyId : expense?.supplierId) ?? '',
 })
@@ -139,10 +143,32 @@ export function itemFromAccount(company: Company, item: OpenItem, isWanted = tru
   return { ...account, item: account.items[0] ?? item }
 }
 
-/** What is to be asked for a document once its party's account has paid the oldest first. */
+/** What is left of each open item of a party once its account has paid the oldest first. */
+const leftOn = (side: Side) =>
+  derivedById(touchedParties, (company, partyId) => {
+    const { items } = fromAccount(company, { side, partyId }, openItems(company, side, partyId))
+    return new Map(items.map(item => [item.id, item]))
+  })
+const left = { c: leftOn('c'), s: leftOn('s') }
+
+/** What is to be asked for a document then. */
 export function dueOf(company: Company, doc: Doc): number {
-  const item = docItem(company, doc)
-  const party = payerOf(item)
-  const { items } = fromAccount(company, party, openItems(company, party.side, party.partyId))
-  return (items.find(({ id }) => id === doc.id) ?? item).balance
+  const { side, partyId } = payerOf({ doc })
+  return (left[side](company, partyId).get(doc.id) ?? docItem(company, doc)).balance
 }
+
+/** All that is still to be paid, by customers and by the company: what is on account has been paid already. */
+export const openDues = derived((company): readonly OpenItem[] => {
+  const parties = { c: new Set<string>(), s: new Set<string>() }
+  function itemsOf(of: Pick<OpenItem, 'doc' | 'expense'>, item: () => OpenItem) {
+    const { side, partyId } = payerOf(of)
+    if (!partyId) return item()
+    if (parties[side].has(partyId)) return []
+    parties[side].add(partyId)
+    return [...left[side](company, partyId).values()].filter(({ balance }) => balance)
+  }
+  return [
+    ...openDocs(company).flatMap(doc => itemsOf({ doc }, () => docItem(company, doc))),
+    ...openExpenses(company).flatMap(({ expense }) => itemsOf({ expense }, () => expenseItem(company, expense))),
+  ]
+})

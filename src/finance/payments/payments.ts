@@ -101,8 +101,8 @@ export function advanceFor(entry: PayEntry, { side, partyId }: PartyKey, amount:
 
 /** Refuses what nobody can have paid. */
 export function demandPayable({ amount, chqNo, chqDate, bank }: PayEntry) {
-  if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero')
-  if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number')
+  if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero', { field: 'amount' })
+  if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number', { field: 'chqNo' })
 }
 
 /** What follows when money was given back. */
@@ -143,7 +143,7 @@ export interface PayOptions {
 export function payRate(company: Company, doc: Doc, date: string, given?: Figure) {
   const known = fxRateOn(company, doc.cur, date)?.rate
   const worth = given === undefined ? (known ?? rate(company, doc)) : num(given)
-  if (!(worth > 0)) throw new Refusal('Enter the exchange rate on the payment date')
+  if (!(worth > 0)) throw new Refusal('Enter the exchange rate on the payment date', { field: 'rate' })
   return { worth, rateSrc: worth === known ? ('table' as const) : ('manual' as const) }
 }
 
@@ -201,7 +201,7 @@ export function payDocument(
 function corrected<Entry extends { amount: Figure }>(entry: Entry, changes: Partial<Entry>): Entry {
   const edited = { ...entry, ...changes }
   if (!('amount' in changes)) return edited
-  if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero')
+  if (!(num(edited.amount) > 0)) throw new Refusal('Amount must be above zero', { field: 'amount' })
   // Money that was paid back is below zero.
   return num(entry.amount) < 0 ? { ...edited, amount: -num(edited.amount) } : edited
 }
@@ -237,7 +237,7 @@ function demandGood(company: Company, payment: Payment) {
 /** A rate that is corrected is no longer that of the table. */
 function rerated(changes: Partial<Payment>): Partial<Payment> {
   if (!('rate' in changes)) return changes
-  if (!(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date')
+  if (!(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date', { field: 'rate' })
   return { ...changes, rateSrc: 'manual' }
 }
 

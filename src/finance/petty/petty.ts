@@ -64,8 +64,8 @@ export const newFund = (): CashAccount => ({
 export function storeFund(company: Company, draft: CashAccount, source = '') {
   demand({ edit: 'exp' })
   const name = draft.name.trim()
-  if (!name) throw new Refusal('Give the fund a name')
-  if (num(draft.float) < 0) throw new Refusal('The float can’t be below zero')
+  if (!name) throw new Refusal('Give the fund a name', { field: 'name' })
+  if (num(draft.float) < 0) throw new Refusal('The float can’t be below zero', { field: 'float' })
   const stored = byId(company.accounts, draft.id)
   whole(company, () => {
     put(company, 'accounts', { ...(stored ?? draft), name, custodian: draft.custodian, float: draft.float })
@@ -159,12 +159,12 @@ export const voucherTotal = (company: Company, voucher: PettyVoucher) =>
 export function doubtsAboutPetty(company: Company, voucher: PettyVoucher): string | undefined {
   const { fund, date, amount, tax } = voucher
   const account = byId(company.accounts, fund)
-  if (!account?.petty) throw new Refusal('Choose the fund')
-  if (!(num(amount) > 0)) throw new Refusal('Enter the amount')
-  if (!date) throw new Refusal('Enter the date')
+  if (!account?.petty) throw new Refusal('Choose the fund', { field: 'fund' })
+  if (!(num(amount) > 0)) throw new Refusal('Enter the amount', { field: 'amount' })
+  if (!date) throw new Refusal('Enter the date', { field: 'date' })
   // Nobody says “Save anyway” to hear afterwards that it can't be.
   demandOpen(company, date)
-  if (num(tax) < 0 || num(tax) > 100) throw new Refusal(`${taxName(company)} % is not right`)
+  if (num(tax) < 0 || num(tax) > 100) throw new Refusal(`${taxName(company)} % is not right`, { field: 'tax' })
   const there = inCoins(company, accBalance(company, fund, date))
   if (voucherTotal(company, voucher) > there)
     return `This is more than the cash in ${account.name} (${money(company, there)}). Save anyway?`

@@ -168,7 +168,7 @@ const pcTopupSave = action('pcTopupSave', { edit: 'exp' }, () => {
 
 export const pcTopup = action('pcTopup', { edit: 'exp' }, (id: string) => {
   const fund = byId(funds(CO()), id)
-  if (!fund) throw new Refusal('Choose the fund')
+  if (!fund) throw new Refusal('Choose the fund', { field: 'fund' })
   const need = needed(CO(), fund)
   const others = CO().accounts.filter(account => account.id !== id)
   const from = (others.find(({ type }) => type === 'bank') ?? others[0])?.id ?? ''

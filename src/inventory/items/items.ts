@@ -4,7 +4,7 @@ import { stays } from '../../core/kinds/collections'
 import { storeRecord } from '../../core/kinds/storing'
 import { defaultTaxRate } from '../../core/money/region'
 import { derived } from '../../core/records/derived'
-import { allBy, byId } from '../../core/records/records'
+import { allBy, byId, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
 import type { Item, ItemPart, ItemUnit } from '../../core/stock/items'
 import { stockMoves } from '../../core/stock/stock'
@@ -48,7 +48,8 @@ export const newItem = (company: Company): Item => ({
 function demandTiers(tiers = '') {
   const steps = tiers.split(',').filter(step => step.trim())
   const isStep = (step: string) => /^[^:]+:[^:]+$/.test(step) && step.split(':').every(part => readNumber(part) > 0)
-  if (!steps.every(isStep)) throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5')
+  if (!steps.every(isStep))
+    throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5', { field: 'tiers' })
 }
 
 /** Complete an item right before it is stored, by hand or from a file. `previous` is the version that it replaces. */
@@ -57,6 +58,18 @@ export const itemFinishers: ((company: Company, item: Item, previous?: Item) => 
 export function finishItem(company: Company, item: Item) {
   const previous = byId(company.items, item.id)
   for (const finish of itemFinishers) finish(company, item, previous)
+}
+
+/**
+ * What follows once an item was stored in place of another version: a line in the log, for one. They may answer what the
+ * user is told in place of the usual.
+ */
+export const itemFollowed: ((company: Company, item: Item, previous: Item) => string | undefined)[] = []
+
+export function followItem(company: Company, previous?: Item): string | undefined {
+  const item = byId(company.items, previous?.id)
+  if (!item || !previous) return
+  return itemFollowed.map(follow => follow(company, item, previous)).find(Boolean)
 }
 
 const filledParts = ({ id }: Item, parts: readonly ItemPart[]) =>
@@ -77,8 +90,8 @@ function readUnits({ unit }: Item, given: readonly ItemUnit[]): ItemUnit[] {
     .filter(({ u, f, sku }) => u || f || sku)
   const names = [base, ...units.map(({ u }) => u)].map(name => name.toLowerCase())
   for (const { u, f } of units) {
-    if (!u) throw new Refusal('Name each unit')
-    if (f <= 0) throw new Refusal(`Say how many ${base} one ${u} has`)
+    if (!u) throw new Refusal('Name each unit', { field: 'u' })
+    if (f <= 0) throw new Refusal(`Say how many ${base} one ${u} has`, { field: 'f' })
     if (names.filter(name => name === u.toLowerCase()).length > 1) throw new Refusal(`There are two units “${u}”`)
   }
   return units
@@ -88,19 +101,24 @@ function readUnits({ unit }: Item, given: readonly ItemUnit[]): ItemUnit[] {
  * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
  * user is told when it has to wait.
  */
-export const storeItem = (company: Company, draft: Item, changes: Partial<Item>): string | undefined =>
-  storeRecord(company, 'items', draft, changes, item => {
-    demandTiers(changes.tiers)
-    if (changes.disc !== undefined) item.disc = inPercent(changes.disc)
-    // Older items have opening stock without a date. It stays where it was when something else changes.
-    if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
-    if (changes.bom) item.bom = filledParts(item, changes.bom)
-    if (changes.kit) setKit(item, changes.kit)
-    if (changes.bom || changes.kit) demandNoLoop(company, item)
-    if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
-    if (!num(item.safety)) delete item.safety
-    finishItem(company, item)
+export function storeItem(company: Company, draft: Item, changes: Partial<Item>): string | undefined {
+  const previous = byId(company.items, draft.id)
+  return whole(company, () => {
+    const held = storeRecord(company, 'items', draft, changes, item => {
+      demandTiers(changes.tiers)
+      if (changes.disc !== undefined) item.disc = inPercent(changes.disc)
+      // Older items have opening stock without a date. It stays where it was when something else changes.
+      if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
+      if (changes.bom) item.bom = filledParts(item, changes.bom)
+      if (changes.kit) setKit(item, changes.kit)
+      if (changes.bom || changes.kit) demandNoLoop(company, item)
+      if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
+      if (!num(item.safety)) delete item.safety
+      finishItem(company, item)
+    })
+    return held ?? followItem(company, previous)
   })
+}
 
 // The value of the stock and the cost of sales follow from it. Opening stock alone leaves the books as it came.
 stays('items', (company, { id, name, track }) =>

@@ -32,7 +32,7 @@ export function varMake(company: Company, itemId: string, one: Attribute, other:
   const parent = byId(company.items, itemId)
   if (!parent || !mayVary(parent)) throw new Refusal('This item can’t have variants')
   const [values, others] = [valuesOf(one), valuesOf(other)]
-  if (!values.length) throw new Refusal('Give at least one value')
+  if (!values.length) throw new Refusal('Give at least one value', { field: 'values' })
   const [name, otherName] = [one.name.trim() || 'Option', other.name.trim() || 'Option 2']
   if (others.length && name === otherName) throw new Refusal('Give the attributes two names')
 

@@ -92,9 +92,9 @@ export function saveCodes(company: Company, codes: readonly AttendanceCode[]) {
 
 export function addCode(company: Company, typed: string, name: string, kind: AttendanceKind) {
   const code = typed.trim().toUpperCase()
-  if (!/^[A-Z]{1,4}$/.test(code)) throw new Refusal('Code: 1 to 4 letters')
-  if (attCode(company, code)) throw new Refusal('This code already exists')
-  if (!name.trim()) throw new Refusal('Give the name')
+  if (!/^[A-Z]{1,4}$/.test(code)) throw new Refusal('Code: 1 to 4 letters', { field: 'code' })
+  if (attCode(company, code)) throw new Refusal('This code already exists', { field: 'code' })
+  if (!name.trim()) throw new Refusal('Give the name', { field: 'name' })
   const { color, name: counts } = ATT_KINDS[kind]
   const added = { code, name: name.trim(), kind, color, hours: '', off: false, custom: true }
   whole(company, () => {

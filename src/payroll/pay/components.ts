@@ -106,7 +106,7 @@ export function withHead(
   const n = head.n.trim()
   const k = head.k || headKey([...known, ...heads], n)
   if (heads.some(other => other.k !== k && other.n.toLowerCase() === n.toLowerCase()))
-    throw new Refusal('This name is already used')
+    throw new Refusal('This name is already used', { field: 'n' })
   const at = heads.findIndex(other => other.k === k)
   return at < 0 ? [...heads, { ...head, k, n }] : heads.with(at, { ...head, k, n })
 }
@@ -114,10 +114,10 @@ export function withHead(
 /** Refuses a component that couldn't be worked out. */
 export function demandHead({ n, method, val, from, to }: PayHead) {
   const isPercent = method.startsWith('pct')
-  if (!n.trim()) throw new Refusal('Give the name')
-  if ((method === 'flat' || isPercent) && !(num(val) > 0)) throw new Refusal('Give the value')
-  if (isPercent && num(val) > 100) throw new Refusal('A percentage cannot be over 100')
-  if (from && to && to < from) throw new Refusal('“To” is before “From”')
+  if (!n.trim()) throw new Refusal('Give the name', { field: 'n' })
+  if ((method === 'flat' || isPercent) && !(num(val) > 0)) throw new Refusal('Give the value', { field: 'val' })
+  if (isPercent && num(val) > 100) throw new Refusal('A percentage cannot be over 100', { field: 'val' })
+  if (from && to && to < from) throw new Refusal('“To” is before “From”', { field: 'to' })
 }
 
 /** Stores a component. Drafts follow when they are worked out anew. */

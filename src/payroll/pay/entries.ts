@@ -60,7 +60,7 @@ function debtsIn(company: Company, empId: string, amount: number): number {
 export function storeEntry(company: Company, empId: string, type: StaffTransaction['type'], entry: StaffEntry) {
   const employee = employeeOf(company, empId)
   const amount = num(entry.amount)
-  if (!(amount > 0)) throw new Refusal('Enter an amount')
+  if (!(amount > 0)) throw new Refusal('Enter an amount', { field: 'amount' })
   const date = entry.date || today()
   const accountId = MONEY_TYPES.includes(type) ? entry.accountId : ''
   const made: StaffTransaction = {

@@ -1,7 +1,7 @@
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
-import { byId } from '../../core/records/records'
+import { byId, grouped } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
 import { p2, stepMonth, weekday } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
@@ -38,6 +38,9 @@ export interface SheetRow {
 
 /** Codes are the same however they are spaced: "A 01" and "a01". */
 export const codeKey = (code: string) => code.replace(/\s/g, '').toUpperCase()
+
+/** Who has a code, told by its key. */
+export const coded = grouped(({ code }: Employee) => [codeKey(code)])
 
 /** Whether somebody left, or his visa was cancelled. */
 export const isGone = ({ status }: Employee) => status === 'cancel' || status === 'left'

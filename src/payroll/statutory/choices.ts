@@ -27,7 +27,9 @@ export function storeStatutory(company: Company, id: string, given: StatutoryCho
   }
   const own = OF_COUNTRY[countryOf(company)] ?? []
   if (own.includes('taxCode') && !isTaxCode(choices.taxCode))
-    throw new Refusal(`Tax code not supported here: ${choices.taxCode} (use 1257L, BR, D0, D1, 0T or NT)`)
+    throw new Refusal(`Tax code not supported here: ${choices.taxCode} (use 1257L, BR, D0, D1, 0T or NT)`, {
+      field: 'taxCode',
+    })
   const keys = ['nat', 'ssJoin', 'ssWage', 'statOff', ...own] as const
   whole(company, () => {
     put(company, 'employees', { ...employee, ...Object.fromEntries(keys.map(key => [key, choices[key]])) })

@@ -164,7 +164,7 @@ const drawWriters = (): Html => html`
   </div>`
 
 const KEYS =
-  'Arrows / Tab / Enter move · Shift selects · Ctrl+C / Ctrl+V · Delete · Ctrl+D / Ctrl+R fill · Ctrl+Enter fills the selection · Ctrl+Z undo.'
+  'Arrows / Tab / Enter move · Esc leaves · Shift selects · Ctrl+C / Ctrl+V · Delete · Ctrl+D / Ctrl+R fill · Ctrl+Enter fills the selection · Ctrl+Z undo.'
 
 const drawSheet = (): Html => html`
   ${tsEditable(CO(), tsMonth()) && drawWriters()}

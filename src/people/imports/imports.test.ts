@@ -300,11 +300,7 @@ test('a template that comes back as it was changes nothing; one of another sort 
     expect(found.tpl).toBe(`${key} v1`)
     // Two have the same code.
     const others = rows.filter(({ given }) => !/x ?1/i.test(String(given.code)))
-    if (key !== 'comp')
-      expect(
-        others.map(({ errs, act }) => [errs, act]),
-        key,
-      ).toEqual([[[], 'same']])
+    expect(new Set(others.map(({ errs, act }) => [...errs, act].join())), key).toEqual(new Set(['same']))
     if (key !== 'emp') await expect(read(company, 'emp', file)).rejects.toThrow('open that import instead')
   }
 })

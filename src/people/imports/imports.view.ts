@@ -1,5 +1,6 @@
 import { refusal } from '../../core/access/access'
 import { inText } from '../../core/kinds/collections'
+import { JV_VER } from '../../core/store'
 import { action, FILES, onChange, onClick, onFiles, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
@@ -30,6 +31,8 @@ declare module '../../core/ui/state' {
       /** The field of each column. */
       places: readonly string[]
       rows: ImportRow[]
+      /** The version of the data that they were checked with. */
+      checked?: number
       /** What was done in the end. */
       entry?: HrImport
     }
@@ -55,9 +58,10 @@ async function check(): Promise<boolean> {
   const { imp } = S
   if (!imp?.file) return false
   const { key, file, places, mode } = imp
+  imp.checked = undefined
   const rows = await checkRows(CO(), key, file, places, mode)
   const isLast = S.imp === imp && imp.file === file && imp.places === places && imp.mode === mode
-  if (isLast) imp.rows = rows
+  if (isLast) Object.assign(imp, { rows, checked: JV_VER })
   return isLast
 }
 
@@ -88,7 +92,7 @@ const hiMode = action('hiMode', access, async (mode: string) => {
 
 const hiApply = action('hiApply', access, async () => {
   // Somebody may have changed something since.
-  const isLast = await check()
+  const isLast = S.imp?.checked === JV_VER || (await check())
   const { imp } = S
   if (!isLast || !imp?.file) return
   imp.entry = applyImport(CO(), imp.key, imp.file, imp.rows)
@@ -247,7 +251,7 @@ function drawFlow(): Html {
   return html`
     <div class="stack">
       <div class="row">
-        <h3>Import ${inText(IMPK[key].name)}</h3>
+        <h2>Import ${inText(IMPK[key].name)}</h2>
         <span class="muted">${STEPS.map((name, at) => html`${at > 0 && ' → '}${at === step ? html`<b aria-current="step">${name}</b>` : name}`)}</span>
         <button class="btn push" ${onClick(hiClose)}>Close</button>
       </div>
@@ -261,7 +265,7 @@ function drawFlow(): Html {
 const drawKind = (key: KindKey): Html => html`
   <div class="topic">
     <div>
-      <h3>${IMPK[key].name}</h3>
+      <h2>${IMPK[key].name}</h2>
       <p class="muted">${IMPK[key].about}</p>
     </div>
     <span class="row">

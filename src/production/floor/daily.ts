@@ -47,7 +47,7 @@ export const prodNeed = (company: Company, entry: DailyEntry): Needed[] =>
 export function prodSave(company: Company, entry: DailyEntry): WorkOrder {
   const { itemId, good, scrap, wh, note } = entry
   const date = entry.date || today()
-  if (!(num(good) > 0)) throw new Refusal('Enter the good quantity')
+  if (!(num(good) > 0)) throw new Refusal('Enter the good quantity', { field: 'good' })
   return whole(company, () => {
     const begun = { wh, note: note.trim(), daily: 1, start: date, released: date } as const
     const { id, number } = woMake(company, itemId, madeIn(entry), date, begun)

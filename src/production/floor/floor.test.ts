@@ -119,6 +119,21 @@ test.each([
   },
 )
 
+test('what comes out beside subcontracted goods takes its share of his price, too', () => {
+  put(company, 'items', item('dust'))
+  bomSet(company, 'table', {
+    ...{ bom: [{ itemId: 'plank', qty: 1 }], route: [], lot: 1 },
+    by: [{ itemId: 'dust', qty: 2, share: 10 }],
+  })
+  const id = order(10)
+  woSub(company, id, 'dana', 3)
+  woComplete(company, id, lot(10))
+  // 10 planks at 7 and 30 for his work come to 100.
+  expect(at(id).outputs).toMatchObject([{ mat: 70, conv: 30, sub: 30, unit: expect.closeTo(9) }])
+  expect(stockSummary(company).find(({ id }) => id === 'dust')?.value).toBeCloseTo(10)
+  expectAgreed()
+})
+
 test('who gives work away chooses a supplier and a price, and may buy', () => {
   made()
   const id = order(10)

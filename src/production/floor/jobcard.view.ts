@@ -10,6 +10,7 @@ import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { code39SVG } from '../../printing/barcode'
 import { wcName } from '../bom/centres'
+import { byProductsOf } from '../orders/byproducts'
 import { woIssued, woNeeds } from '../orders/materials'
 import { shownOrder } from '../orders/order.view'
 import { itemName, type WorkOrder } from '../orders/orders'
@@ -58,12 +59,14 @@ const drawOperations = ({ route, qty }: WorkOrder): Html => html`
 
 /** What goes with an order through the workshop, to be filled in by hand. */
 function woCardHTML(order: WorkOrder): Html {
-  const { number, itemId, qty, due, wh, sub } = order
+  const { number, itemId, qty, due, bomV = 1, wh, sub } = order
+  const beside = byProductsOf(CO(), order).map(by => `${itemName(CO(), by.itemId)} × ${qfmt(CO(), num(by.qty) * qty)}`)
   const { code, name, unit } = byId(CO().items, itemId) ?? {}
   const facts = [
     ['Item', [code, name].filter(Boolean).join(' · ')],
     ['Quantity', `${qfmt(CO(), qty)} ${unit ?? ''}`],
     ['Needed by', fdate(due)],
+    ['BOM version', `v${bomV}`],
     ['Godown', whName(CO(), wh)],
     sub ? ['Made by', byId(CO().suppliers, sub.supplierId)?.name] : [],
   ]
@@ -77,6 +80,7 @@ function woCardHTML(order: WorkOrder): Html {
     </table>
     ${drawMaterials(order)}
     ${drawOperations(order)}
+    ${beside.length > 0 && html`<p>By-products: ${beside.join(', ')}</p>`}
     <table class="remarks"><tbody><tr><td>Notes / problems</td></tr></tbody></table>
     <div class="signs"><div>Supervisor</div><div>Quality</div><div>Store</div></div>`
 }

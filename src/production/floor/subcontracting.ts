@@ -41,7 +41,8 @@ export function woSub(company: Company, id: string, supplierId: string, given: F
   const { number, itemId, qty, due } = openOrder(company, id)
   const supplier = byId(company.suppliers, supplierId)
   const price = num(given)
-  if (!supplier || !(price > 0)) throw new Refusal('Choose the subcontractor and the price')
+  if (!supplier || !(price > 0))
+    throw new Refusal('Choose the subcontractor and the price', { field: supplier ? 'price' : 'supplierId' })
   const desc = `Subcontract work: ${itemName(company, itemId)} (${number})`
   return whole(company, () => {
     const order = opsDoc(company, 'PO', `wo${gid()}`, {

@@ -11,6 +11,7 @@ import { type Figure, num } from '../../core/values/values'
 import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
 import { addService } from '../floor/subcontracting'
+import { storeByProducts } from './byproducts'
 import { entryOf, inWork, stillNeeded, takeMaterials, woAdj } from './materials'
 import { changeOrder, type Lot, openOrder, qcNeeded, qcOk, timeCost, type WorkOrder, woStarted } from './orders'
 
@@ -39,6 +40,7 @@ export function woComplete(company: Company, id: string, given: LotEntry): WorkO
     useMaterials(company, order, lot, given.final)
     addValue(company, order, lot, given.final)
     addService(company, order, lot)
+    storeByProducts(company, order, lot)
     return store(company, order, lot, { ...given, taken })
   })
 }
@@ -47,7 +49,7 @@ export function woComplete(company: Company, id: string, given: LotEntry): WorkO
 function checked(company: Company, order: WorkOrder, given: LotEntry): Lot {
   const [good, scrap, date] = [num(given.good), Math.max(0, num(given.scrap)), given.date || today()]
   demandOpen(company, date)
-  if (!(good > 0)) throw new Refusal('Enter the good quantity made')
+  if (!(good > 0)) throw new Refusal('Enter the good quantity made', { field: 'good' })
   if (qcNeeded(order) && !qcOk(order)) throw new Refusal('A passed quality check is needed before completing')
   const serials = given.serials
     .split(/[,;\n]/)

@@ -2,6 +2,7 @@ import { cheques } from '../../books/accounting/cheques'
 import type { Company } from '../../core/company'
 import { chequeState } from '../../core/trade/cheques'
 import { payDate, payMoved, purposeOf } from '../../core/trade/payments'
+import { today } from '../../core/values/dates'
 import { inOrder } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
@@ -45,7 +46,7 @@ export function install() {
     title: 'Cheque register (PDC)',
     description: 'Post-dated cheques',
     feature: 'pdc',
-    until: company => cheques(company).map(payDate).sort().at(-1) ?? '',
+    own: company => ({ to: cheques(company).map(payDate).concat(today()).sort().at(-1) }),
     build: chequeRegister,
   })
 }

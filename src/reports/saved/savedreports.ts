@@ -75,7 +75,7 @@ export function saveReport(company: Company, name: string, tab: string, filter: 
 
 /** Keeps a monthly statement, and answers it as it was stored. */
 export function saveStatement(company: Company, given: SavedStatement): SavedStatement {
-  if (!given.name.trim()) throw new Refusal('Give the report a name')
+  if (!given.name.trim()) throw new Refusal('Give the report a name', { field: 'name' })
   const statement = { ...given, id: given.id || `sr${gid()}`, name: given.name.trim(), at: new Date().toISOString() }
   storeRecord(company, 'savedReps', statement, statement)
   return statement

@@ -42,8 +42,9 @@ const passwordForm = form('backupPw', passwordFields)
 
 const backupGo = action('backupGo', EXPORT, async () => {
   const { password, again } = passwordForm.read()
-  if (password !== again) throw new Refusal('The two passwords are different')
-  if (password && password.length < PW_MIN) throw new Refusal(`Backup password: ${PW_MIN}+ characters`)
+  if (password !== again) throw new Refusal('The two passwords are different', { field: 'again' })
+  if (password && password.length < PW_MIN)
+    throw new Refusal(`Backup password: ${PW_MIN}+ characters`, { field: 'password' })
   if (password) demandCrypto()
   await finish(download(password))
 })
@@ -179,7 +180,7 @@ export const chooseBackup = action('chooseBackup', RESTORE, () => {
 const drawBackup = () => html`
   <section class="topic" id="backup">
     <div>
-      <h3>Backup</h3>
+      <h2>Backup</h2>
       <p class="muted">Save everything for all companies to one file.</p>
     </div>
     <button class="btn" ${onClick(backup)}>Download backup</button>
@@ -188,7 +189,7 @@ const drawBackup = () => html`
 const drawRestore = () => html`
   <section class="topic" id="restore">
     <div>
-      <h3>Restore</h3>
+      <h2>Restore</h2>
       <p class="muted">Load a backup file. This replaces current data.</p>
     </div>
     <label class="btn">

@@ -2,11 +2,10 @@ import { Refusal } from '../../core/access/access'
 import { keysOf } from '../../core/keys'
 import { listenToArrows } from '../../core/ui/arrows'
 import { openDialogs } from '../../core/ui/dialogs'
-import { keepFocus } from '../../core/ui/focus'
-import { enter } from '../../core/ui/forms/cells'
+import { enter, keepFocus } from '../../core/ui/focus'
 import { listenToLines } from '../../core/ui/forms/far'
 import { listenToGrids } from '../../core/ui/grid/keys'
-import { gateCard, leaveFront, perform, trigger } from '../../core/ui/page'
+import { front, gateCard, leaveFront, perform, trigger } from '../../core/ui/page'
 
 /** A key that works wherever the user is. A field with `onEnter` has an Enter of its own. */
 export interface Shortcut {
@@ -25,10 +24,8 @@ const noDialog = () => !openDialogs().length
 const yesButton = (target: Element) =>
   [...(target.closest('dialog')?.querySelectorAll<HTMLElement>('footer .btn.pri') ?? [])].at(-1)
 
-const isField = (target: Element) => target.matches('dialog input') && !target.closest('.lines')
-
-/** The dialog in front, or else the screen. */
-const front = () => [...document.querySelectorAll('dialog')].at(-1) ?? document.querySelector('#main')
+/** On a button that chooses a file, Enter does that. */
+const isField = (target: Element) => target.matches('dialog input:not([type="file"])') && !target.closest('.lines')
 
 const searchBox = () => front()?.querySelector<HTMLElement>('[type="search"]')
 

@@ -43,8 +43,8 @@ function usableItems(): MenuItem[] {
   return MENU_ITEMS.filter(({ always, on, when }) => (always || isIn) && mayClick(on) && when?.() !== false)
 }
 
-const drawItem = ({ key, label, keys, on }: MenuItem, isFirst: boolean) => html`
-  <button id="menu-${key}" role="menuitem" ${isFirst && 'autofocus'} ${on}>${label}${keys && html` <kbd>${keys}</kbd>`}</button>`
+const drawItem = ({ key, label, keys, on }: MenuItem) => html`
+  <button id="menu-${key}" role="menuitem" ${on}>${label}${keys && html` <kbd>${keys}</kbd>`}</button>`
 
 function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number, items: readonly MenuItem[]) {
   const shown = groups
@@ -55,7 +55,7 @@ function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number, item
     html`
       <button class="btn quiet" role="menuitem" aria-haspopup="menu" popovertarget="menu${at}">${title}</button>
       <div class="menu" id="menu${at}" role="menu" aria-label="${title}" popover>
-        ${shown.map((group, part) => html`${part > 0 && html`<hr>`}${group.map((item, i) => drawItem(item, !part && !i))}`)}
+        ${shown.map((group, part) => html`${part > 0 && html`<hr>`}${group.map(drawItem)}`)}
       </div>`
   )
 }

@@ -1,5 +1,5 @@
 import { plainLetters, seeker } from '../../core/records/find'
-import { action, onClick, onInput, onMenu, VALUE } from '../../core/ui/actions'
+import { action, onClick, onEnter, onInput, onMenu, VALUE } from '../../core/ui/actions'
 import { icon, picture } from '../../core/ui/icons'
 import { keptHere } from '../../core/ui/prefs'
 import { S } from '../../core/ui/state'
@@ -40,6 +40,13 @@ const tbFind = action('tbFind', {}, (sought: string) => {
   S.toolSought = sought
 })
 
+/** Opens the first tile, and shows all others again. */
+const tbOpen = action('tbOpen', {}, () => {
+  if (!S.toolSought?.trim()) return
+  S.toolSought = undefined
+  document.querySelector<HTMLElement>('#nav .tile')?.click()
+})
+
 /** The tile that a screen belongs to. All documents have one. */
 function tileOf(view: string): string {
   const key = navEntry(view) ? view : viewMod(view)
@@ -77,7 +84,7 @@ export function drawToolsBox() {
   return html`
     <nav class="toolsbox" id="nav" aria-label="Tools Box">
       <h2>Tools Box</h2>
-      <input id="toolSeek" class="search" type="search" placeholder="Find a tool…" aria-label="Find a tool" value="${sought && S.toolSought}" ${onInput(tbFind, VALUE)}>
+      <input id="toolSeek" class="search" type="search" placeholder="Find a tool…" aria-label="Find a tool" value="${sought && S.toolSought}" ${onInput(tbFind, VALUE)} ${onEnter(tbOpen)}>
       ${favourites.length > 0 && html`<h2 class="group">★ Favourites</h2>${drawTiles(favourites)}`}
       ${groups.map(({ title, entries }) => {
         // What is sought may stand in a folded group.

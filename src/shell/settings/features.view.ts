@@ -30,7 +30,7 @@ const drawFeatures = () => html`
       ${Object.entries(ORDER).map(
         ([title, order]) => html`
           <section>
-            <h3>${title}</h3>
+            <h2>${title}</h2>
             <div class="ticks">
             ${featuresIn(title, order).map(
               key => html`

@@ -1,7 +1,7 @@
 import { changeSettings } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
 import { action, onClick, ROW } from '../../core/ui/actions'
-import { enter } from '../../core/ui/forms/cells'
+import { enter } from '../../core/ui/focus'
 import { fill, type Input, inputDrawer } from '../../core/ui/forms/input'
 import { drawButton } from '../../core/ui/list/table'
 import { render } from '../../core/ui/page'

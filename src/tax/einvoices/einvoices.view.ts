@@ -266,7 +266,7 @@ const aspSave = action('aspSave', EDIT, async () => {
   const { from, key, ...given } = provider.read()
   const company = CO()
   const url = given.url.trim()
-  if (url && !/^https:\/\//i.test(url)) throw new Refusal('The address must start with https://')
+  if (url && !/^https:\/\//i.test(url)) throw new Refusal('The address must start with https://', { field: 'url' })
   const desktop = url ? globalThis.desktop : undefined
   const isAllowed = await desktop?.allowHost(url).catch(({ message }) => {
     throw new Refusal(message)

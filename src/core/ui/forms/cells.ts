@@ -1,16 +1,7 @@
 import { A } from '../actions'
+import { enter } from '../focus'
 import { perform } from '../page'
-import { S } from '../state'
 import { fieldWith } from './far'
-
-/** Goes to a field, so that what is typed there takes the place of what it holds. */
-export function enter(field?: Element | null) {
-  // A list that was open there before would take the next keys.
-  S.choosing = undefined
-  if (!(field instanceof HTMLElement)) return
-  field.focus()
-  if (field instanceof HTMLInputElement) field.select()
-}
 
 export const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
 
@@ -34,8 +25,8 @@ function inColumn(field: HTMLElement, row: Element, way: 'nextElementSibling' | 
 
 /** Keys in a table that is typed into: they lead from field to field. Answers whether the key did something. */
 export function keyInCell(field: HTMLElement, key: string): boolean {
-  const row = field.closest<HTMLElement>(':is(.lines, .typed) tr[data-rid]')
-  if (!row) return false
+  const row = field.closest<HTMLElement>('tr[data-rid]')
+  if (!row || !field.matches(':is(.lines, .typed) *, .list input')) return false
   if (key === 'Enter') {
     const { next } = row.closest('table')?.dataset ?? {}
     if (!next || !field.matches('input, select')) return false

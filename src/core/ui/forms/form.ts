@@ -1,7 +1,7 @@
 import { type Html, html } from '../../values/html'
 import { action, onClick, onEnter } from '../actions'
+import { enter } from '../focus'
 import { wordsOf } from '../state'
-import { enter } from './cells'
 import { forgetTyped } from './choose'
 import { demandFilled, fill, type Input, inputDrawer, maySee, type Place, tellDoubt } from './input'
 import { type LinesOptions, lines } from './lines'

@@ -6,8 +6,8 @@ import { type Html, html } from '../../values/html'
 import { num, readNumber, toggled } from '../../values/values'
 import { type Action, action, CHECKED, onChange, onInput, VALUE } from '../actions'
 import { toast } from '../dialogs'
+import { enter } from '../focus'
 import { CO, S, wordsOf } from '../state'
-import { enter } from './cells'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay } from './day'
 import { fieldWith } from './far'
@@ -124,9 +124,7 @@ export function demandFilled<Row extends object>(
     const fault = faultIn(input, draft, sought)
     const reason = fault ? `${fault}: ${wordsOf(input.label)}` : input.missing?.(draft)
     if (!reason) continue
-    const field = fieldWith(id)
-    field?.closest('details')?.toggleAttribute('open', true)
-    enter(field)
+    enter(fieldWith(id))
     // What fits is shown again, and Enter takes the first.
     if (sought && input.of) S.choosing = { id, at: 0 }
     throw new Refusal(reason)

@@ -1,10 +1,10 @@
 import { type Html, html } from '../../values/html'
 import { action, onChange, onClick, ROW } from '../actions'
+import { enter } from '../focus'
 import { digitWidth } from '../list/letters'
 import { drawButton, type RowAction } from '../list/table'
 import { render } from '../page'
 import { wordsOf } from '../state'
-import { enter } from './cells'
 import { unchosen } from './choose'
 import { farLines, fieldWith, rowWith } from './far'
 import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
@@ -31,6 +31,8 @@ export type LineField<Line> = (Input<Line> | Told<Line>) & {
   instead?: (line: Line) => Html | false
   /** The field that Enter leads on to. Where it names none, that is the next line. */
   next?: (line: Line) => string | undefined
+  /** Whether Enter leads there before it leaves the line: a price that is still 0 isn't saved unseen. */
+  asked?: (line: Line) => boolean
   /** What follows when it is left with another text. */
   left?: (line: Line) => void
 }
@@ -101,7 +103,9 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const isDone = here === lines().length - 1 && (!blank || JSON.stringify(line) === JSON.stringify(blank()))
     const button = isDone && document.getElementById(id)?.closest('dialog')?.querySelector('footer .btn.pri')
     if (button) return enter(button)
-    const more = field.next?.(line)
+    const isAsked = (other: LineField<Line>) =>
+      other !== field && maySee(other) && other.when?.(line) !== false && other.asked?.(line)
+    const more = field.next?.(line) ?? fields.find(isAsked)?.key
     if (more) return enter(fieldWith(`${rowOf(line)}-${more}`))
     const following = lines()[here + 1]
     if (following) begin(following)

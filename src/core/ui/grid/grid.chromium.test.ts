@@ -88,6 +88,11 @@ test('a sheet is typed with the keys alone, and what is refused stays out', asyn
     '{Control>}{Home}{/Control}{ArrowRight}{F2}5{Escape}{Tab}1{Tab}{Shift>}{Tab}{/Shift}{F2}{End}2{Tab}',
   )
   expect([lines[0]?.cells.slice(0, 2), place()]).toEqual([['8', '12'], 'r0 3'])
+  // Whoever only hears the sheet knows whose cell is open.
+  await userEvent.keyboard('{F2}')
+  expect(document.activeElement?.getAttribute('aria-label')).toMatch(/^r0 .* 3$/)
+  await userEvent.keyboard('{Escape}{Control>}{End}{/Control}{Tab}')
+  expect(document.querySelector('.grid:focus-within')).toBe(null)
 })
 
 test('only what is in sight is on the page, wherever the keys lead', async () => {

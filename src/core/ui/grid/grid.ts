@@ -64,7 +64,8 @@ export interface Grid {
   cellAt: (element: Element) => Spot | undefined
   /** Chooses a cell, or all from where the choice began to it. */
   go: (to: Spot, extend?: boolean) => void
-  move: (down: number, on: number, extend?: boolean) => void
+  /** Answers whether there was anything further on. */
+  move: (down: number, on: number, extend?: boolean) => boolean
   /** Chooses a whole column by its head, or a row by what stays in sight of it. Answers whether this is one of these. */
   line: (head: Spot) => boolean
   /** Opens the cell that has the keys. Without a text, what is typed next takes the place of what it says. */
@@ -226,6 +227,8 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     move(down, on, extend) {
       const { row, column } = chosen().at
       go({ row: row + down, column: column + on }, extend)
+      const { at } = chosen()
+      return at.row !== row || at.column !== column
     },
     line({ row, column }) {
       const first = columns.findIndex(({ set }) => set)

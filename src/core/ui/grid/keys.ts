@@ -80,8 +80,9 @@ function press(grid: Grid, target: HTMLElement, event: KeyboardEvent): boolean {
   if (jump) {
     // It may be on a link or a box in a cell.
     grid.focus()
-    grid.move(...jump, shiftKey && !/^(Enter|Tab)$/.test(key))
-    return true
+    const hasMoved = grid.move(...jump, shiftKey && !/^(Enter|Tab)$/.test(key))
+    // From the edge, Tab leads out of the grid.
+    return hasMoved || key !== 'Tab'
   }
   if (!isText(event) || far) return false
   const pressed = key === ' ' && target.querySelector<HTMLElement>('td.at :is(a, button, input)')

@@ -187,6 +187,9 @@ const isBetween = (at: number, one: number, other: number) => at >= Math.min(one
 
 const GAP = html`<td class="gap"></td>`
 
+/** Texts that stay in sight tell whose row it is: they are read with each of its cells. */
+const namesRow = ({ fixed, stands }: GridColumn<never>) => fixed && !stands
+
 export function drawGrid<Row extends { readonly id: string }>(table: GridTable<Row>, sight: Sight): Html {
   const { key, name, rows, columns, from, at, typing, refused } = table
   const { widths, pins, height } = sight
@@ -200,6 +203,10 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
   /** What belongs to each column, with gaps where columns aren't drawn. */
   const across = (draw: (column: GridColumn<Row>, place: number, pin: Html | false | undefined) => Html, gap = GAP) =>
     slots.map(({ place }) => (place === undefined ? gap : draw(columns[place] as GridColumn<Row>, place, edges[place])))
+
+  /** What an open cell is called: whose it is, and what. */
+  const nameOf = (row: Row, { label, title = typeof label === 'string' ? label : '' }: GridColumn<Row>) =>
+    [...columns.filter(namesRow).map(({ text }) => text(row)), title].filter(Boolean).join(' · ')
 
   function drawCell(row: Row, line: number, column: GridColumn<Row>, place: number, pin: Html | false | undefined) {
     const text = column.text(row)
@@ -218,9 +225,9 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
       color && 'tint',
     ]
     return html`
-      <td class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
+      <td ${namesRow(column) && html`role="rowheader"`} class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
         title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
-        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${column.title ?? (typeof column.label === 'string' && column.label)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
+        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${nameOf(row, column)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
       </td>`
   }
 
@@ -242,9 +249,10 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
   }
   const drawGap = (count: number) => html`<tr class="gap" style="height: ${count * height}px"></tr>`
   const [top, bottom] = sight.rows
+  const hasActive = at.row >= top && at.row < bottom && slots.some(({ place }) => place === at.column)
   return html`
     <table role="grid" tabindex="0" aria-label="${name}" aria-rowcount="${rows.length}" aria-colcount="${columns.length}"
-      aria-activedescendant="${key}-at" style="min-width: ${sum(widths)}px">
+      ${hasActive && html`aria-activedescendant="${key}-at"`} style="min-width: ${sum(widths)}px">
       <colgroup>${slots.map(({ width }) => html`<col ${width !== undefined && html`style="width: ${width}px"`}>`)}</colgroup>
       <thead>
         <tr>${across(
@@ -252,7 +260,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
             <th scope="col" class="${[stands, pin && 'pin', dim === true && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
               ${label}${note && html`<small>${note}</small>`}
             </th>`,
-          html`<th class="gap"></th>`,
+          html`<th class="gap" role="none"></th>`,
         )}</tr>
       </thead>
       <tbody>

@@ -49,7 +49,6 @@ const parties = list<Party>({
   ],
   open: 'b',
   color: ({ group }) => group && '#fde047',
-  add: () => ({ label: '+ Add', on: onClick(opened, 'new') }),
   empty: 'Nobody yet',
 })
 
@@ -114,12 +113,10 @@ function pick(filter: string, value: string) {
   field.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
-test('an empty list has no heads, and the button that begins its first record', async () => {
+test('an empty list says so and has no heads', () => {
   kind = 'suppliers'
   render()
   expect([all('thead').length, page('.empty')?.textContent]).toEqual([0, expect.stringContaining('Nobody yet')])
-  await press('+ Add')
-  expect(page('.toast')?.textContent).toContain('Opened new')
 })
 
 test('rows are found by what the user sees of them, and added up', async () => {
@@ -282,4 +279,17 @@ test('two lists can’t share a key: each would search and print the other', () 
   expect(() => list({ key: 'parties', title: 'Others', view: [], rows: () => [], columns: [], empty: '' })).toThrow(
     'two lists',
   )
+})
+
+test('a column is there as soon as a row says something in it, found or not', () => {
+  const heads = () => all('th').map(({ textContent }) => textContent)
+  seek('Dana')
+  expect(heads()).toContain('Code')
+  const codeless = CO().customers.map(party => ({ ...party, code: '' }))
+  put(CO(), 'customers', codeless)
+  render()
+  expect(heads()).not.toContain('Code')
+  put(CO(), 'customers', { ...(codeless[0] as Party), code: '7' })
+  render()
+  expect(heads()).toContain('Code')
 })

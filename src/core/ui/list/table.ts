@@ -92,13 +92,21 @@ function buttonsOf<Row extends Any>({ key, actions, buttons }: Table<Row>) {
 
 const GAP = html`<i></i>`
 
-/** Draws the buttons of any row. All that is the same for each is made once. */
+/** A list is one stop for the Tab key: the row that was pressed last, or else the first one. Its buttons follow. */
+const [STOP, PASSED] = [html`tabindex="0"`, html`tabindex="-1"`]
+
+/** Draws the buttons of any row. All that is the same for each is made once. `tab` tells whether the Tab key leads to them. */
 function buttonDrawer<Row extends Any>(
-  { key, more: opens = onClick(listMenu, key, ROW) }: Table<Row>,
+  { key, more: opens = html`${onClick(listMenu, key, ROW)} aria-haspopup="menu"` }: Table<Row>,
   { shown, more, others }: ReturnType<typeof buttonsOf<Row>>,
+  tab: Html,
 ) {
-  const drawn = new Map(shown.flat().map(action => [action, drawButton(action.label, action.icon, action.on)]))
-  const [closed, opened] = [false, true].map(isOpen => drawButton('More actions', 'ellipsis', opens, isOpen))
+  const drawn = new Map(
+    shown.flat().map(action => [action, drawButton(action.label, action.icon, html`${action.on} ${tab}`)]),
+  )
+  const [closed, opened] = [false, true].map(isOpen =>
+    drawButton('More actions', 'ellipsis', html`${opens} ${tab}`, isOpen),
+  )
   const { list, id, point } = S.rowMenu ?? {}
   return (row: Row, actions: readonly RowAction<Row>[]): Html => {
     const buttons = shown.map(same => drawn.get(same.find(action => actions.includes(action)) as never) ?? GAP)
@@ -108,12 +116,12 @@ function buttonDrawer<Row extends Any>(
   }
 }
 
-function drawRow<Row extends Any>(table: Table<Row>, row: Row, isFirst: boolean, cells: Html[], buttons: Html | false) {
+function drawRow<Row extends Any>(table: Table<Row>, row: Row, tab: Html, cells: Html[], buttons?: Html | false) {
   const id = `${table.key}-${row.id}`
   const mark = table.color && attempt(() => table.color?.(row))
   const isPicked = pickedIn(table.key) === row.id
   return html`
-    <tr id="${id}" data-rid="${row.id}" tabindex="${isPicked || isFirst ? 0 : -1}" aria-selected="${String(isPicked)}"
+    <tr id="${id}" data-rid="${row.id}" ${tab} aria-selected="${String(isPicked)}"
       ${mark && html`style="--hl: ${mark}"`}>
       ${cells}
       ${buttons}
@@ -124,7 +132,7 @@ function drawHead<Row>(table: Table<Row>, column: Column<Row>): Html {
   const { by, down } = stateOf(table.key)
   const order = by === column.key && html`aria-sort="${down ? 'descending' : 'ascending'}"`
   const sort = onClick(listSort, table.key, column.key)
-  return html`<th ${lookOf(column)} ${order}><button ${sort}>${wordsOf(column.label)}</button></th>`
+  return html`<th ${lookOf(column)} ${order}><button tabindex="-1" ${sort}>${wordsOf(column.label)}</button></th>`
 }
 
 function drawSums<Row extends Any>(table: Table<Row>): Html | false {
@@ -158,10 +166,12 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   )
   const heads = columns.map(column => drawHead(table, column))
   const named = badgedOf(columns)
-  const drawButtons = buttonDrawer(table, buttons)
+  const drawButtons = new Map([STOP, PASSED].map(tab => [tab, buttonDrawer(table, buttons, tab)]))
+  const stop = rows.find(({ id }) => id === pickedIn(key)) ?? rows[0]
   const drawn = rows.map((row, at) => {
     const cells = columns.map(column => drawCell(table, column, row, (column === named && badges[at]) || []))
-    return drawRow(table, row, !at, cells, room > 0 && drawButtons(row, offered[at] ?? []))
+    const tab = row === stop ? STOP : PASSED
+    return drawRow(table, row, tab, cells, room > 0 && drawButtons.get(tab)?.(row, offered[at] ?? []))
   })
   return html`
     <table class="list" style="${style}">
@@ -183,6 +193,6 @@ export function drawMenu<Row extends Any>(table: Table<Row>): Html {
   return html`
     ${point && html`<i class="point" style="left: ${point[0]}px; top: ${point[1]}px"></i>`}
     <div class="menu rowmenu" id="${table.key}-menu" data-rid="${id}" popover>
-      ${actions.map(({ label, icon: name, on }, at) => html`<button ${!at && 'autofocus'} ${on}>${icon(name)} ${label}</button>`)}
+      ${actions.map(({ label, icon: name, on }) => html`<button ${on}>${icon(name)} ${label}</button>`)}
     </div>`
 }

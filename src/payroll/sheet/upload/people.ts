@@ -4,7 +4,7 @@ import { grouped } from '../../../core/records/records'
 import type { Employee } from '../../../core/staff'
 import { xDate } from '../../../core/values/dates'
 import { faultOf, numberIn } from '../../../imports/importing'
-import { codeKey, sameCodes } from '../columns'
+import { coded, codeKey, sameCodes } from '../columns'
 import { readStatus } from '../typing'
 import { isSame, type PlanRow, plainText, type RowFault, type SheetCells, type Tell, textIn } from './plan'
 
@@ -33,7 +33,6 @@ export interface Person {
 }
 
 const named = grouped(({ name }: Employee) => [plainText(name)])
-const coded = grouped(({ code }: Employee) => [codeKey(code)])
 
 /** "Total", "Grand Total": the sums below everybody. */
 const isSum = (code: string, name: string) =>

@@ -1,14 +1,13 @@
 import type { Access } from '../../../core/access/access'
 import type { Company } from '../../../core/company'
 import type { Cell } from '../../../core/output/sheets'
-import { grouped } from '../../../core/records/records'
 import type { Employee } from '../../../core/staff'
 import { today } from '../../../core/values/dates'
 import type { DayChange } from '../../../payroll/attendance/days'
 import { type EmployeeDraft, empGone } from '../../../payroll/employees'
 import type { PayHead } from '../../../payroll/pay/components'
 import type { TypedFigure } from '../../../payroll/pay/runs'
-import { codeKey } from '../../../payroll/sheet/columns'
+import { coded, codeKey } from '../../../payroll/sheet/columns'
 import type { ImportField, Value } from '../fields'
 
 /** One sort of file: what stands in it, and what its rows do. */
@@ -72,8 +71,6 @@ export const CODE: ImportField = {
 
 /** The columns with which a row names somebody. */
 export const WHO: readonly ImportField[] = [CODE, { key: '_name', name: 'Name (not read)', kind: 'info' }]
-
-const coded = grouped(({ code }: Employee) => [codeKey(code)])
 
 /** Whom the code in a row means. */
 export function whoIs({ employees }: Company, row: ImportRow): Employee | undefined {

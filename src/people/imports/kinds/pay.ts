@@ -112,6 +112,8 @@ export const comp: ImportKind = {
       ...(off && { off: off === 'yes' }),
     } as PayHead
     demandHead(head)
+    const isSame = (key: string) => String(stored?.[key as 'n'] || 0) === String(head[key as 'n'] || 0)
+    if (stored && !row.errs.length && Object.keys(head).every(isSame)) return same(row, 'No change')
     row.changes = { head }
   },
 }
