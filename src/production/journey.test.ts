@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { balances, ledgerBal } from '../books/balances'
 import { newCompany } from '../core/company'
 import { byId } from '../core/records/records'
@@ -6,6 +6,7 @@ import { avgCost, stockSummary } from '../core/stock/costing'
 import { stockQty } from '../core/stock/stock'
 import { openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
+import { suppBalance } from '../core/trade/parties'
 import { today } from '../core/values/dates'
 import { convert } from '../documents/changes/copying'
 import { makeDocument } from '../documents/making'
@@ -15,6 +16,9 @@ import { bomSet } from './bom/bom'
 import * as changes from './bom/changes'
 import * as books from './entries'
 import { wipRows } from './entries'
+import { oeeRows } from './floor/oee'
+import { floorEv } from './floor/operations'
+import { woSub } from './floor/subcontracting'
 import { woComplete } from './orders/completing'
 import { woIssue } from './orders/materials'
 import { type WorkOrder, woCost, woRelease } from './orders/orders'
@@ -24,9 +28,10 @@ for (const module of [books, changes]) module.install()
 
 test.each([
   // The first of 18 pallets cost more than the others: two were lost with them.
-  { costMethod: 'avg' as const, first: 10 * 26 },
-  { costMethod: 'fifo' as const, first: 8 * 29.25 + 2 * 23.4 },
+  { costMethod: 'avg' as const, first: 10 * 27.8 },
+  { costMethod: 'fifo' as const, first: 8 * 31.05 + 2 * 25.2 },
 ])('from the order of a customer to its delivery, all figures agree: $costMethod', ({ costMethod, first }) => {
+  vi.useFakeTimers({ now: new Date('2027-03-10T06:00'), toFake: ['Date'] })
   const track = true
   const company = newCompany({
     settings: { costMethod, taxRate: 5 },
@@ -90,35 +95,61 @@ test.each([
   agree('bought', 400, 0, 0)
 
   woIssue(company, id, '')
+  const service = woSub(company, id, 'sami', 2)
   agree('issued', 0, 400, 0)
-  // Each pallet takes four planks at 5, and 12 minutes at 30 an hour. The sawdust takes a tenth of that over.
+  const saw = (minutes: number, ...event: [ev: 'start' | 'pause' | 'resume' | 'finish', more?: object]) => {
+    floorEv(company, id, 0, ...event)
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+  }
+  // Each pallet takes four planks at 5, 12 minutes at 30 an hour, and 2 for Sami's work if it is good. The sawdust takes
+  // a tenth of that over.
   const lots = [
-    { good: 8, scrap: 2, stock: 260, work: 200 },
-    { good: 5, scrap: 0, stock: 390, work: 100 },
-    { good: 5, scrap: 0, stock: 520, work: 0 },
+    { good: 8, scrap: 2, stock: 276, work: 200 },
+    { good: 5, scrap: 0, stock: 416, work: 100 },
+    { good: 5, scrap: 0, stock: 556, work: 0 },
   ]
   for (const { stock, work, ...counts } of lots) {
+    const made = counts.good + counts.scrap
+    saw(6 * made, 'start')
+    saw(10, 'pause', { reason: 'Machine breakdown' })
+    saw(6 * made, 'resume')
+    saw(0, 'finish', { qty: made })
     woComplete(company, id, { ...counts, date: '', batch: '', exp: '', serials: '', final: !work })
     agree(`${stock} made`, stock, work, 0)
   }
   const order = byId(company.workOrders, id) as WorkOrder
   expect(order.outputs.map(({ unit, by }) => [unit, by?.[0]?.value])).toEqual([
-    [29.25, 26],
-    [23.4, 13],
-    [23.4, 13],
+    [31.05, 27.6],
+    [25.2, 14],
+    [25.2, 14],
   ])
-  expect([woCost(order)?.unit, avgCost(company, 'pallet'), stockQty(company, 'dust')]).toEqual([26, 26, 9])
+  expect([woCost(order)?.unit, avgCost(company, 'pallet'), stockQty(company, 'dust')]).toEqual([
+    expect.closeTo(27.8),
+    expect.closeTo(27.8),
+    9,
+  ])
+
+  expect(oeeRows(company, today(), today())).toMatchObject([{ wc: 'saw', run: 240, down: 30, A: 8 / 9, P: 1, Q: 0.9 }])
 
   deliver(sale, 10)
-  agree('first delivery', 520 - first, 0, first)
+  agree('first delivery', 556 - first, 0, first)
   deliver(sale, 8)
-  agree('second delivery', 52, 0, 468)
+  agree('second delivery', 55.6, 0, 500.4)
   // Two pallets were lost: they are made again.
   expect(planned()).toEqual([
     ['pallet', 'make', 2],
     ['plank', 'buy', 8],
   ])
   expect([stockQty(company, 'pallet'), ledgerBal(company, 'SALES'), ledgerBal(company, 'MFG_ABS')]).toEqual([
-    0, -1800, -120,
+    0, -1800, -156,
   ])
+  // His bill takes the place of what the goods took over for his work.
+  const [owed, spent] = [suppBalance(company, 'sami'), ledgerBal(company, 'PURCH')]
+  const served = convert(company, byId(company.docs, service.id) as Doc, 'PB')
+  storeDocument(company, { ...served, lines: served.lines.map(line => ({ ...line, qty: 18 })) })
+  expect([suppBalance(company, 'sami') - owed, ledgerBal(company, 'PURCH') - spent]).toEqual([
+    expect.closeTo(37.8),
+    expect.closeTo(36),
+  ])
+  agree('billed', 55.6, 0, 500.4)
 })
