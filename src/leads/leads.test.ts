@@ -26,7 +26,7 @@ test('what happens to a lead is noted, and tells that somebody is still at it', 
   storeLead(company, lead(id), { _note: 'Wants samples', stage: 'contacted' })
   leadStage(company, id, 'nego')
   leadStage(company, id, 'nego')
-  expect(lead(id).log.map(({ t }) => t)).toEqual([
+  expect(lead(id).log?.map(({ t }) => t)).toEqual([
     'Called',
     'Wants samples',
     'Stage → Contacted',

@@ -48,8 +48,8 @@ export interface Lead {
   updated: string
   /** The customer that came of it. */
   custId?: string
-  /** What happened, the oldest first. */
-  log: readonly { d: string; t: string; by?: string }[]
+  /** What happened, the oldest first. Nobody knows that of somebody whose data was erased. */
+  log?: readonly { d: string; t: string; by?: string }[]
   /** While it is being edited: what is to be noted. */
   _note?: string
 }
@@ -103,14 +103,13 @@ export function storeLead(company: Company, draft: Lead, changes: Partial<Lead>)
     delete lead._note
     const notes = [note, before && before.stage !== lead.stage && moved(lead.stage)]
     const by = currentUser()?.name
-    lead.log = [...lead.log, ...notes.flatMap(t => (t ? { d: today(), t, by } : []))]
+    lead.log = [...(lead.log ?? []), ...notes.flatMap(t => (t ? { d: today(), t, by } : []))]
     lead.updated = today()
   })
 }
 
-function changeLead(company: Company, lead: Lead, t: string, changes: Partial<Lead>) {
-  const log = [...lead.log, { d: today(), t }]
-  put(company, 'leads', { ...lead, ...changes, log, updated: today() })
+function changeLead(company: Company, { log = [], ...lead }: Lead, t: string, changes: Partial<Lead>) {
+  put(company, 'leads', { ...lead, ...changes, log: [...log, { d: today(), t }], updated: today() })
 }
 
 export function leadStage(company: Company, id: string, stage: LeadStage) {

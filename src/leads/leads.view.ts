@@ -42,7 +42,7 @@ const sumOf = (leads: readonly Lead[]) => money(leads.reduce((sum, { value }) =>
 
 const isStored = ({ id }: Lead) => byId(CO().leads, id) !== undefined
 
-const drawHistory = ({ log }: Lead) =>
+const drawHistory = ({ log = [] }: Lead) =>
   log.length > 0 &&
   html`
     <section>
