@@ -3,6 +3,7 @@ import type { Company } from '../core/company'
 import { derived } from '../core/records/derived'
 import { choose } from '../core/records/records'
 import { offeredCentres } from '../core/trade/projects'
+import type { JournalEntry } from './entries'
 import { journal, usedLedgers } from './journal'
 import { GRP, inProfit, type LedgerInfo, ledgerInfo } from './ledgers'
 
@@ -58,6 +59,22 @@ export function centreMoves(company: Company, from: string, to: string): Readonl
   }
   return new Map([...centres].map(([cc, moves]) => [cc, [...moves.values()]]))
 }
+
+/** A line in the books that earned or cost something for a cost centre. */
+export interface CentreLine extends CentreMove, Pick<JournalEntry, 'date' | 'ref' | 'type' | 'src'> {
+  id: string
+}
+
+/** All that a cost centre earned and cost, line by line. */
+export const centreLines = (company: Company, centre: string): CentreLine[] =>
+  journal(company).flatMap(({ cc, lines, date, ref, type, src }, entry) =>
+    (cc === centre ? lines : []).flatMap(({ a, dr, cr }, at): CentreLine[] => {
+      const ledger = ledgerInfo(company, a)
+      if (!inProfit(ledger.group)) return []
+      const isIncome = GRP.get(ledger.group)?.nat === 'I'
+      return [{ id: `${entry}.${at}`, ledger, isIncome, amount: isIncome ? cr - dr : dr - cr, date, ref, type, src }]
+    }),
+  )
 
 /** What each cost centre earned and cost in a period, after what belongs to none. */
 export function centreProfits(company: Company, from: string, to: string): CentreProfit[] {
