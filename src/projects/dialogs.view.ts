@@ -43,7 +43,7 @@ const isHere = ({ status }: AnyRecord) => status !== 'left'
 const fields: Field<Project>[] = [
   { key: 'name', label: 'Project name', width: 'wide' },
   { key: 'customerId', label: 'Client', of: ['customers'], width: 'wide' },
-  { key: 'type', label: 'Billing', options: () => Object.entries(PJ_TYPE), width: 'wide' },
+  { key: 'type', label: 'Billing', options: () => Object.entries(PJ_TYPE) },
   { key: 'status', label: 'Status', options: () => Object.entries(PJ_ST).map(([key, { label }]) => [key, label]) },
   { key: 'start', label: 'Start', kind: 'date' },
   { key: 'end', label: 'End', kind: 'date' },

@@ -85,7 +85,7 @@ const projects = list<Project>({
       keeps: () => project => project.status === 'active' || Boolean(stateOf('projects').chosen.status),
     },
   ],
-  actions: [{ key: 'open', label: 'Open', icon: 'square-pen', on: onClick(projOpen, ROW) }],
+  actions: [{ key: 'open', label: 'Open', icon: 'folder-open', on: onClick(projOpen, ROW) }],
   buttons: ['open', 'edit'],
   open: 'open',
   add: () => ({ label: '+ Project', on: onClick(projEdit) }),
@@ -103,7 +103,7 @@ function drawLoad(): Html {
         ({ name, need, cap }) => html`
           <tr>
             <td dir="auto">${name}</td>
-            ${need.map(hours => html`<td class="n ${hours > cap && 'bad'}">${qfmt(CO(), r2(hours))} h · ${Math.round((100 * hours) / cap)}%</td>`)}
+            ${need.map(hours => html`<td class="n ${hours > cap && 'bad'}">${hours ? `${qfmt(CO(), r2(hours))} h · ${Math.round((100 * hours) / cap)}%` : '–'}</td>`)}
           </tr>`,
       )}</tbody>
     </table>`
@@ -113,7 +113,7 @@ const load = {
   draw: (head: Html) => html`
     <section class="card">
       ${head}
-      <p class="listline muted">Open task hours by due week</p>
+      <p class="listline muted"><span>Open task hours by due week</span></p>
       <div class="tbl">${drawLoad()}</div>
     </section>`,
 }
