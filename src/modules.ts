@@ -39,6 +39,7 @@ import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
+import * as billing from './documents/billing'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -95,6 +96,7 @@ import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as leads from './leads/leads.view'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -139,6 +141,10 @@ import * as subcontracting from './production/floor/subcontracting.view'
 import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
+import * as projectDialogs from './projects/dialogs.view'
+import * as projects from './projects/projects.view'
+import * as projectReports from './projects/reports'
+import * as projectStock from './projects/stock'
 import * as blanket from './purchasing/blanket'
 import * as blanketOrders from './purchasing/blanket.view'
 import * as buying from './purchasing/buying'
@@ -233,6 +239,7 @@ const modules: { install(): void }[] = [
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
+    billing,
     docLists,
     allDocs,
     docSearch,
@@ -249,11 +256,13 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
+  ...[leads],
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
+  ...[projectStock, projectDialogs, projects, projectReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
