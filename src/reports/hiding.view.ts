@@ -12,10 +12,9 @@ const repShow = action('repShow', { edit: 'set' }, (key: string, isShown: boolea
 
 const drawReports = () => html`
   <section class="topic">
-    <div>
-      <h2>Reports to show</h2>
+    <details>
+      <summary>Reports to show</summary>
       <p class="muted">Untick reports you never use – they disappear from the Reports menu.</p>
-    </div>
     ${lockable(html`
       <div class="halves">
         ${reportsOf(CO()).map(
@@ -33,6 +32,7 @@ const drawReports = () => html`
             </section>`,
         )}
       </div>`)}
+    </details>
   </section>`
 
 export function install() {
