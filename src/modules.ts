@@ -39,6 +39,7 @@ import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
+import * as billing from './documents/billing'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -229,6 +230,7 @@ const modules: { install(): void }[] = [
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
+    billing,
     docLists,
     allDocs,
     docSearch,
