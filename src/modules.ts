@@ -96,6 +96,10 @@ import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as progressBilling from './operations/contracts/progress'
+import * as subcontractBooks from './operations/contracts/subcontracts'
+import * as subcontracts from './operations/contracts/subcontracts.view'
+import * as operations from './operations/operations.view'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -252,6 +256,7 @@ const modules: { install(): void }[] = [
   ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, productionPlan, production, productionReports],
+  ...[subcontractBooks, progressBilling, subcontracts, operations],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
