@@ -3,8 +3,10 @@ import { type Name, reading } from '../core/kinds/collections'
 import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import './operations'
+import { appointments } from './appointments/appointments.view'
 import { contracts } from './contracts/progress.view'
 import { subcontracts } from './contracts/subcontracts.view'
+import { equipment, rentals } from './rental/rental.view'
 
 /** For whoever may see its records. */
 const tab = (key: string, title: string, of: Name, list: ListTab['list']): ListTab => ({
@@ -14,6 +16,9 @@ const tab = (key: string, title: string, of: Name, list: ListTab['list']): ListT
 
 /** The parts of the screen, in their order. */
 export const OPS_TABS: ListTab[] = [
+  tab('ap', 'Appointments', 'appts', appointments),
+  tab('rent', 'Equipment rental', 'rentals', rentals),
+  tab('equip', 'Rental equipment', 'rentAssets', equipment),
   tab('sub', 'Subcontractors', 'subcons', subcontracts),
   tab('prog', 'Progress billing', 'progBills', contracts),
 ]

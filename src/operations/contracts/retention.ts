@@ -73,10 +73,14 @@ export function claimed<Row extends Contract>({ of, key, ledger, says, none, mos
   /** The claims that bill something: work that was on a cancelled, rejected or deleted document can be claimed again. */
   const billing = (company: Company, { claims }: Row): Row['claims'][number][] =>
     claims.filter(claim => isBilling(docOf(company, claim)))
-  const billed = (company: Company, contract: Row) =>
+  /** What they come to, before tax. */
+  const billed = (company: Company, contract: Row, upto?: string) =>
     inCoins(
       company,
-      billing(company, contract).reduce((sum, claim) => sum + amountOf(claim), 0),
+      billing(company, contract).reduce(
+        (sum, claim) => (upto && (docOf(company, claim)?.date ?? '') > upto ? sum : sum + amountOf(claim)),
+        0,
+      ),
     )
 
   /** What was held back and released, by document. A release frees the oldest claims, as far as they were there. */
@@ -108,6 +112,10 @@ export function claimed<Row extends Contract>({ of, key, ledger, says, none, mos
       company,
       moves(company, contract).reduce((sum, { date, amount }) => (upto && date > upto ? sum : sum + amount), 0),
     )
+
+  /** All that was held back of claims that count, released or not. */
+  const withheld = (company: Company, contract: Row) =>
+    moves(company, contract).reduce((sum, { amount }) => sum + Math.max(amount, 0), 0)
 
   /** Lets go of retention, all of it where no amount is given. Answers how much. */
   function release(company: Company, id: string, date = today(), given?: Figure): number {
@@ -170,6 +178,7 @@ export function claimed<Row extends Contract>({ of, key, ledger, says, none, mos
     billing,
     billed,
     held,
+    withheld,
     release,
     install() {
       stays(of, (_, { claims }) => (claims.length ? 'A contract with claims has to stay' : undefined))

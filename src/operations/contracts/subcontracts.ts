@@ -58,6 +58,7 @@ const {
   docOf: subconBill,
   billed: subconClaimed,
   held: subconHeld,
+  withheld: subconWithheld,
   release: subconRelease,
   install: retention,
 } = claimed<Subcontract>({
@@ -70,7 +71,7 @@ const {
   amount: ({ amount }) => amount,
 })
 
-export { subconBill, subconClaimed, subconHeld, subconRelease }
+export { subconBill, subconClaimed, subconHeld, subconRelease, subconWithheld }
 
 export const storeSubcontract = (company: Company, draft: Subcontract, changes: Partial<Subcontract>) =>
   storeRecord(company, 'subcons', draft, changes, contract => {
