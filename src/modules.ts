@@ -100,6 +100,13 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as progressBilling from './operations/contracts/progress'
+import * as contractReports from './operations/contracts/reports'
+import * as subcontractBooks from './operations/contracts/subcontracts'
+import * as subcontracts from './operations/contracts/subcontracts.view'
+import * as opsDashboard from './operations/dashboard.view'
+import * as operations from './operations/operations.view'
+import * as rentalReport from './operations/rental/reports'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -270,6 +277,7 @@ const modules: { install(): void }[] = [
   ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
+  ...[subcontractBooks, progressBilling, subcontracts, operations],
   ...[projectStock, projectDialogs, projects, projectReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
@@ -297,7 +305,16 @@ const modules: { install(): void }[] = [
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
-  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard, taskDashboard],
+  ...[
+    docDashboard,
+    moneyDashboard,
+    stockDashboard,
+    staffDashboard,
+    opsDashboard,
+    gettingStarted,
+    dashboard,
+    taskDashboard,
+  ],
   ...[favourites, savedReports, statement],
   ...[
     reports,
@@ -326,6 +343,7 @@ const modules: { install(): void }[] = [
     orderReport,
   ],
   assetReports,
+  ...[contractReports, rentalReport],
   ...[
     purchaseReports,
     spendingReports,
