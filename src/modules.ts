@@ -39,6 +39,7 @@ import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
+import * as billing from './documents/billing'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -95,6 +96,7 @@ import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as leads from './leads/leads.view'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -229,6 +231,7 @@ const modules: { install(): void }[] = [
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
+    billing,
     docLists,
     allDocs,
     docSearch,
@@ -245,6 +248,7 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
+  leads,
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],

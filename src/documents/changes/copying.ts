@@ -24,10 +24,17 @@ export const OWN_FIELDS: string[] = [
   ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 
+/** What belongs to the lines of one document alone. */
+export const OWN_LINE_FIELDS: string[] = ['bills']
+
+const without = (fields: readonly string[], record: object) =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => !fields.includes(key)))
+
 /** What a document says, to be said by another one. */
 export const contentOf = (doc: Doc): DocContent =>
   structuredClone({
-    ...Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key))),
+    ...without(OWN_FIELDS, doc),
+    lines: doc.lines.map(line => without(OWN_LINE_FIELDS, line)),
     // That it was sold at the counter, and only refers to that.
     ...(atCounter(doc) && { pos: undefined, ref: '' }),
   }) as never
