@@ -140,6 +140,10 @@ import * as making from './production/entries'
 import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
+import * as projectDialogs from './projects/dialogs.view'
+import * as projects from './projects/projects.view'
+import * as projectReports from './projects/reports'
+import * as projectStock from './projects/stock'
 import * as blanket from './purchasing/blanket'
 import * as blanketOrders from './purchasing/blanket.view'
 import * as buying from './purchasing/buying'
@@ -262,6 +266,7 @@ const modules: { install(): void }[] = [
   ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, productionPlan, production, productionReports],
+  ...[projectStock, projectDialogs, projects, projectReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
