@@ -1,14 +1,15 @@
-import { Refusal } from '../core/access/access'
+import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
 import { stored } from '../core/kinds/references'
-import { allBy, byId, put, whole } from '../core/records/records'
-import { firstSettings } from '../core/settings/settings'
+import { differences } from '../core/records/lists'
+import { allBy, byId, choose, put, whole } from '../core/records/records'
+import { firstSettings, type Settings } from '../core/settings/settings'
 import type { Employee } from '../core/staff'
 import { yearlyNumber } from '../core/trade/numbering'
 import { fdate, today } from '../core/values/dates'
-import { type Figure, gid, num } from '../core/values/values'
+import { type Figure, gid, inOrder, num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
 import { keepWith } from '../payroll/employees'
 import { underWarranty } from './equipment'
@@ -242,3 +243,25 @@ export function partAdd(company: Company, id: string, itemId: string, given: Fig
 
 export const partDel = (company: Company, id: string, itemId: string) =>
   changeJob(company, id, ({ parts }) => ({ parts: parts.filter(part => part.itemId !== itemId) }))
+
+/** The jobs that look different after a change, though they are the same records. */
+export function* touchedJobs(company: Company, before: Company): Iterable<ServiceJob | undefined> {
+  const { svcJobs } = company
+  for (const { lines } of differences(before.docs, company.docs))
+    for (const { bills = [] } of lines) for (const id of bills) yield byId(svcJobs, id)
+  for (const { id } of differences(before.customers, company.customers)) yield* allBy(svcJobs, 'customerId', id)
+  for (const { id } of differences(before.svcAssets, company.svcAssets)) yield* allBy(svcJobs, 'assetId', id)
+  for (const { id } of differences(before.employees, company.employees)) yield* allBy(svcJobs, 'tech', id)
+}
+
+/** The jobs of a day in the order of their times, first those without. */
+export const jobsOn = ({ svcJobs }: Company, day: string) =>
+  allBy(svcJobs, 'date', day)
+    .filter(({ status }) => status !== 'cancelled')
+    .sort((a, b) => inOrder(a.time, b.time))
+
+/** Changes what an hour costs, and the way. */
+export function svcSettings(company: Company, changes: Partial<Settings>) {
+  demand({ edit: 'sales' })
+  choose(company, changes)
+}
