@@ -2,7 +2,7 @@ import { PERM_MODULES } from '../core/access/roles'
 import { plainLetters, seeker } from '../core/records/find'
 import { byId } from '../core/records/records'
 import { action, mayClick, onClick, onInput, onMove, PLACE, ROW, VALUE } from '../core/ui/actions'
-import { dialogButtons, leaveModal, openDialogs, toast } from '../core/ui/dialogs'
+import { dialogButtons, leaveModal, openDialogs } from '../core/ui/dialogs'
 import { drawFigures, linked } from '../core/ui/figures'
 import { named } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
@@ -60,7 +60,7 @@ const dialog = recordDialog('leads', {
     { key: 'company', label: 'Company' },
     { key: 'phone', label: 'Phone / WhatsApp' },
     { key: 'email', label: 'E-mail' },
-    { key: 'need', label: 'What do they need?', width: 'full' },
+    { key: 'need', label: 'What do they need?', width: 'wide' },
     { key: 'value', label: 'Expected value', kind: 'money' },
     { key: 'stage', label: 'Stage', options: () => stages.map(([key, { name }]) => [key, name]) },
     { key: 'next', label: 'Next follow-up', kind: 'date' },
@@ -68,7 +68,7 @@ const dialog = recordDialog('leads', {
     {
       key: '_note',
       label: 'Add a note (call result, next step)',
-      width: 'full',
+      width: 'wide',
       hint: 'e.g. Called – wants samples first',
     },
   ],
@@ -80,12 +80,11 @@ const leadQuote = action('leadQuote', { edit: 'sales' }, async (id: string) => {
   await leaveModal()
   // What was typed there is still to be saved.
   if (openDialogs().length) return
-  const isOpened = await openDraft(() => {
+  await openDraft(() => {
     const doc = quoteFor(CO(), id)
     for (const fill of draftDefaults) fill(doc)
     return doc
   })
-  if (isOpened) toast('Check the quotation and save it', 'ok')
 })
 
 const leadDel = action('leadDel', { right: 'del', ...EDIT }, async (id: string) => {
@@ -140,7 +139,7 @@ function drawBoard(): Html {
   )
   const most = S.leadRows ?? MORE
   return html`
-    <div class="board">${stages.map(([key, { name, color }]) => {
+    <div class="tbl in board">${stages.map(([key, { name, color }]) => {
       const leads = found.filter(({ stage }) => stage === key).sort(inTurn)
       return html`
         <section data-place="${key}" aria-label="${name}">
@@ -168,7 +167,7 @@ function drawLeads(): Html {
       <div class="listline">
         <input class="search" type="search" id="lead-seek" value="${S.leadSought}" placeholder="${hint}" aria-label="${hint}" ${onInput(leadSeek, VALUE)}>
       </div>
-      <div class="tbl in">${drawBoard()}</div>
+      ${drawBoard()}
       <div class="listfoot row">Drag cards between columns, or open a card to change it. With the keys, Shift and ← or → moves a card. “Make quotation” turns a lead into a customer and a quotation.</div>
     </section>`
 }

@@ -46,7 +46,7 @@ export function projInvoice(
   if (!lines.length) throw new Refusal('Nothing to bill')
   const doc = makeDocument(company, 'TI', { ...partySnap(date, customer), date, cc: project.cc, taxInc: false })
   doc.notes = [`${project.code} · ${note}`, doc.notes].filter(Boolean).join('\n')
-  doc.lines = lines.map(line => ({ qty: 1, unit: '', disc: 0, ...lineTax(company, doc), ...line }))
+  doc.lines = lines.map(line => ({ qty: 1, unit: '', mode: 'qty', disc: 0, ...lineTax(company, doc), ...line }))
   return doc
 }
 

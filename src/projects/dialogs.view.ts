@@ -7,15 +7,31 @@ import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui
 import { type Field, form } from '../core/ui/forms/form'
 import { lines } from '../core/ui/forms/lines'
 import { deletion, recordDialog, recordEditors } from '../core/ui/forms/records'
+import { showList } from '../core/ui/list/tabs'
 import { CO, counted, fdate, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
+import { go } from '../shell/menu/menu.view'
 import { retainerDue, retainerRun } from './billing'
 import { demandFree, newProject, newTask, PJ_ST, PJ_TYPE, projSave, taskDel, taskSave } from './projects'
-import { projOpen } from './projects.view'
 import { projIssue } from './stock'
 import { newTime, timeAdd } from './time'
+
+declare module '../core/ui/state' {
+  interface ScreenState {
+    /** The open project. */
+    projId?: string
+  }
+}
+
+/** Opens the page of a project. What was sought in another one is forgotten. */
+export const projOpen = action('projOpen', { view: 'proj' }, (id: string) => {
+  if (S.projId !== id) for (const key of ['pjTasks', 'pjTime', 'pjCosts', 'pjDocs']) delete S.lists?.[key]
+  S.projId = id
+  showList('project', 'over')
+  go('proj')
+})
 
 const EDIT = { edit: 'proj' }
 
@@ -27,7 +43,7 @@ const isHere = ({ status }: AnyRecord) => status !== 'left'
 const fields: Field<Project>[] = [
   { key: 'name', label: 'Project name', width: 'wide' },
   { key: 'customerId', label: 'Client', of: ['customers'], width: 'wide' },
-  { key: 'type', label: 'Billing', options: () => Object.entries(PJ_TYPE), width: 'wide' },
+  { key: 'type', label: 'Billing', options: () => Object.entries(PJ_TYPE) },
   { key: 'status', label: 'Status', options: () => Object.entries(PJ_ST).map(([key, { label }]) => [key, label]) },
   { key: 'start', label: 'Start', kind: 'date' },
   { key: 'end', label: 'End', kind: 'date' },

@@ -104,19 +104,22 @@ const overview = {
     return html`
       <section class="card">
         ${head}
-        <div class="in stack tbl">
-          ${drawFigures([
-            { label: 'Done', value: `${Math.round(pct)}%` },
-            { label: 'Hours', value: qfmt(CO(), hours) + (planned ? ` / ${qfmt(CO(), planned)}` : '') },
-            ...(seeCost()
-              ? [
-                  { label: 'Revenue', value: money(rev) },
-                  { label: 'Costs', value: money(mat + exp + labour) },
-                  { label: 'Profit', value: money(profit), note: `${margin.toFixed(1)}%` },
-                ]
-              : []),
-            { label: 'Unbilled time', value: money(unbilledVal) },
-          ])}
+        <div class="in tbl"><div class="stack">
+          ${drawFigures(
+            [
+              { label: 'Done', value: `${Math.round(pct)}%` },
+              { label: 'Hours', value: qfmt(CO(), hours) + (planned ? ` / ${qfmt(CO(), planned)}` : '') },
+              ...(seeCost()
+                ? [
+                    { label: 'Revenue', value: money(rev) },
+                    { label: 'Costs', value: money(mat + exp + labour) },
+                    { label: 'Profit', value: money(profit), note: `${margin.toFixed(1)}%` },
+                  ]
+                : []),
+              { label: 'Unbilled time', value: money(unbilledVal) },
+            ],
+            '',
+          )}
           ${seeCost() && drawBudget(project)}
           ${
             seeCost() &&
@@ -124,7 +127,7 @@ const overview = {
             isOwed(CO(), Math.abs(pay)) &&
             html`<p class="muted">Payroll tagged to this project (${money(pay)}) is left out of project profit – labour is counted from the time log at each person's hourly cost.</p>`
           }
-        </div>
+        </div></div>
       </section>`
   },
 }
@@ -198,6 +201,8 @@ function billingOf(entry: ProjectTimeEntry): string {
   return entry.billable ? 'Unbilled' : 'Not billable'
 }
 
+const isFree = ({ id }: ProjectTimeEntry) => !billedOn(CO(), id)
+
 const time = list<ProjectTimeEntry>({
   key: 'pjTime',
   title: 'Time',
@@ -216,6 +221,7 @@ const time = list<ProjectTimeEntry>({
       kind: 'money',
       value: ({ cost }) => cost,
       total: true,
+      extra: true,
       access: { ...COST, view: 'payroll' },
     },
     {
@@ -237,7 +243,10 @@ const time = list<ProjectTimeEntry>({
       )
     },
   ],
-  buttons: ['edit', 'del'],
+  actions: [
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(timeDialog.open, ROW), when: isFree },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(timeDialog.del, ROW), when: isFree },
+  ],
   add: () => ({ label: '+ Log time', on: onClick(timeDialog.open) }),
   empty: 'No time logged',
 })
@@ -288,7 +297,7 @@ const costs = list<CentreLine>({
   ],
   bars: [
     () => html`
-      <p class="listline muted">Everything in the books tagged “${openProject().cc}”. Tag invoices, bills, expenses and vouchers with this project to see them here.</p>`,
+      <p class="listline muted"><span>Everything in the books tagged “${openProject().cc}”. Tag invoices, bills, expenses and vouchers with this project to see them here.</span></p>`,
   ],
   add: () => ({ label: 'Use stock on this project', on: onClick(pjIssue) }),
   empty: () => (seeCost() ? 'Nothing tagged yet' : 'Your user cannot see costs'),

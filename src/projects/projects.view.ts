@@ -4,36 +4,21 @@ import { qfmt } from '../core/money/money'
 import { addAfter } from '../core/records/lists'
 import { byId } from '../core/records/records'
 import type { Project } from '../core/trade/projects'
-import { action, onClick, ROW } from '../core/ui/actions'
+import { onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
 import { stateOf } from '../core/ui/list/state'
-import { drawListTabs, type ListTab, showList, toAddTo } from '../core/ui/list/tabs'
+import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { CO, companyOpened, F, fdate, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { r2 } from '../core/values/values'
 import { expenseFields } from '../finance/expenses/expense.view'
-import { go, NAV, VIEWS } from '../shell/menu/menu.view'
+import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { retainerRun } from './billing'
-import { projEdit } from './dialogs.view'
+import { projEdit, projOpen } from './dialogs.view'
 import { projFigures, projLoad } from './figures'
 import { drawProjectPage } from './project.view'
 import { PJ_ST, PJ_TYPE } from './projects'
 import './older'
-
-declare module '../core/ui/state' {
-  interface ScreenState {
-    /** The open project. */
-    projId?: string
-  }
-}
-
-/** Opens the page of a project. What was sought in another one is forgotten. */
-export const projOpen = action('projOpen', { view: 'proj' }, (id: string) => {
-  if (S.projId !== id) for (const key of ['pjTasks', 'pjTime', 'pjCosts', 'pjDocs']) delete S.lists?.[key]
-  S.projId = id
-  showList('project', 'over')
-  go('proj')
-})
 
 const figures = (project: Project) => projFigures(CO(), project)
 const COST = { access: { right: 'cost' } } as const
@@ -100,7 +85,7 @@ const projects = list<Project>({
       keeps: () => project => project.status === 'active' || Boolean(stateOf('projects').chosen.status),
     },
   ],
-  actions: [{ key: 'open', label: 'Open', icon: 'square-pen', on: onClick(projOpen, ROW) }],
+  actions: [{ key: 'open', label: 'Open', icon: 'folder-open', on: onClick(projOpen, ROW) }],
   buttons: ['open', 'edit'],
   open: 'open',
   add: () => ({ label: '+ Project', on: onClick(projEdit) }),
@@ -118,7 +103,7 @@ function drawLoad(): Html {
         ({ name, need, cap }) => html`
           <tr>
             <td dir="auto">${name}</td>
-            ${need.map(hours => html`<td class="n ${hours > cap && 'bad'}">${qfmt(CO(), r2(hours))} h · ${Math.round((100 * hours) / cap)}%</td>`)}
+            ${need.map(hours => html`<td class="n ${hours > cap && 'bad'}">${hours ? `${qfmt(CO(), r2(hours))} h · ${Math.round((100 * hours) / cap)}%` : '–'}</td>`)}
           </tr>`,
       )}</tbody>
     </table>`
@@ -128,7 +113,7 @@ const load = {
   draw: (head: Html) => html`
     <section class="card">
       ${head}
-      <p class="listline muted">Open task hours by due week</p>
+      <p class="listline muted"><span>Open task hours by due week</span></p>
       <div class="tbl">${drawLoad()}</div>
     </section>`,
 }
