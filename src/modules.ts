@@ -207,6 +207,11 @@ import * as spendingReports from './reports/trade/registers'
 import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
+import * as serviceStock from './service/completing'
+import * as serviceEquipment from './service/equipment.view'
+import * as serviceJob from './service/job.view'
+import * as serviceReports from './service/reports'
+import * as service from './service/service.view'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -279,6 +284,7 @@ const modules: { install(): void }[] = [
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations],
   ...[projectStock, projectDialogs, projects, projectReports],
+  ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
