@@ -138,8 +138,14 @@ async function untilDone(call: string, work: Promise<unknown>) {
   await work.finally(() => running.delete(call))
 }
 
+/** Where something happens: the pointer in the window, or the column of a board. */
+interface At {
+  point?: readonly [x: number, y: number]
+  place?: string
+}
+
 /** Runs the action that an element names for an event. Answers whether there is one. */
-export function trigger(event: string, target: Element, point?: readonly [x: number, y: number]): boolean {
+export function trigger(event: string, target: Element, at: At = {}): boolean {
   const element = target.closest<HTMLInputElement>(`[data-on${event}], ${OWN}`)
   const call = element?.getAttribute(`data-on${event}`)
   if (!element || !call) return false
@@ -149,7 +155,7 @@ export function trigger(event: string, target: Element, point?: readonly [x: num
   // A second click or Enter while the first still works or asks would save twice.
   if (running.has(started)) return true
   const [key, ...args] = JSON.parse(call)
-  const held = { value, checked, row, point, files: [...(element.files ?? [])] }
+  const held = { value, checked, row, place: undefined, point: undefined, ...at, files: [...(element.files ?? [])] }
   const filled = args.map((arg: { $?: keyof typeof held } | null) => (arg?.$ ? held[arg.$] : (arg ?? undefined)))
   // The same file can be chosen again.
   if (element.type === 'file') element.value = ''
@@ -203,7 +209,7 @@ export function listen() {
     event.preventDefault()
     // Whatever is placed there grows with the text size that the user chose.
     const zoom = document.body.currentCSSZoom ?? 1
-    const open = () => trigger('contextmenu', target, [clientX / zoom, clientY / zoom])
+    const open = () => trigger('contextmenu', target, { point: [clientX / zoom, clientY / zoom] })
     // Some browsers close a menu as soon as the button that opened it is up.
     if (buttons) addEventListener('mouseup', open, { once: true })
     else open()

@@ -8,6 +8,7 @@ import { recordsThat } from '../../core/records/those'
 import { feature } from '../../core/settings/features'
 import type { ItemPart } from '../../core/stock/items'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
+import { yearlyNumber } from '../../core/trade/numbering'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
@@ -151,15 +152,6 @@ export function woCost({ outputs }: Pick<WorkOrder, 'outputs'>) {
 export const timeCost = (company: Company, { route, ops }: WorkOrder, made: number) =>
   convCost(company, route, made, ops)
 
-function woNumber({ workOrders }: Company): string {
-  const start = `WO-${today().slice(0, 4)}-`
-  const last = workOrders.reduce(
-    (last, { number }) => (number.startsWith(start) ? Math.max(last, num(number.slice(start.length))) : last),
-    0,
-  )
-  return start + String(last + 1).padStart(4, '0')
-}
-
 type Wanted = Partial<Pick<WorkOrder, 'wh' | 'note' | 'parent' | 'daily' | 'start' | 'released'>>
 
 /** Makes an order, whoever asks for it: somebody, the planning, or an order that needs parts. */
@@ -169,7 +161,7 @@ export function woMake(company: Company, itemId: string, qty: Figure, due: strin
   if (!(num(qty) > 0)) throw new Refusal('Quantity must be above zero', { field: 'qty' })
   const order: WorkOrder = {
     id: `wo${gid()}`,
-    number: woNumber(company),
+    number: yearlyNumber(company, 'WO', company.workOrders),
     itemId,
     qty: num(qty),
     due: due || today(),
