@@ -92,7 +92,7 @@ collection('employees', {
   one: 'Employee',
   many: 'Employees',
   modules: 'hr',
-  refs: ['empId', 'employeeId'],
+  refs: ['empId', 'employeeId', 'tech'],
   ledger: 'E:',
   tell: ['code', 'designation'],
   dates: [],

@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { loadSteps } from '../core/normalize'
 import { put } from '../core/records/records'
-import { groupBy } from '../core/values/values'
+import { nameBilled } from '../documents/billing'
 
 interface Billed {
   readonly id: string
@@ -12,25 +12,18 @@ interface Billed {
 const freed = <Row extends Billed>(rows: readonly Row[]): Row[] =>
   rows.flatMap(({ billDoc, ...row }) => (billDoc === undefined ? [] : (row as Row)))
 
-/** Older versions noted the invoice with what it billed. Now its own lines name that. */
-function nameBilled(company: Company) {
+/** Older versions noted the invoice with the hours, expenses, milestones and periods that it bills. */
+function freeBilled(company: Company) {
   const { projects } = company
   const rows: readonly Billed[] = [...company.projTime, ...company.expenses, ...projects.flatMap(({ tasks }) => tasks)]
   const periods = projects.flatMap(({ id, retainer }) => {
     const { billed = {} } = retainer as { billed?: Record<string, string> }
     return Object.entries(billed).map(([key, billDoc]): Billed => ({ id: `${id}_${key}`, billDoc }))
   })
-  const byDoc = groupBy([...rows, ...periods], ({ billDoc }) => billDoc)
-  for (const list of ['docs', 'bin'] as const)
-    put(
-      company,
-      list,
-      company[list].flatMap(doc => {
-        const bills = byDoc.get(doc.id)?.map(({ id }) => id)
-        const [first, ...others] = doc.lines
-        return bills && first ? { ...doc, lines: [{ ...first, bills }, ...others] } : []
-      }) as never,
-    )
+  nameBilled(
+    company,
+    [...rows, ...periods].map(({ id, billDoc: doc }) => ({ id, doc })),
+  )
   put(company, 'projTime', freed(company.projTime))
   put(company, 'expenses', freed(company.expenses))
   put(
@@ -44,4 +37,4 @@ function nameBilled(company: Company) {
     }),
   )
 }
-loadSteps.push(nameBilled)
+loadSteps.push(freeBilled)

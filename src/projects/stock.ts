@@ -9,10 +9,11 @@ import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
 import { byId, remove, whole } from '../core/records/records'
 import { adjustedValue } from '../core/stock/costing'
-import { ADJUSTMENTS, type StockAdjustment, stockByWarehouse, stockQty, TINY } from '../core/stock/stock'
+import { ADJUSTMENTS } from '../core/stock/stock'
 import type { Project } from '../core/trade/projects'
 import { today } from '../core/values/dates'
-import { type Figure, gid, num } from '../core/values/values'
+import { type Figure, num } from '../core/values/values'
+import { takeOut } from '../inventory/entries'
 
 declare module '../core/stock/stock' {
   interface StockAdjustment {
@@ -38,28 +39,8 @@ export function projIssue(
   if (!item?.track) throw new Refusal('Pick a stock item', { field: 'itemId' })
   if (!(qty > 0)) throw new Refusal('Quantity must be above zero', { field: 'qty' })
   demandOpen(company, date)
-  if (qty > Math.min(stockQty(company, itemId), stockQty(company, itemId, date)) + TINY)
-    throw new Refusal(`Not enough ${item.name} in stock`, { field: 'qty' })
   const { id: projId, cc, code: ref, name } = project
-  const taken: StockAdjustment[] = []
-  let left = qty
-  for (const [wh, there] of stockByWarehouse(company, itemId)) {
-    const part = Math.min(left, there)
-    if (part <= TINY) continue
-    left -= part
-    taken.push({
-      id: `sa${gid()}`,
-      date,
-      itemId,
-      qty: -part,
-      wh,
-      kind: 'proj',
-      cc,
-      projId,
-      ref,
-      reason: `Used on ${name}`,
-    })
-  }
+  const taken = takeOut(company, qty, { date, itemId, kind: 'proj', cc, projId, ref, reason: `Used on ${name}` })
   return whole(company, () => {
     audit(company, 'Stock used on project', name)
     return addRecords(company, { stockAdj: taken })

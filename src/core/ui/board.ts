@@ -2,7 +2,8 @@ import { isForward } from './forms/cells'
 import { trigger } from './page'
 
 // Cards of a board go to another column where that names its `data-place`: somebody drags them there, or presses Shift
-// and an arrow. They name the action for it: `onMove(…, ROW, PLACE)`. Arrows alone lead to the cards around.
+// and an arrow. They name the action for it: `onMove(…, ROW, PLACE)`. Arrows alone lead to the cards around. In a table,
+// whose body is the board, rows take the place of columns.
 
 const cardOf = (target: EventTarget | null) =>
   target instanceof Element ? target.closest<HTMLElement>('.board .btn') : null
@@ -20,7 +21,25 @@ function beside(column: Element | null, key: string, isFilled = false): HTMLElem
   return next instanceof HTMLElement ? next : undefined
 }
 
+function moveTo(card: HTMLElement, next: Element | null | undefined) {
+  if (!(next instanceof HTMLElement) || next.dataset.place === undefined) return
+  move(card, next)
+  // Drawn in its new place, it keeps the keys.
+  document.getElementById(card.id)?.focus()
+}
+
+function pressInRows(card: HTMLElement, row: Element, key: string, shiftKey: boolean): boolean {
+  if (!/^Arrow(Up|Down)$/.test(key)) return false
+  const isDown = key === 'ArrowDown'
+  const cards = [...(row.parentElement?.querySelectorAll<HTMLElement>('.btn') ?? [])]
+  if (shiftKey) moveTo(card, isDown ? row.nextElementSibling : row.previousElementSibling)
+  else cards[cards.indexOf(card) + (isDown ? 1 : -1)]?.focus()
+  return true
+}
+
 function press(card: HTMLElement, key: string, shiftKey: boolean): boolean {
+  const row = card.closest('.board > tr')
+  if (row) return pressInRows(card, row, key, shiftKey)
   const column = card.closest('section')
   const cards = [...(column?.querySelectorAll<HTMLElement>('.btn') ?? [])]
   if (/^Arrow(Up|Down)$/.test(key)) {
@@ -29,11 +48,8 @@ function press(card: HTMLElement, key: string, shiftKey: boolean): boolean {
   }
   if (!/^Arrow(Left|Right)$/.test(key)) return false
   const next = beside(column, key, !shiftKey)
-  if (shiftKey && next?.dataset.place) {
-    move(card, next)
-    // Drawn in its new place, it keeps the keys.
-    document.getElementById(card.id)?.focus()
-  } else if (!shiftKey) {
+  if (shiftKey) moveTo(card, next)
+  else {
     const others = [...(next?.querySelectorAll<HTMLElement>('.btn') ?? [])]
     others[Math.min(cards.indexOf(card), others.length - 1)]?.focus()
   }
