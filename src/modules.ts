@@ -161,9 +161,13 @@ import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
+import * as dayReports from './reports/staff/days'
+import * as headcountReports from './reports/staff/headcount'
+import * as payingReports from './reports/staff/paying'
 import * as payrollReports from './reports/staff/payroll'
 import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
+import * as salaryReports from './reports/staff/salaries'
 import * as godownReports from './reports/stock/godowns'
 import * as reservedReport from './reports/stock/reserved'
 import * as stockReports from './reports/stock/stock'
@@ -315,6 +319,7 @@ const modules: { install(): void }[] = [
     approvalReport,
   ],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
+  ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

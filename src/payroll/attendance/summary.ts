@@ -1,8 +1,9 @@
 import type { Company } from '../../core/company'
-import { byId } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
-import { monthsBetween, stepMonth } from '../../core/values/dates'
-import { num, r2 } from '../../core/values/values'
+import { stepMonth } from '../../core/values/dates'
+import type { Period } from '../../core/values/periods'
+import { inOrder, num, r2 } from '../../core/values/values'
 import { finalRow } from '../pay/final'
 import { salaryAt } from '../pay/salaries'
 import { type AttendanceKind, attKind } from './codes'
@@ -49,16 +50,23 @@ function count(company: Company, days: readonly Day[]): AttendanceSummary {
 export const attSummary = (company: Company, { id }: Pick<Employee, 'id'>, month: string): AttendanceSummary =>
   count(company, daysOf(company, id, month))
 
+/** Somebody's days of any period, by their dates. */
+export function daysWithin(company: Company, empId: string, { from, to }: Period): Day[] {
+  const months = new Set(allBy(company.timesheets, 'empId', empId).map(({ month }) => month))
+  return [...months]
+    .filter(month => month >= from.slice(0, 7) && month <= to.slice(0, 7))
+    .sort()
+    .flatMap(month =>
+      daysOf(company, empId, month)
+        .map(([key, day]): Day => [`${month}-${key}`, day])
+        .filter(([date]) => date >= from && date <= to)
+        .sort(([one], [other]) => inOrder(one, other)),
+    )
+}
+
 /** The days of any period, with how many of them were worked and how many hours are paid. */
 export function xlTot(company: Company, { id }: Pick<Employee, 'id'>, dates: readonly string[]) {
-  const [first = '', last = ''] = [dates[0], dates.at(-1)]
-  const days: Day[] = []
-  for (const month of monthsBetween(first, last))
-    for (const day of daysOf(company, id, month)) {
-      const date = `${month}-${day[0]}`
-      if (date >= first && date <= last) days.push(day)
-    }
-  const sum = count(company, days)
+  const sum = count(company, daysWithin(company, id, { from: dates[0] ?? '', to: dates.at(-1) ?? '' }))
   const free = (sum.L + sum.S + sum.HO) * hoursPerDay(company)
   return { ...sum, worked: sum.P + sum.H * halfDay(company), payH: r2(sum.hours + free) }
 }
