@@ -247,27 +247,29 @@ function leaveHistory(company: Company, filter: ReportFilter): Report {
 
 /** What everybody worked for each project, and about what it cost. */
 function projects(company: Company, filter: ReportFilter): Report {
-  const worked = company.employees.flatMap(employee => {
-    const days = groupBy(daysWithin(company, employee.id, filter), ([date]) => date.slice(0, 7))
-    return [...days].flatMap(([month, days]) => {
-      const paid = salaryAt(employee, month)
-      const hour = ratesOf(company, paid, month).day / hoursPerDay(company)
-      return days
-        .map(([, { h, ot, proj }]) => ({ employee, project: proj || '(no project)', h: num(h), ot: num(ot), hour }))
-        .filter(({ h, ot }) => h || ot)
-    })
-  })
-  const rows = [...groupBy(worked, ({ project }) => project)]
+  const byProject = new Map<string, Map<Employee, [hours: number, ot: number, cost: number]>>()
+  const overtime = otMult(company)
+  for (const employee of company.employees) {
+    const months = groupBy(daysWithin(company, employee.id, filter), ([date]) => date.slice(0, 7))
+    for (const [month, days] of months) {
+      const hour = ratesOf(company, salaryAt(employee, month), month).day / hoursPerDay(company)
+      for (const [, { h, ot, proj }] of days) {
+        const [hours, more] = [num(h), num(ot)]
+        if (!hours && !more) continue
+        const project = proj || '(no project)'
+        const people = byProject.get(project) ?? new Map()
+        const [sum = 0, ots = 0, cost = 0] = people.get(employee) ?? []
+        people.set(employee, [sum + hours, ots + more, cost + (hours + more * overtime) * hour])
+        byProject.set(project, people)
+      }
+    }
+  }
+  const rows = [...byProject]
     .sort(([one], [other]) => inOrder(one, other))
-    .flatMap(([project, days]) =>
-      [...groupBy(days, ({ employee }) => employee)].map(([employee, days]): ReportRow => {
-        const sum = (of: (day: (typeof days)[number]) => number) => days.reduce((total, day) => total + of(day), 0)
-        const cost = sum(({ h, ot, hour }) => (h + ot * otMult(company)) * hour)
-        return {
-          cells: [project, employee.name, sum(({ h }) => h), sum(({ ot }) => ot), cost],
-          link: toEmployee(employee),
-        }
-      }),
+    .flatMap(([project, people]) =>
+      [...people].map(
+        ([employee, sums]): ReportRow => ({ cells: [project, employee.name, ...sums], link: toEmployee(employee) }),
+      ),
     )
   return {
     title: 'Hours by Project',
@@ -282,7 +284,7 @@ function projects(company: Company, filter: ReportFilter): Report {
 }
 
 export function install() {
-  const HR = { group: 'HR reports' } as const
+  const HR = { group: 'HR reports', staff: 'working' } as const
   staffReport({ ...HR, key: 'h_daily', title: 'Daily attendance', description: 'Everyone on one day', build: daily })
   staffReport({
     ...HR,
@@ -334,7 +336,7 @@ export function install() {
     build: leaveHistory,
   })
   report({
-    ...HR,
+    group: 'HR reports',
     key: 'projhrs',
     title: 'Hours by project',
     description: 'Hours of everybody for each project',

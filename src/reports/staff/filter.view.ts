@@ -19,14 +19,14 @@ function drawChoice(key: 'dept' | 'site' | 'status', label: string, all: string,
 }
 
 /** Limits a report to some of the employees. What is chosen here stays for the next one. */
-export function drawStaffFilter({ drafts: hasDrafts }: ReportKind, filter: ReportFilter): Html {
+export function drawStaffFilter({ staff, drafts: hasDrafts }: ReportKind, filter: ReportFilter): Html {
   const { dept, site, status, who, drafts } = filter
   const inUse = (key: 'dept' | 'site') => named(textsIn(CO().employees, key))
   return html`
     <div class="listline">
       ${drawChoice('dept', 'Department', 'All departments', inUse('dept'), dept)}
       ${drawChoice('site', 'Site', 'All sites', inUse('site'), site)}
-      ${drawChoice('status', 'Status', 'Working staff', Object.entries(EMP_STATUS), status)}
+      ${drawChoice('status', 'Status', staff === 'all' ? 'All staff' : 'Working staff', Object.entries(EMP_STATUS), status)}
       <input class="search" type="search" id="rep-who" value="${who}" aria-label="Employee" placeholder="Employee name or code"
         ${onChange(repSet, 'who', VALUE)}>
       ${

@@ -272,6 +272,7 @@ export function install() {
   staffReport({
     ...HR,
     key: 'h_dir',
+    staff: 'working',
     title: 'Employee directory',
     description: 'Who works here – contact and post',
     now: true,
@@ -316,6 +317,7 @@ export function install() {
   staffReport({
     ...HR,
     key: 'h_contract',
+    staff: 'working',
     title: 'Contract expiry',
     description: 'Contract type and labour card / work permit expiry',
     now: true,

@@ -10,7 +10,7 @@ import { type Employee, isLent, type PayRun } from '../../core/staff'
 import { monthEnd, monthText } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { CHANNELS, chOf } from '../../payroll/pay/channels'
-import { finalRuns, paidOf } from '../../payroll/pay/final'
+import { paidOf } from '../../payroll/pay/final'
 import { salaryParts } from '../../payroll/pay/parts'
 import { leftToPay } from '../../payroll/pay/runs'
 import type { ReportFilter } from '../filter'
@@ -37,7 +37,7 @@ const sum = <Row>(rows: readonly Row[], amountOf: (row: Row) => number | undefin
   rows.reduce((total, row) => total + num(amountOf(row)), 0)
 
 /** What one employee got ahead of his salaries and gave back. He may have owed something before the first record. */
-function lentTo(company: Company, { id, openBal }: Employee, filter: ReportFilter) {
+function lentTo(company: Company, { id, openBal }: Employee, salaries: readonly Paid[], filter: ReportFilter) {
   const moves = { opening: Math.max(0, -num(openBal)), given: 0, recovered: 0, repaid: 0 }
   const add = (kind: 'given' | 'recovered' | 'repaid', date: string, amount: number) => {
     if (inRange(date, filter)) moves[kind] += amount
@@ -48,12 +48,11 @@ function lentTo(company: Company, { id, openBal }: Employee, filter: ReportFilte
     // He may have given back a salary, too.
     if (entry.type === 'repay') add('repaid', entry.date, entry.dues ?? num(entry.amount))
   }
-  for (const run of finalRuns(company, id))
-    for (const row of run.rows.filter(({ empId }) => empId === id)) {
-      const { advances, advPay } = salaryParts(company, run, row)
-      add('recovered', monthEnd(run.month), advances)
-      add('given', monthEnd(run.month), advPay)
-    }
+  for (const { run, row } of salaries) {
+    const { advances, advPay } = salaryParts(company, run, row)
+    add('recovered', monthEnd(run.month), advances)
+    add('given', monthEnd(run.month), advPay)
+  }
   const { opening, given, recovered, repaid } = moves
   return [opening, given, recovered, repaid, opening + given - recovered - repaid].map(amount =>
     inCoins(company, amount),
@@ -61,8 +60,9 @@ function lentTo(company: Company, { id, openBal }: Employee, filter: ReportFilte
 }
 
 function advances(company: Company, filter: ReportFilter): Report {
+  const salaries = groupBy(salariesOf(company, { ...filter, from: '', drafts: false }), ({ employee }) => employee)
   const rows = staffOf(company, filter, true).flatMap((employee): ReportRow[] => {
-    const figures = lentTo(company, employee, filter)
+    const figures = lentTo(company, employee, salaries.get(employee) ?? [], filter)
     const { id, code, name } = employee
     return figures.some(Boolean) ? [{ cells: [code, name, ...figures], link: toLedger(`E:${id}`) }] : []
   })

@@ -1,9 +1,10 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { balances } from '../../books/balances'
+import { journalRewrites } from '../../books/journal'
 import { SALARIES } from '../../books/ledgers'
 import { signInAs } from '../../core/access/access'
 import { type Company, newCompany } from '../../core/company'
-import { choose, put } from '../../core/records/records'
+import { choose } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { monthEnd } from '../../core/values/dates'
@@ -13,7 +14,15 @@ import { newEmployee, storeEmployee } from '../../payroll/employees'
 import { empBalance } from '../../payroll/pay/calc'
 import { storeEntry } from '../../payroll/pay/entries'
 import { payslip } from '../../payroll/pay/payslip'
-import { approveAttendance, approveRun, ensureRun, payRun, renewDrafts, runOf, typeFigures } from '../../payroll/pay/runs'
+import {
+  approveAttendance,
+  approveRun,
+  ensureRun,
+  payRun,
+  renewDrafts,
+  runOf,
+  typeFigures,
+} from '../../payroll/pay/runs'
 import { applyImport } from '../../people/imports/applying'
 import type { ReportFilter } from '../filter'
 import type { Report } from '../report'
@@ -66,7 +75,13 @@ function begin(country: string, currency: string) {
     ])
   storeEntry(company, 'ali', 'advance', { date: '2026-01-10', amount: 700, accountId: 'acCash', note: '' })
   storeEntry(company, 'old', 'repay', { date: '2026-03-20', amount: 100, accountId: 'acCash', note: '' })
-  storeEntry(company, 'new', 'loan', { date: '2026-03-05', amount: 2000, accountId: 'acCash', note: '', installment: 250 })
+  storeEntry(company, 'new', 'loan', {
+    date: '2026-03-05',
+    amount: 2000,
+    accountId: 'acCash',
+    note: '',
+    installment: 250,
+  })
   for (const month of [...MONTHS, '2026-05']) ensureRun(company, month)
   typed('2026-02', 'ali', 'fine', 55.5)
   typed('2026-02', 'ali', 'h:food', 210.1)
@@ -91,7 +106,6 @@ function begin(country: string, currency: string) {
 const made = (key: string, filter: Partial<ReportFilter> = {}) => buildReport(company, key, { ...YEAR, ...filter })
 const column = ({ cols }: Report, label: string) => cols.findIndex(column => column.label === label)
 const total = (report: Report, label: string) => Number(report.foot?.[column(report, label)])
-const told = ({ rows }: Report) => rows.map(({ cells }) => cells.join(' | '))
 const isClose = (what: string, ...figures: number[]) => {
   for (const figure of figures) expect(figure, what).toBeCloseTo(figures[0] as number, 6)
 }
@@ -127,7 +141,8 @@ test.each([
     isClose(`net of ${report.title}`, net, total(report, of))
   }
   const parts = (report: Report, plus: string[], minus: string[]) =>
-    plus.reduce((sum, label) => sum + total(report, label), 0) - minus.reduce((sum, label) => sum + total(report, label), 0)
+    plus.reduce((sum, label) => sum + total(report, label), 0) -
+    minus.reduce((sum, label) => sum + total(report, label), 0)
   const advPay = sum(row => row.advPay)
   isClose(
     'what salaries are made of',
@@ -150,7 +165,12 @@ test.each([
   isClose('absence', -onSlips(/^Absent/), total(cuts, 'Absence'), total(made('p_unpaid'), 'Deducted'))
   isClose('advances', -onSlips(/^Advance/), total(cuts, 'Advance recovery'), total(months, 'Advance recovery'))
   isClose('deductions', taken, total(made('p_slip'), 'Total deductions'))
-  isClose('what the law takes', sum(row => row.statEmp), total(cuts, 'Statutory / tax'), total(months, 'Statutory'))
+  isClose(
+    'what the law takes',
+    sum(row => row.statEmp),
+    total(cuts, 'Statutory / tax'),
+    total(months, 'Statutory'),
+  )
 
   // The books.
   isClose('cost', ledger(SALARIES) + ledger('STAT_EXP'), total(made('p_dept'), 'Cost to company'))
@@ -174,4 +194,62 @@ test.each([
     const open = states.rows.reduce((sum, { cells }) => (cells[2] === id ? sum + Number(cells[7]) : sum), 0)
     isClose(`advances of ${id}`, open - empBalance(company, id), Number(cells.at(-1)))
   }
+})
+
+test('reports on pay are limited to some employees, and tell drafts and hand-made changes apart', () => {
+  begin('AE', 'AED')
+  const names = (key: string, filter: Partial<ReportFilter> = {}) =>
+    new Set(
+      made(key, filter).rows.map(({ cells }) => cells.find(cell => company.employees.some(({ id }) => id === cell))),
+    )
+  expect([...names('p_emp', { status: 'left' })]).toEqual(['out'])
+  expect([...names('p_gross', { dept: 'Works', who: 'D' })]).toEqual(['old', 'day'])
+  expect(made('p_emp', { dept: 'Works', who: ' d', drafts: true }).note).toBe(
+    'Filter: department Works · “d”. Includes draft pay runs. Use the employee filter for one person.',
+  )
+  expect(made('p_sum').rows).toHaveLength(4)
+  expect(made('p_sum', { drafts: true }).rows.at(-1)?.cells.slice(0, 2)).toEqual(['May 2026', 'Draft'])
+  // Others in the same runs aren't his.
+  const journal = made('p_jnl', { who: 'ali' })
+  expect(journal.rows.every(({ cells }) => String(cells[3]).includes('ali'))).toBe(true)
+  isClose('his own journal', total(journal, 'Debit'), total(journal, 'Credit'))
+
+  const states = made('p_paystat', { from: '2026-04-01', who: 'ali' })
+  const { net = 0 } = runOf(company, '2026-04')?.rows.find(({ empId }) => empId === 'ali') ?? {}
+  expect(states.rows.map(({ cells }) => cells.slice(5))).toEqual([[net, 1000, net - 1000, 'Part paid']])
+
+  const figures = [
+    { empId: 'ali', month: '2026-05', key: 'bonus', value: 77 },
+    { empId: 'ali', month: '2026-05', key: 'fine', value: 5 },
+  ]
+  const row = { id: '2', row: 2, given: {}, errs: [], warns: [], act: 'change' as const, changes: { figures } }
+  applyImport(company, 'var', { name: 'may.xlsx', tpl: '' }, [row])
+  typed('2026-05', 'ali', 'fine', 6)
+  typed('2026-05', 'ali', 'h:gas', 3)
+  const changes = made('p_adj', { from: '2026-05-01', drafts: true, who: 'ali' })
+  expect(changes.rows.map(({ cells }) => cells.slice(4).join(' '))).toEqual([
+    'Bonus 77 imported: may.xlsx',
+    'Fine 6 typed on the salary sheet',
+    'Gas 3 typed on the salary sheet',
+  ])
+})
+
+test('a reconciliation tests each difference, not their sum', () => {
+  begin('AE', 'AED')
+  // The books of February have 10 less of salaries, and 10 less of fines.
+  const less = { [SALARIES]: 10, PAY_FINES: 10 } as Record<string, number>
+  journalRewrites.push((_, entry) => {
+    const isFirst = entry.src?.id === 'PR-2026-02' && entry.narr.includes('ali')
+    const at = isFirst ? entry.lines.findIndex(({ a }) => less[a]) : -1
+    const line = entry.lines[at]
+    if (!line) return entry
+    const [dr, cr] = [line.dr && line.dr - 10, line.cr && line.cr - 10]
+    return {
+      ...entry,
+      lines: [...entry.lines.with(at, { ...line, dr, cr }), { a: 'SUSP', dr: line.dr && 10, cr: line.cr && 10 }],
+    }
+  })
+  const told = made('p_recon').rows.map(({ cells }) => cells.at(-1))
+  journalRewrites.pop()
+  expect(told).toEqual(['✓ agrees', '✗ difference 10.00 and 10.00', '✓ agrees', '✓ agrees'])
 })

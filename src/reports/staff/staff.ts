@@ -84,8 +84,8 @@ function limits({ dept, site, status, who }: ReportFilter): string | undefined {
 /** A report about employees, which can be limited to some of them. */
 export const staffReport = ({ build, ...kind }: ReportKind) =>
   report({
+    staff: 'all',
     ...kind,
-    staff: true,
     feature: 'hr',
     build(company, filter) {
       const made = build(company, filter)
