@@ -46,7 +46,7 @@ collection('projTime', {
   binds: true,
   loose: true,
   dates: ['date'],
-  tell: ['date'],
+  called: (company, { empId, date }) => `${byId(company.employees, empId)?.name ?? '?'} · ${fdate(company, date)}`,
   lacking: { billable: true, task: '', note: '', cost: 0 },
   // What an hour costs tells what somebody earns.
   guarded: [{ fields: ['cost'], access: { right: 'cost', view: 'payroll' } }],

@@ -66,10 +66,10 @@ collection('rentals', {
   many: 'Rentals',
   modules: 'sales',
   unbooked: true,
+  apart: true,
   binds: true,
   // What went out in a closed month comes back later.
   dates: [],
-  fixed: ['assetId', 'customerId', 'from', 'to', 'status', 'rate', 'per', 'deposit', 'returned'],
 })
 
 const EVENTS = ['1', 'late', 'dmg'] as const
