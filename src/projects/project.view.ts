@@ -3,7 +3,7 @@ import { can, right } from '../core/access/access'
 import { isOwed, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
-import { typeName } from '../core/trade/doctypes'
+import { isPayable, typeName } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { balanceOf } from '../core/trade/figures'
 import type { Project, ProjectTask } from '../core/trade/projects'
@@ -333,7 +333,7 @@ const invoices = list<Doc>({
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => balanceOf(CO(), doc) * rate(CO(), doc),
+      value: doc => isPayable(doc) && balanceOf(CO(), doc) * rate(CO(), doc),
       total: true,
     },
   ],
