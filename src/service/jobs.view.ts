@@ -91,7 +91,12 @@ export const jobs = list<ServiceJob>({
       ],
       keeps: chosen => job => chosen === 'all' || statusOf(job) === chosen,
     },
-    { key: 'open', label: '', keeps: () => job => Boolean(stateOf('svcJobs').chosen.status) || isOpen(job) },
+    {
+      key: 'open',
+      label: '',
+      apart: true,
+      keeps: () => job => Boolean(stateOf('svcJobs').chosen.status) || isOpen(job),
+    },
   ],
   bars: [drawDue],
   actions: [

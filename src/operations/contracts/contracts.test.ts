@@ -1,8 +1,11 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ledgerBal } from '../../books/balances'
+import { journal } from '../../books/journal'
 import { bsFigures } from '../../books/statements'
+import { Refusal } from '../../core/access/access'
 import { type Company, newCompany } from '../../core/company'
 import { byId, choose, put } from '../../core/records/records'
+import { chance } from '../../core/sample/chance'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { openDocs, overdueSales, statusOf } from '../../core/trade/figures'
@@ -180,4 +183,47 @@ test('claims stay within their contract, and it stays with them', () => {
   expect(() => restoreDocument(company, last.doc.id)).toThrow('was claimed again: Electrical')
   const other = { ...subcontract(), supplierId: '' }
   expect(() => storeSubcontract(company, other, { supplierId: '' })).toThrow('Choose the subcontractor')
+})
+
+test('after any change, what is due is what a company says that is seen for the first time', () => {
+  put(company, 'customers', { id: 'cara', name: 'Cara' })
+  begin()
+  begin({ customerId: 'cara', retPct: 10 })
+  order()
+  for (const [at, { id }] of company.progBills.entries())
+    for (const share of [20, 50, 90])
+      pbClaim(company, id, { pct: { a: share, b: share - 10 * at }, date: `2026-03-${share / 10 + 10}`, note: '' })
+  for (const amount of [10_000, 20_000, 30_000]) certify(amount)
+  const draw = chance()
+  const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
+  const steps = [
+    () => cancel(pick(company.docs)),
+    () => put(company, 'docs', { ...pick(company.docs), status: 'sent' }),
+    () => put(company, 'docs', { ...pick(company.docs), partyId: pick(company.customers).id }),
+    () => pay(pick(company.docs).id, draw(1, 9000), '2026-04-01'),
+    () => pbRelease(company, pick(company.progBills).id, `2026-04-${draw(10, 30)}`, draw(1, 900)),
+    () => subconRelease(company, subcontract().id, `2026-04-${draw(10, 30)}`),
+    () => company.docs.length > 6 && binDocument(company, pick(company.docs).id),
+    () => company.bin[0] && restoreDocument(company, company.bin[0].id),
+  ]
+  const told = (each: Company) => [
+    journal(each),
+    each.customers.map(({ id }) => [custBalance(each, id), openItems(each, 'c', id)]),
+    each.docs.map(doc => [dueOf(each, doc), statusOf(each, doc)]),
+    [openDocs(each), overdueSales(each, '2026-05-20'), ageing(each, '2026-05-20'), toPay(each, 'bills')],
+  ]
+  for (let i = 0; i < 300; i++) {
+    try {
+      pick(steps)()
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+    expect(JSON.stringify(told(company)), `change ${i}`).toBe(JSON.stringify(told({ ...company })))
+    for (const { id } of company.customers)
+      expect(custBalance(company, id)).toBeCloseTo(ledgerBal(company, `C:${id}`), 5)
+    expect(suppBalance(company, 'badr')).toBeCloseTo(-ledgerBal(company, 'S:badr'), 5)
+    for (const each of company.progBills) expect(pbHeld(company, each)).toBeGreaterThanOrEqual(0)
+    const held = company.progBills.reduce((sum, each) => sum + pbHeld(company, each), 0)
+    expect(ledgerBal(company, 'RET_REC')).toBeCloseTo(held, 5)
+  }
 })
