@@ -99,6 +99,14 @@ import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as leads from './leads/leads.view'
+import * as progressBilling from './operations/contracts/progress'
+import * as contractReports from './operations/contracts/reports'
+import * as subcontractBooks from './operations/contracts/subcontracts'
+import * as subcontracts from './operations/contracts/subcontracts.view'
+import * as opsDashboard from './operations/dashboard.view'
+import * as operations from './operations/operations.view'
+import * as rentalReport from './operations/rental/reports'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -135,9 +143,18 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as bomChanges from './production/bom/changes'
 import * as making from './production/entries'
+import * as shopFloor from './production/floor/floor.view'
+import * as jobCards from './production/floor/jobcard.view'
+import * as subcontracting from './production/floor/subcontracting.view'
+import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
+import * as projectDialogs from './projects/dialogs.view'
+import * as projects from './projects/projects.view'
+import * as projectReports from './projects/reports'
+import * as projectStock from './projects/stock'
 import * as blanket from './purchasing/blanket'
 import * as blanketOrders from './purchasing/blanket.view'
 import * as buying from './purchasing/buying'
@@ -166,9 +183,13 @@ import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
+import * as dayReports from './reports/staff/days'
+import * as headcountReports from './reports/staff/headcount'
+import * as payingReports from './reports/staff/paying'
 import * as payrollReports from './reports/staff/payroll'
 import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
+import * as salaryReports from './reports/staff/salaries'
 import * as godownReports from './reports/stock/godowns'
 import * as movementReports from './reports/stock/movement'
 import * as reservedReport from './reports/stock/reserved'
@@ -190,6 +211,11 @@ import * as spendingReports from './reports/trade/registers'
 import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
+import * as serviceStock from './service/completing'
+import * as serviceEquipment from './service/equipment.view'
+import * as serviceJob from './service/job.view'
+import * as serviceReports from './service/reports'
+import * as service from './service/service.view'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -254,11 +280,15 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
+  ...[leads],
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, production, productionReports],
+  ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
+  ...[subcontractBooks, progressBilling, subcontracts, operations],
+  ...[projectStock, projectDialogs, projects, projectReports],
+  ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
@@ -285,7 +315,16 @@ const modules: { install(): void }[] = [
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
-  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard, taskDashboard],
+  ...[
+    docDashboard,
+    moneyDashboard,
+    stockDashboard,
+    staffDashboard,
+    opsDashboard,
+    gettingStarted,
+    dashboard,
+    taskDashboard,
+  ],
   ...[favourites, savedReports, statement],
   ...[
     reports,
@@ -314,6 +353,7 @@ const modules: { install(): void }[] = [
     orderReport,
   ],
   assetReports,
+  ...[contractReports, rentalReport],
   ...[
     purchaseReports,
     spendingReports,
@@ -327,6 +367,7 @@ const modules: { install(): void }[] = [
   ],
   ...[movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
+  ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

@@ -11,11 +11,11 @@ function turn(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** The buttons of a bar: a menu bar, the tools above a screen, the heads of a list. */
+/** The buttons of a bar: a menu bar, the tools above a screen, the heads of a list; and the work on a board. */
 const inBar = (from: HTMLElement) => [
   ...(from
-    .closest('.menubar, .toolrow, .list thead')
-    ?.querySelectorAll<HTMLElement>(':is(.menubar, .toolrow, th) > button:not([hidden])') ?? []),
+    .closest('.menubar, .toolrow, .list thead, .timeline')
+    ?.querySelectorAll<HTMLElement>(':is(.menubar, .toolrow, th) > button:not([hidden]), .timeline button') ?? []),
 ]
 
 /** Goes along a bar. While a menu of a menu bar is open, the next one opens. */
@@ -53,6 +53,7 @@ function nextTo(from: HTMLElement, down: boolean): Element | null | undefined {
     return from
       .closest('.card, dialog, .toolsbox, .body')
       ?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .ware, .tile, .reports button, .tree button')
+  if (from.matches('.timeline button')) return inBar(from)[inBar(from).indexOf(from) + (down ? 1 : -1)]
   if (!from.matches('tr[data-rid], .menu button')) return null
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next = from[way]

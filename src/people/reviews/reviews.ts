@@ -113,7 +113,7 @@ export function revSave(
       return { t: t.trim(), w: num(w), score: stars, note: '' }
     })
     .filter(({ t }) => t)
-  if (!goals.length) throw new Refusal('Add at least one goal')
+  if (!goals.length) throw new Refusal('Add at least one goal', { field: 't' })
   const weight = Number(goals.reduce((sum, { w }) => sum + w, 0).toFixed(6))
   if (Math.abs(weight - 100) > 0.01) throw new Refusal(`Goal weights must add up to 100% (now ${weight}%)`)
   if (isDone && goals.some(({ score }) => !score)) throw new Refusal('Score every goal (1–5) before submitting')
