@@ -79,6 +79,12 @@ const customerOf = ({ partyId, partyName = '' }: Doc) => partyId || partyName
 /** The same by customer. */
 export const interestByCustomer = (company: Company) => groupBy(interestRows(company), ({ d }) => customerOf(d))
 
+/** What a note charges next: the days since the last one. Nobody can charge them twice. */
+function daysOn(company: Company, invoice: Doc): string {
+  const dates = notesFor(company, invoice).map(({ date }) => date)
+  return `${invoice.id} ${dates.sort().at(-1) ?? ''}`
+}
+
 /** A debit note over what a customer owes for that, to be looked at and saved. */
 export function interestNote(company: Company, customer: string): Doc {
   const rows = (interestByCustomer(company).get(customer) ?? []).filter(({ int }) => int)
@@ -96,16 +102,7 @@ export function interestNote(company: Company, customer: string): Doc {
     spec: `${money(company, bal)} overdue ${days} days @ ${num(company.settings.extras.intRate)}% p.a.`,
     ...{ unit: '', qty: 1, price: int, disc: 0, tax: 0, taxCat: 'O' },
     intFor: d.id,
-    // The same days aren't charged twice: the next note begins where the last one ended.
-    bills: [
-      [
-        d.id,
-        ...notesFor(company, d)
-          .map(({ date }) => date)
-          .sort()
-          .slice(-1),
-      ].join(' '),
-    ],
+    bills: [daysOn(company, d)],
   }))
   return note
 }
