@@ -69,7 +69,6 @@ const {
   says: 'Retention held',
   none: 'No retention held',
   most: (_, __, claims) => Math.max(0, ...claims.map(({ cum }) => cum)),
-  amount: ({ gross }) => gross,
 })
 
 export { billed as pbBilled, pbHeld, pbInvoice, pbRelease }

@@ -68,7 +68,6 @@ const {
   says: 'Retention withheld',
   none: 'No retention to release',
   most: mostOf,
-  amount: ({ amount }) => amount,
 })
 
 export { subconBill, subconClaimed, subconHeld, subconRelease, subconWithheld }
