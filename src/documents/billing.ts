@@ -1,10 +1,11 @@
 import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { differences } from '../core/records/lists'
-import { byId, changeGuards, grouped } from '../core/records/records'
+import { byId, changeGuards, grouped, put } from '../core/records/records'
 import { isQuiet } from '../core/saving/cycle'
 import { isPayable } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
+import { groupBy } from '../core/values/values'
 
 // Hours, expenses and the like are billed only once. The lines of an invoice name what they bill, and nobody else notes
 // it: so a line that is taken out, and an invoice that is cancelled or deleted, leave it free to be billed again.
@@ -39,6 +40,23 @@ function billOnce(company: Company, { docs }: Company) {
         if (other) throw new Refusal(`Already billed on ${other.number}: ${desc}`)
       }
   }
+}
+
+/** Older versions noted the document with what it bills. Now its own lines name that. */
+export function nameBilled(company: Company, billed: readonly { readonly id: string; readonly doc?: string }[]) {
+  const byDoc = groupBy(billed, ({ doc }) => doc)
+  for (const list of ['docs', 'bin'] as const)
+    put(
+      company,
+      list,
+      company[list].flatMap(doc => {
+        const bills = byDoc.get(doc.id)?.map(({ id }) => id)
+        const [first, ...others] = doc.lines
+        return bills && first
+          ? { ...doc, lines: [{ ...first, bills: [...(first.bills ?? []), ...bills] }, ...others] }
+          : []
+      }) as never,
+    )
 }
 
 export function install() {

@@ -51,14 +51,15 @@ import { refundable } from '../../documents/refundable'
 import { go, mayEdit, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { editRec, entryEditor } from '../entries.view'
+import { reminder } from '../late/reminder.view'
 import { paySuppModal, receiveModal } from './allocating.view'
+import { chequeFromPay } from './cheque.view'
 import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
 import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
 import { makeReceipt, withReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundOf } from './refunds'
-import { reminder } from './reminder.view'
 
 const isBill = (doc: Doc) => !isSale(doc)
 
@@ -224,6 +225,13 @@ const all = list<Payment>({
       icon: 'rotate-ccw',
       on: onClick(refundPay, ROW),
       when: payment => refundOf(CO(), payment) !== undefined,
+    },
+    {
+      key: 'cheque',
+      label: 'Cheque',
+      icon: 'printer',
+      on: onClick(chequeFromPay, ROW),
+      when: payment => F('cheque') && isMoney(payment) && !isIn(payment),
     },
     {
       key: 'edit',

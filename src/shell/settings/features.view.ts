@@ -13,7 +13,7 @@ const ORDER: Record<FeatureGroup, string> = {
   People: 'hr ts wps',
   Accounts: 'acct cc budget pdc recon lock',
   System: 'auto login audit approve',
-  'More tools': 'assets barcode',
+  'More tools': 'assets tasks cheque barcode serial mileage interest',
   ERP: 'stockcount loans sections',
 }
 

@@ -12,8 +12,8 @@ import { editing, exporting, getD, getFor } from '../../documents/access.view'
 import { copyMail, drawLink, openMail } from '../../documents/output/mail.view'
 import { previewButtons } from '../../documents/output/preview.view'
 import { docPDF } from '../../documents/output/print.view'
-import { dueOf } from './onaccount'
-import { useAccount } from './payment.view'
+import { dueOf } from '../payments/onaccount'
+import { useAccount } from '../payments/payment.view'
 import { reminderFor, stampAsReminder } from './reminders'
 
 /** What the customer has with us is better used than left out of the message. */

@@ -8,7 +8,7 @@ import type { Doc } from '../../core/trade/documents'
 import { dueDate, owedOf } from '../../core/trade/figures'
 import { daysBetween, fdate, today } from '../../core/values/dates'
 import type { Message } from '../../documents/output/messages'
-import { dueOf } from './onaccount'
+import { dueOf } from '../payments/onaccount'
 
 const isLate = (due = '') => due !== '' && due < today()
 
