@@ -17,6 +17,7 @@ import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { aged, ageing, install as dues, duesBetween, owedMoney, toPay } from '../../finance/payments/dues'
 import { dueOf } from '../../finance/payments/onaccount'
 import { openItems } from '../../finance/payments/openitems'
+import { newProject } from '../../projects/projects'
 import * as progress from './progress'
 import { newContract, pbBilled, pbClaim, pbDone, pbHeld, pbInvoice, pbRelease, pbSave } from './progress'
 import * as subcontracts from './subcontracts'
@@ -173,7 +174,9 @@ test('claims stay within their contract, and it stays with them', () => {
   expect(claim('2026-03-03', 120, 25).pct).toEqual({ a: 100, b: 25 })
 
   order()
-  certify(90_000, '2026-03-03')
+  put(company, 'projects', { ...newProject(), id: 'villa', name: 'Villa 9', cc: 'P-1 Villa 9' })
+  put(company, 'subcons', { ...subcontract(), projectId: 'villa' })
+  expect(certify(90_000, '2026-03-03').doc.cc).toBe('P-1 Villa 9')
   expect(() => certify(10_001, '2026-03-03')).toThrow(
     'Claims would exceed the contract value 100,000.00 (already 90,000.00)',
   )

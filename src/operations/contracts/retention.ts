@@ -44,6 +44,8 @@ export interface Contract {
   /** Percent by which the work may come to more than its value. */
   varPct?: Figure
   value: Figure
+  /** The project that it belongs to: what is billed has its cost centre. */
+  projectId?: string
   claims: readonly Claim[]
   releases: readonly Release[]
 }
@@ -51,6 +53,9 @@ export interface Contract {
 /** The most that claims may come to. Half a coin is no reason to refuse one. */
 export const mostOf = (company: Company, { value, varPct }: Pick<Contract, 'value' | 'varPct'>) =>
   inCoins(company, num(value) * (1 + num(varPct) / 100))
+
+/** The cost centre of what is billed for a contract. */
+export const centreOf = ({ projects }: Company, { projectId }: Contract) => byId(projects, projectId)?.cc ?? ''
 
 interface Claimed<Row extends Contract> {
   of: 'subcons' | 'progBills'
