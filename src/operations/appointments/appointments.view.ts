@@ -115,7 +115,7 @@ export const appointments = list<Appointment>({
   bars: [
     () =>
       resources().length > 0 &&
-      html`<p class="listline muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</p>`,
+      html`<p class="listline"><span class="muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</span></p>`,
   ],
   add: () => ({ label: '+ Appointment', on: onClick(dialog.open) }),
   empty: 'Nothing booked this day',
