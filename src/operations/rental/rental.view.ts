@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { writing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { derivedFor } from '../../core/records/derived'
-import { byId } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
 import { totalsOf } from '../../core/trade/figures'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
@@ -178,7 +178,7 @@ const usage = derivedFor(
 const usageOf = ({ id }: RentalAsset) => usage(CO(), monthStart(today()), today()).get(id)
 
 /** The rental on which equipment is out. */
-const outOn = ({ id }: RentalAsset) => CO().rentals.find(({ assetId, status }) => assetId === id && status === 'out')
+const outOn = ({ id }: RentalAsset) => allBy(CO().rentals, 'assetId', id).find(({ status }) => status === 'out')
 
 export const equipment = list<RentalAsset>({
   key: 'rentAssets',
