@@ -31,8 +31,8 @@ const dialog = recordDialog('appts', {
   blank: () => newAppointment(shownDay()),
   save: 'Book',
   told: () => 'Appointment booked',
-  store(company, draft) {
-    S.apDay = apSave(company, draft).date
+  store(company, draft, changes) {
+    S.apDay = apSave(company, { ...draft, ...byId(company.appts, draft.id), ...changes }).date
     return undefined
   },
   fields: [

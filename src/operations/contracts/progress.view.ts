@@ -34,8 +34,8 @@ const dialog = recordDialog('progBills', {
   wide: true,
   blank: newContract,
   title: ({ id }) => (byId(CO().progBills, id) ? 'Edit contract' : 'New contract (progress billing)'),
-  store(company, draft) {
-    pbSave(company, draft)
+  store(company, draft, changes) {
+    pbSave(company, { ...draft, ...byId(company.progBills, draft.id), ...changes })
     return undefined
   },
   fields: [

@@ -100,7 +100,8 @@ const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
   })
 })
 
-const statusText = ({ status, returned }: Rental) => (status === 'out' ? 'Out' : `Returned ${fdate(returned)}`)
+const statusText = ({ status, returned }: Rental) =>
+  ({ out: 'Out', returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
 
 /** A rental with its invoices. */
 const open = action('rentOpen', { view: 'sales' }, (id: string) => {
@@ -144,12 +145,7 @@ export const rentals = list<Rental>({
       value: ({ to }) => to,
       draw: (text, rental) => html`<span class="${isOverdue(rental) && 'bad'}">${text}</span>`,
     },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: statusText,
-    },
+    { key: 'status', label: 'Status', kind: 'code', value: statusText },
   ],
   actions: [
     {
