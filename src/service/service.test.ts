@@ -15,15 +15,18 @@ import { binDocument, restoreDocument } from '../documents/changes/binning'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
 import { deleteEntry } from '../inventory/entries'
+import { buildReport } from '../reports/reports'
 import { jobInvoice, partPrices } from './billing'
 import { install as bookFree, jobComplete } from './completing'
 import { assetSave, assetsFromSales, newEquipment, type ServiceEquipment, underWarranty } from './equipment'
 import { jobCancel, jobSave, jobStatus, jobWarranty, partAdd, type ServiceJob } from './jobs'
 import { pmCreate, pmDue } from './maintenance'
+import { install as reports } from './reports'
 
 beforeAll(() => {
   billOnce()
   bookFree()
+  reports()
 })
 
 let company: Company
@@ -68,7 +71,11 @@ function standing() {
   expect(books.get('STOCK')).toBeCloseTo(value, 6)
   expect(ledgerBal(company, 'C:amal')).toBeCloseTo(custBalance(company, 'amal'), 6)
   const pumps = stockQty(company, 'pump')
-  return { pumps, value, owed: custBalance(company, 'amal'), free: ledgerBal(company, 'WARR_EXP') }
+  const free = ledgerBal(company, 'WARR_EXP')
+  const year = { from: '2026-01-01', to: '2026-12-31' }
+  const [invoiced, given] = ['svcrep', 'warrep'].map(key => buildReport(company, key, year).foot?.at(-1))
+  expect([invoiced, given]).toEqual([-ledgerBal(company, 'SALES') || 0, free])
+  return { pumps, value, owed: custBalance(company, 'amal'), free }
 }
 const BEFORE = { pumps: 5, value: 450, owed: 0, free: 0 }
 // Two pumps less 10 %, three hours and the way, with 5 % tax: (360 + 450 + 50) × 1.05.
