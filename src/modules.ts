@@ -100,6 +100,13 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as progressBilling from './operations/contracts/progress'
+import * as contractReports from './operations/contracts/reports'
+import * as subcontractBooks from './operations/contracts/subcontracts'
+import * as subcontracts from './operations/contracts/subcontracts.view'
+import * as opsDashboard from './operations/dashboard.view'
+import * as operations from './operations/operations.view'
+import * as rentalReport from './operations/rental/reports'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -136,7 +143,11 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as bomChanges from './production/bom/changes'
 import * as making from './production/entries'
+import * as shopFloor from './production/floor/floor.view'
+import * as jobCards from './production/floor/jobcard.view'
+import * as subcontracting from './production/floor/subcontracting.view'
 import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
@@ -172,9 +183,13 @@ import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
+import * as dayReports from './reports/staff/days'
+import * as headcountReports from './reports/staff/headcount'
+import * as payingReports from './reports/staff/paying'
 import * as payrollReports from './reports/staff/payroll'
 import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
+import * as salaryReports from './reports/staff/salaries'
 import * as godownReports from './reports/stock/godowns'
 import * as movementReports from './reports/stock/movement'
 import * as reservedReport from './reports/stock/reserved'
@@ -265,12 +280,13 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
-  leads,
+  ...[leads],
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, productionPlan, production, productionReports],
+  ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
+  ...[subcontractBooks, progressBilling, subcontracts, operations],
   ...[projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
@@ -299,7 +315,16 @@ const modules: { install(): void }[] = [
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
-  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard, taskDashboard],
+  ...[
+    docDashboard,
+    moneyDashboard,
+    stockDashboard,
+    staffDashboard,
+    opsDashboard,
+    gettingStarted,
+    dashboard,
+    taskDashboard,
+  ],
   ...[favourites, savedReports, statement],
   ...[
     reports,
@@ -328,6 +353,7 @@ const modules: { install(): void }[] = [
     orderReport,
   ],
   assetReports,
+  ...[contractReports, rentalReport],
   ...[
     purchaseReports,
     spendingReports,
@@ -341,6 +367,7 @@ const modules: { install(): void }[] = [
   ],
   ...[movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
+  ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

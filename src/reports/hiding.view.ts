@@ -1,5 +1,6 @@
 import { changeSettings } from '../core/settings/changesettings'
 import { action, CHECKED, onChange } from '../core/ui/actions'
+import { icon } from '../core/ui/icons'
 import { CO, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { lockable, SET_CARDS } from '../shell/settings.view'
@@ -12,10 +13,9 @@ const repShow = action('repShow', { edit: 'set' }, (key: string, isShown: boolea
 
 const drawReports = () => html`
   <section class="topic">
-    <div>
-      <h2>Reports to show</h2>
+    <details>
+      <summary>${icon('chevron-down')}<h2>Reports to show</h2></summary>
       <p class="muted">Untick reports you never use – they disappear from the Reports menu.</p>
-    </div>
     ${lockable(html`
       <div class="halves">
         ${reportsOf(CO()).map(
@@ -33,6 +33,7 @@ const drawReports = () => html`
             </section>`,
         )}
       </div>`)}
+    </details>
   </section>`
 
 export function install() {

@@ -223,6 +223,12 @@ export const drawOver = (shown: readonly Dialog[] = dialogs) =>
 
 const elementOf = ({ id }: Dialog) => document.querySelector<HTMLDialogElement>(`#dialog${id}`)
 
+/** Whether the page shows the dialog that is in front by now, or none if there is none. */
+export function isFrontShown() {
+  const front = dialogs.at(-1)
+  return [...document.getElementsByTagName('dialog')].at(-1)?.id === (front && `dialog${front.id}`)
+}
+
 /** Opens what was just drawn. */
 export function showDialogs() {
   for (const dialog of dialogs) {

@@ -4,7 +4,16 @@ import { changeListeners } from '../store'
 import { type Html, html } from '../values/html'
 import { A } from './actions'
 import { attempt, reason } from './attempt'
-import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
+import {
+  closeLeftDialogs,
+  drawOver,
+  isFrontShown,
+  openDialogs,
+  overChanged,
+  showDialogs,
+  toast,
+  touchDialog,
+} from './dialogs'
 import { enter, keepFocus } from './focus'
 import { iconShapes } from './icons'
 import { forSheets } from './output/copytext'
@@ -161,11 +170,14 @@ export function trigger(event: string, target: Element, at: At = {}): boolean {
 /** What the mouse pressed last. */
 let pressed: Element | null = null
 
-/** Whether a double click meets two things, because the first half changed the page: nobody meant the second one. */
+/**
+ * Whether a double click meets two things, because the first half changed the page: nobody meant the second one. Nor is
+ * the same meant once more, where the first half opened or closed a dialog and a slow page still shows what was before.
+ */
 function isStray({ detail }: UIEvent, target: Element): boolean {
   const before = pressed
   pressed = target.closest(`[data-onclick], ${OWN}`)
-  return detail === 2 && pressed !== before
+  return detail === 2 && (pressed !== before || !isFrontShown())
 }
 
 /** Listens once for the whole page: drawn elements name their actions and have no listeners of their own. */
@@ -243,7 +255,8 @@ export function listen() {
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.
     event.preventDefault()
-    leaveFront()
+    // The second half of a double click on the button that opened it isn't meant for it either.
+    if (event.detail < 2) leaveFront()
   })
 }
 

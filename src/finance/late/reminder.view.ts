@@ -3,8 +3,7 @@ import { isOwed } from '../../core/money/money'
 import { addAfter } from '../../core/records/lists'
 import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { isOpen } from '../../core/trade/figures'
-import { docBalance } from '../../core/trade/payments'
+import { isOpen, owedOf } from '../../core/trade/figures'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, cancelButton } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
@@ -19,7 +18,7 @@ import { reminderFor, stampAsReminder } from './reminders'
 
 /** What the customer has with us is better used than left out of the message. */
 const drawAccount = (doc: Doc) =>
-  isOwed(CO(), docBalance(CO(), doc) - dueOf(CO(), doc), doc.cur) &&
+  isOwed(CO(), owedOf(CO(), doc) - dueOf(CO(), doc), doc.cur) &&
   !refusal({ edit: 'pay' }) &&
   html`
     <p class="note row">

@@ -86,9 +86,9 @@ const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
 })
 
 function drawItem(item: OpenItem, paid: number): Html {
-  const { id, doc, expense, worth } = item
+  const { id, doc, expense, due, worth } = item
   const isTicked = !allocating().skipped.has(id)
-  const { number = '', date, due } = doc ?? expense ?? {}
+  const { number = '', date } = doc ?? expense ?? {}
   return html`
     <tr id="al-${id}" data-rid="${id}">
       <td><input type="checkbox" id="al-${id}-on" aria-label="${number}" ${isTicked && 'checked'} ${onChange(alTick, ROW, CHECKED)}></td>

@@ -6,6 +6,7 @@ import { type ChequeLayout, xset } from '../../core/settings/extras'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../../core/ui/dialogs'
 import { type Field, form, storedForm } from '../../core/ui/forms/form'
+import { icon } from '../../core/ui/icons'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, F, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -71,7 +72,7 @@ const chequeModal = action('chequeModal', PRINTING, (known: Partial<Cheque> = {}
       <div class="stack">
         ${chequeForm.draw()}
         <details>
-          <summary>Adjust positions for your bank's cheque (mm from top-left)</summary>
+          <summary>${icon('chevron-down')} Adjust positions for your bank's cheque (mm from top-left)</summary>
           <div class="stack">
             ${places()}
             <p class="muted">Print on a plain page first and hold it over a real cheque to check, then fine-tune. Settings are saved.</p>

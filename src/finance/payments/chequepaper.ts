@@ -41,7 +41,7 @@ const BOX = 5
 /** The crossing: two lines in the upper left corner, and what stands between them. */
 const CROSSING = html`
   <path d="M4 18 26 4M10 20 32 6" fill="none" stroke="#000" stroke-width="0.4"/>
-  <text x="9" y="16.5" transform="rotate(-32 9 16.5)">A/C PAYEE ONLY</text>`
+  <text x="10" y="18" transform="rotate(-32.5 10 18)">A/C PAYEE ONLY</text>`
 
 /** Written over the bank's own cheque: a page of its size, with everything in its place. */
 export function chequePaper(company: Company, { payee, amount, date, crossed }: Cheque): Html {

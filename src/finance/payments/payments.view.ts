@@ -9,10 +9,11 @@ import { applications, hasCredit } from '../../core/trade/crediting'
 import { isNote, isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import {
-  balanceOf,
+  dueDate,
   isOpen,
   openAmount,
   openDocs,
+  owedOf,
   statusOf,
   sumOf,
   totalsOf,
@@ -82,7 +83,7 @@ const open = list<Doc>({
     { ...numberColumn, label: 'Document' },
     { ...typeColumn, extra: true },
     { key: 'party', label: 'Party', value: ({ partyName }) => partyName },
-    { key: 'due', label: 'Due', kind: 'date', value: ({ due }) => due },
+    { key: 'due', label: 'Due', kind: 'date', value: doc => dueDate(CO(), doc) },
     {
       key: 'total',
       label: 'Total',
@@ -95,8 +96,8 @@ const open = list<Doc>({
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => balanceOf(CO(), doc),
-      text: doc => amountIn(doc, balanceOf(CO(), doc)),
+      value: doc => owedOf(CO(), doc),
+      text: doc => amountIn(doc, owedOf(CO(), doc)),
     },
     {
       key: 'status',
