@@ -37,7 +37,7 @@ const dialog = recordDialog('svcAssets', {
   title: ({ id }) => (byId(CO().svcAssets, id) ? 'Equipment' : 'New equipment'),
   fields: [
     { key: 'name', label: 'Name' },
-    { key: 'customerId', label: 'Customer', of: ['customers'] },
+    { key: 'customerId', label: 'Customer', of: ['customers'], width: 'wide' },
     { key: 'serial', label: 'Serial no.' },
     { key: 'installed', label: 'Installed / sold', kind: 'date' },
     { key: 'warrantyTo', label: 'Warranty until', kind: 'date' },
