@@ -1,13 +1,17 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import './older'
+import { install as holdBack } from '../approvals/holding'
+import { apprItems, approve } from '../approvals/requests'
 import { balances, ledgerBal } from '../books/balances'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { binRecord, demandDeletable, restoreRecord } from '../core/kinds/recordbin'
 import { loadSteps } from '../core/normalize'
 import { byId, choose, put, remove } from '../core/records/records'
 import { stockSummary } from '../core/stock/costing'
 import { stockByWarehouse, stockQty } from '../core/stock/stock'
-import { openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, storeWith } from '../core/store'
 import { type Doc, docTotals } from '../core/trade/documents'
 import { custBalance } from '../core/trade/parties'
 import { install as billOnce } from '../documents/billing'
@@ -27,6 +31,7 @@ beforeAll(() => {
   billOnce()
   bookFree()
   reports()
+  holdBack()
 })
 
 let company: Company
@@ -130,6 +135,20 @@ test.each([
   expect(() => jobInvoice(company, job.id)).toThrow('nothing to bill')
   expect(() => demandDeletable(company, 'svcJobs', job.id)).toThrow('have left the stock')
   expect(() => deleteEntry(company, company.stockAdj[0]?.id ?? '')).toThrow(`belongs to ${job.number}`)
+})
+
+test('parts that somebody gives away wait for an approval, where stock entries do', () => {
+  const steps = [{ who: ['user:boss'], mode: 'any' as const }]
+  choose(company, { apprRules: [{ id: 'big', name: '', kind: 'adj', min: 100, disc: 0, esc: 0, steps }] })
+  const roles = { sam: 'Accountant', boss: 'Admin' }
+  chooseMeta({ login: true, users: Object.entries(roles).map(([id, role]) => ({ ...newUser(role), id, name: id })) })
+  signInAs('sam')
+  const job = finished({ charge: 'free' })
+  expect(standing()).toEqual(BEFORE)
+  expect(() => demandDeletable(company, 'svcJobs', job.id)).toThrow('have left the stock')
+  signInAs('boss')
+  approve(company, apprItems(company)[0]?.id ?? '')
+  expect(standing()).toEqual({ pumps: 3, value: 290, owed: 0, free: 160 })
 })
 
 test('parts are taken from the godowns where they are, and nothing moves when one is missing', () => {
