@@ -12,7 +12,10 @@ import { byId, put, whole } from '../../core/records/records'
 import type { Expense } from '../../core/trade/expenses'
 import { addDays, today } from '../../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
+import '../../finance/assets/assets'
 import { addCategory, storeExpense } from '../../finance/expenses/expenses'
+import '../../fleet/vehicles'
+import '../rental/rental'
 
 /** What the firm maintains of its own. */
 export const MP_KIND = {

@@ -9,7 +9,7 @@ import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
 import { borneBy, statutory, statutorySums } from '../statutory/statutory'
 import { fixedPay, headDefault, payHeads } from './components'
-import { openCharges, paidAhead } from './final'
+import { openCharges, paidAhead, unpaidBy } from './final'
 import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
 import { uniformCharge } from './uniforms'
@@ -162,13 +162,18 @@ function advances(company: Company, employee: Employee, month: string, pay: numb
   const most = Math.max(0, pay)
   const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : Math.min(advGiven, most))
   // The balance holds what he got this month, too.
-  const older = Math.max(0, -prevBal - advThis - paidAhead(company, employee.id, month))
-  // Fines and the like come off at once, whatever is taken back of advances each month.
+  const owes = -prevBal - advThis - paidAhead(company, employee.id, month)
+  // Fines and the like come off at once, of whatever he is still to get of earlier months.
   const charges = openCharges(company, employee.id, month)
-  const due = charges.reduce((sum, [, left]) => sum + left, num(employee.installment))
-  const advRec = typed.advRec ?? Math.min(older, due, Math.max(0, most - advThis))
+  const charge = charges.length
+    ? Math.max(0, Math.min(sumOf(charges), owes + unpaidBy(company, employee.id, month)))
+    : 0
+  const older = Math.min(Math.max(0, owes - charge), num(employee.installment))
+  const advRec = typed.advRec ?? Math.min(charge + older, Math.max(0, most - advThis))
   return { prevBal, advGiven, advThis, advRec, charged: settled(charges, advRec) }
 }
+
+const sumOf = (charges: ReturnType<typeof openCharges>) => charges.reduce((sum, [, left]) => sum + left, 0)
 
 /** The part of each charge that an amount pays, the first ones first. */
 function settled(charges: ReturnType<typeof openCharges>, amount: number): PayRunRow['charged'] {

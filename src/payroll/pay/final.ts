@@ -87,6 +87,20 @@ export function paidAhead(company: Company, empId: string, month: string): numbe
   return Math.max(0, ahead - later)
 }
 
+/** What somebody hadn't got by the end of a month of the final salaries before it. */
+export function unpaidBy(company: Company, empId: string, month: string): number {
+  const earned = finalRuns(company, empId).reduce(
+    (sum, run) => (run.month < month ? sum + num(finalRow(company, empId, run.month)?.net) : sum),
+    0,
+  )
+  const paid = allBy(company.empTx, 'empId', empId).reduce(
+    (sum, { type, date, amount, dues }) =>
+      type === 'salary' && date <= monthEnd(month) ? sum + num(amount) - num(dues) : sum,
+    0,
+  )
+  return Math.max(0, earned - paid)
+}
+
 /** What is left by the end of a month of the expenses that somebody pays back, by their ids. */
 export function openCharges(company: Company, empId: string, month: string): [id: string, left: number][] {
   const due = allBy(company.expenses, 'chargedTo', empId).filter(({ date }) => date <= monthEnd(month))
