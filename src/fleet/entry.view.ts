@@ -1,4 +1,4 @@
-import { Refusal, refusal } from '../core/access/access'
+import { Refusal } from '../core/access/access'
 import { writing } from '../core/kinds/collections'
 import { defaultTaxRate } from '../core/money/region'
 import { byId } from '../core/records/records'
@@ -70,7 +70,3 @@ export const vlNew = action('vlNew', writing('vehLogs'), (vehId = '') => {
     <p class="muted">Amounts are saved as expenses (Expenses screen) linked to the vehicle.</p>`
   openModal('Fuel, service or fine', body, { color: COLOR, footer: mainButton('Save', onClick(save)) })
 })
-
-/** The button that begins an entry; the one for a vehicle where there is none yet. */
-export const toLog = () => ({ label: '+ Fuel / service / fine', on: onClick(vlNew) })
-export const mayLog = () => CO().vehicles.length > 0 && !refusal(writing('vehLogs'))

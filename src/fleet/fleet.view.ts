@@ -10,7 +10,7 @@ import { num } from '../core/values/values'
 import { expModal } from '../finance/expenses/expense.view'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
-import { COLOR, mayLog, toLog, vlNew } from './entry.view'
+import { COLOR, vlNew } from './entry.view'
 import { expenseOf, fleetCost, type VehicleLog, VL_KIND } from './log'
 import { vehicleDialog } from './vehicle.view'
 import { type Vehicle, vehDue, vehName, vehOdo } from './vehicles'
@@ -30,6 +30,7 @@ const showAll = action('flAll', {}, (all: boolean) => {
 
 const thisYear = (vehicle: Vehicle) => fleetCost(CO(), vehicle, { from: `${today().slice(0, 4)}-01-01`, to: today() })
 
+const toLog = () => ({ label: '+ Fuel / service / fine', on: onClick(vlNew) })
 const toAddVehicle = () => ({ label: '+ Vehicle', on: onClick(vehicleDialog.open) })
 
 const vehicles = list<Vehicle>({
@@ -38,9 +39,9 @@ const vehicles = list<Vehicle>({
   of: 'vehicles',
   rows: () => CO().vehicles,
   columns: [
-    { key: 'plate', label: 'Vehicle', value: ({ plate }) => plate, draw: text => html`<b>${text}</b>`, kind: 'code' },
-    { key: 'name', label: 'Make & model', value: ({ name }) => name },
-    { key: 'driver', label: 'Driver', value: ({ driver }) => byId(CO().employees, driver)?.name },
+    { key: 'plate', label: 'Vehicle', value: ({ plate }) => plate, draw: text => html`<b>${text}</b>` },
+    { key: 'name', label: 'Make & model', value: ({ name }) => name, behind: 'plate' },
+    { key: 'driver', label: 'Driver', value: ({ driver }) => byId(CO().employees, driver)?.name, extra: true },
     { key: 'odo', label: 'Odometer', kind: 'number', value: vehicle => vehOdo(CO(), vehicle) },
     {
       key: 'due',
@@ -61,11 +62,12 @@ const vehicles = list<Vehicle>({
       kind: 'number',
       value: vehicle => thisYear(vehicle).kmL,
       text: vehicle => thisYear(vehicle).kmL?.toFixed(1) ?? '',
+      extra: true,
     },
   ],
   filters: [{ key: 'active', label: 'Active', keeps: () => vehicle => Boolean(S.flAll) || isActive(vehicle) }],
   tools: [
-    () => mayLog() && html`<button class="btn" ${toLog().on}>${toLog().label}</button>`,
+    () => CO().vehicles.length > 0 && html`<button class="btn" ${toLog().on}>${toLog().label}</button>`,
     () =>
       !CO().vehicles.every(isActive) &&
       html`
@@ -92,7 +94,7 @@ const log = list<VehicleLog>({
   order: () => ({ by: 'date', down: true }),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'vehicle', label: 'Vehicle', value: ({ vehId }) => vehName(CO(), vehId) },
+    { key: 'vehicle', label: 'Vehicle', value: ({ vehId }) => vehName(CO(), vehId), room: 2 },
     {
       key: 'kind',
       label: 'What',
@@ -100,12 +102,13 @@ const log = list<VehicleLog>({
       room: 2,
     },
     { key: 'note', label: 'Note', value: ({ note }) => note, behind: 'kind' },
-    { key: 'odo', label: 'Odometer', kind: 'number', value: ({ odo }) => num(odo) || false },
-    { key: 'litres', label: 'Litres', kind: 'number', value: ({ litres }) => num(litres) || false },
+    { key: 'odo', label: 'Odometer', kind: 'number', value: ({ odo }) => num(odo) || false, extra: true },
+    { key: 'litres', label: 'Litres', kind: 'number', value: ({ litres }) => num(litres) || false, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => num(amount) || false },
     {
       key: 'expense',
       label: 'Expense',
+      kind: 'code',
       value: booked,
       draw: (text, { expId = '' }) =>
         byId(CO().expenses, expId)

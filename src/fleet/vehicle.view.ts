@@ -24,7 +24,7 @@ function drawLast({ id }: Vehicle): Html | false {
   return html`
     <section class="stack">
       <h3>Last entries</h3>
-      ${last.length ? html`<ul>${last.map(log => html`<li>${tell(log)}</li>`)}</ul>` : html`<p class="muted">None</p>`}
+      ${last.length ? html`<ul class="rows low">${last.map(log => html`<li><span>${tell(log)}</span></li>`)}</ul>` : html`<p class="muted">None</p>`}
       <div><button class="btn" ${onClick(vlNew, id)}>+ Entry</button></div>
     </section>`
 }

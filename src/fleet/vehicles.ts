@@ -48,7 +48,7 @@ collection('vehicles', {
   unbooked: true,
   dates: [],
   refs: ['vehId'],
-  tell: ['plate'],
+  tell: ['name'],
   fixed: ['status', 'lastSvcKm', 'lastSvcDate'],
   lacking: {
     ...{ name: '', year: '', driver: '', odo0: 0, regExp: '', insExp: '', svcKm: 0, svcM: 0, cc: '', created: '' },

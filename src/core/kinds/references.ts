@@ -9,8 +9,8 @@ export type AnyRecord = Readonly<Record<string, unknown>> & { readonly id: strin
 export const recordsOf = (company: Company, name: Name) => company[name] as unknown as readonly AnyRecord[]
 
 /** What a record is called, whatever it is. */
-export const recordName = ({ name, title, number, no, code, plate, course, period, date, id }: AnyRecord) =>
-  String(name || title || number || no || code || plate || course || period || date || id)
+export const recordName = ({ plate, name, title, number, no, code, course, period, date, id }: AnyRecord) =>
+  String(plate || name || title || number || no || code || course || period || date || id)
 
 /** The kinds of records that a field with this name points at; none for a field that holds anything else. */
 export const targetsOf = (field: string) => kindsWith(({ refs }) => refs?.includes(field))

@@ -62,7 +62,11 @@ test('what a service cost is owed to the workshop, and counts for the vehicle', 
   serve('2025-03-10', { cost: 250, supplierId: 'badr' })
   const [expense] = company.expenses
   if (!expense) throw new Error('nothing booked')
-  expect(expense).toMatchObject({ category: 'Repairs & maintenance', payee: 'Badr', desc: 'Maintenance · Oil · Hiace' })
+  expect(expense).toMatchObject({
+    category: 'Repairs & maintenance',
+    payee: 'Badr',
+    desc: 'Maintenance · Oil · D 1 · Hiace',
+  })
   expect([expTotals(company, expense).total, expBalance(company, expense)]).toEqual([262.5, 262.5])
   expect([ledgerBal(company, 'S:badr'), cost()]).toEqual([-262.5, 250])
   expect(() => mpUnlog(company, 'oil', plan().log[0]?.id ?? '')).toThrow('Delete or withdraw that first')

@@ -14,7 +14,7 @@ import { addDays, today } from '../../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import '../../finance/assets/assets'
 import { addCategory, storeExpense } from '../../finance/expenses/expenses'
-import '../../fleet/vehicles'
+import { vehName } from '../../fleet/vehicles'
 import '../rental/rental'
 
 /** What the firm maintains of its own. */
@@ -78,13 +78,14 @@ export const newPlan = (): MaintenancePlan => ({
 const targetIn = (company: Company, { kind, targetId }: Pick<MaintenancePlan, 'kind' | 'targetId'>) =>
   byId(recordsOf(company, MP_KIND[kind].of), targetId)
 
-/** What is maintained, by its name. */
+/** What is maintained, by its name. Of vehicles, many have the same. */
 export function mpTarget(company: Company, plan: MaintenancePlan): string {
+  if (plan.kind === 'veh') return vehName(company, plan.targetId)
   const target = targetIn(company, plan)
   return target ? recordName(target) : '?'
 }
 
-/** "Vehicle: Toyota Hiace" */
+/** "Vehicle: D 48213 · Toyota Hiace" */
 export const mpFor = (company: Company, plan: MaintenancePlan) =>
   `${MP_KIND[plan.kind].label}: ${mpTarget(company, plan)}`
 

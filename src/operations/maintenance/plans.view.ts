@@ -38,9 +38,9 @@ function drawLog({ id }: MaintenancePlan): Html | false {
     html`
       <section class="stack">
         <h3>Services</h3>
-        <ul>${log.toReversed().map(
+        <ul class="rows low">${log.toReversed().map(
           entry => html`
-            <li>${tell(entry)}
+            <li><span>${tell(entry)}</span>
               <button class="link" aria-label="Take back ${fdate(entry.date)}" ${onClick(unlog, id, entry.id)}>Take back</button>
             </li>`,
         )}</ul>
@@ -122,6 +122,8 @@ const logService = action('mlModal', writing('mPlans'), (id: string) => {
 const costIn = ({ log }: MaintenancePlan, year: string) =>
   log.reduce((sum, { date, cost }) => (date.startsWith(year) ? sum + cost : sum), 0)
 
+const isLate = (plan: MaintenancePlan) => !plan.off && mpNext(plan) < today()
+
 export const plans = list<MaintenancePlan>({
   key: 'mPlans',
   title: 'Maintenance plans',
@@ -140,13 +142,11 @@ export const plans = list<MaintenancePlan>({
     {
       key: 'next',
       label: 'Next due',
-      kind: 'date',
+      kind: 'code',
       value: mpNext,
-      draw(text, plan) {
-        const next = mpNext(plan)
-        if (plan.off || next > addDays(today(), 14)) return html`<span class="muted">${text}</span>`
-        return next < today() ? html`<span class="bad">${text} · overdue</span>` : html`${text}`
-      },
+      text: plan => fdate(mpNext(plan)) + (isLate(plan) ? ' · overdue' : ''),
+      draw: (text, plan) =>
+        html`<span class="${isLate(plan) ? 'bad' : (plan.off || mpNext(plan) > addDays(today(), 14)) && 'muted'}">${text}</span>`,
     },
     {
       key: 'cost',
