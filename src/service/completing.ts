@@ -16,7 +16,7 @@ import { heldAs } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
-import { opsDoc, opsDocOf } from '../documents/once'
+import { opsDoc, opsId } from '../documents/once'
 import { takeOut } from '../inventory/entries'
 import { needsOf, stockedParts } from '../production/bom/bom'
 import { isOpen, jobWarranty, type ServiceJob } from './jobs'
@@ -59,7 +59,7 @@ function takeParts(company: Company, job: ServiceJob, date: string): StockAdjust
 const noteKey = ({ id }: ServiceJob) => `sj${id}`
 
 /** The delivery note with which the parts of a job left, where stock moves on those. */
-export const jobNote = (company: Company, job: ServiceJob) => opsDocOf(company, noteKey(job))
+export const jobNote = (company: Company, job: ServiceJob) => byId(company.docs, opsId(noteKey(job)))
 
 /**
  * Closes a job. Parts that the customer doesn't pay leave the stock now, all others with their invoice, or now on a
