@@ -41,7 +41,7 @@ const tickets = list<SupportTicket>({
     { key: 'subject', label: 'Subject', value: ({ subject }) => subject, room: 2 },
     { key: 'customer', label: 'Customer', value: ticket => askedBy(CO(), ticket) },
     { key: 'contact', label: 'Contact', value: ({ contact }) => contact, hidden: true },
-    { key: 'pri', label: 'Priority', kind: 'code', value: ({ pri }) => TK_PRI[pri].name },
+    { key: 'pri', label: 'Priority', kind: 'code', value: ({ pri }) => TK_PRI[pri].name, extra: true },
     {
       key: 'status',
       label: 'Status',
@@ -71,6 +71,7 @@ const tickets = list<SupportTicket>({
       label: 'Rating',
       kind: 'code',
       value: ({ csat }) => csat && '★'.repeat(csat.score),
+      extra: true,
     },
   ],
   filters: [
@@ -89,9 +90,10 @@ const tickets = list<SupportTicket>({
           chosen in SHOWN || status === chosen,
     },
     // A ticket gets late while nothing changes.
-    { key: 'now', label: '', keeps: () => SHOWN[stateOf('tickets2').chosen.status ?? ''] ?? (() => true) },
+    { key: 'now', label: '', apart: true, keeps: () => SHOWN[stateOf('tickets2').chosen.status ?? ''] ?? (() => true) },
   ],
   actions: [{ key: 'view', label: 'Open', icon: 'eye', on: onClick(tkOpen, ROW) }],
+  buttons: ['view', 'edit'],
   open: 'view',
   add: () => ({ label: '+ New ticket', on: onClick(tkModal) }),
   foot: 'Targets: urgent 2 h, high 8 h, normal 24 h, low 72 h to solve (clock hours). Tickets are entered by your staff; customers do not get e-mail updates from here (no mail provider).',

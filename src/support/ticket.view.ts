@@ -3,7 +3,7 @@ import { stored } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
-import { leaveModal, openModal, typedIsOut } from '../core/ui/dialogs'
+import { leaveModal, openModal, toast, typedIsOut } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
 import { named } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
@@ -93,6 +93,7 @@ const tkMsg = action('tkMsg', EDIT, (id: string, kind: Said) => {
 const tkResolve = action('tkResolve', EDIT, (id: string) => {
   tkStatus(CO(), id, 'resolved', typed.read().txt)
   taken()
+  toast(`${ticketOf(id).no} solved`, 'ok')
 })
 
 const tkSt = action('tkSt', EDIT, (id: string, status: TicketStatus) => tkStatus(CO(), id, status))
