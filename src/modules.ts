@@ -183,9 +183,13 @@ import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
+import * as dayReports from './reports/staff/days'
+import * as headcountReports from './reports/staff/headcount'
+import * as payingReports from './reports/staff/paying'
 import * as payrollReports from './reports/staff/payroll'
 import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
+import * as salaryReports from './reports/staff/salaries'
 import * as godownReports from './reports/stock/godowns'
 import * as movementReports from './reports/stock/movement'
 import * as reservedReport from './reports/stock/reserved'
@@ -366,6 +370,7 @@ const modules: { install(): void }[] = [
   ],
   ...[movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
+  ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

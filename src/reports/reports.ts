@@ -40,6 +40,10 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
    * all other reports stay as they are.
    */
   own?(company: Company): Partial<Period>
+  /** It can be limited to some of the employees: of those who work here, or of all. */
+  staff?: 'working' | 'all'
+  /** It tells of final salaries, and of drafts where somebody wants to see these, too. */
+  drafts?: true
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
   /** It also follows from the time of day. */

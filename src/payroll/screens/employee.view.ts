@@ -27,6 +27,7 @@ import { CHANNELS } from '../pay/channels'
 import { fixedPay, payHeads } from '../pay/components'
 import { usualFrom } from '../pay/salaries'
 import { sheetMonth } from '../sheet/chosen.view'
+import { EMP_STATUS } from '../status'
 
 declare module '../../core/staff' {
   interface Employee {
@@ -150,12 +151,7 @@ const fields: Field<Employee>[] = [
   {
     key: 'status',
     label: 'Status / remarks',
-    options: () => [
-      ['active', 'Active'],
-      ['leave', 'On leave'],
-      ['cancel', 'Visa cancelled'],
-      ['left', 'Left'],
-    ],
+    options: () => Object.entries(EMP_STATUS),
     part: 'job',
     // Without a last day, his last month wouldn't be paid.
     changed(draft) {
