@@ -249,6 +249,8 @@ import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as supportReport from './support/figures'
+import * as support from './support/support.view'
 import * as countryRules from './tax/countryrules.view'
 import * as einvoices from './tax/einvoices/einvoices.view'
 import * as einvoiceFiles from './tax/einvoices/file.view'
@@ -293,6 +295,7 @@ const modules: { install(): void }[] = [
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
+  ...[support, supportReport],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],

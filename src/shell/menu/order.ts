@@ -73,7 +73,7 @@ export const TILES: Record<string, { n?: string; ic: string; holds?: string }> =
   auto: { ic: '📄', holds: 'recurring invoices, schedules, batches' },
   cal: { ic: '📅' },
   dash: { ic: '🏠', holds: 'home, overview, alerts' },
-  support: { ic: '🎧' },
+  support: { ic: '🎧', holds: 'complaints, questions, help desk' },
   privacy: { ic: '🛡', holds: 'wrong passwords, personal data' },
   set: { ic: '⚙', holds: 'logo, paper, tax, currency, exchange rates, passwords, restore, import' },
 }
