@@ -11,7 +11,7 @@ import { salaryAt } from '../../payroll/pay/salaries'
 import type { HrImport } from '../../people/imports/log'
 import type { ReportFilter } from '../filter'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
-import { type Paid, salariesOf, staffReport } from './staff'
+import { type Paid, salariesOf, staffReports } from './staff'
 
 // What everybody earned, month by month, and what it was made of.
 
@@ -290,80 +290,23 @@ function adjustments(company: Company, filter: ReportFilter): Report {
 }
 
 export function install() {
-  const PAY = { group: 'Payroll reports', drafts: true } as const
-  staffReport({ ...PAY, key: 'p_sum', title: 'Payroll summary', description: 'Totals per month', build: months })
-  staffReport({
-    ...PAY,
-    key: 'p_emp',
-    title: 'Employee-wise payroll',
-    description: 'Every employee and month with the full breakdown',
-    build: people,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_gross',
-    title: 'Gross salary',
-    description: 'Gross per employee per month',
-    build: table('Gross Salary Report', ({ row }) => row.gross),
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_net',
-    title: 'Net salary',
-    description: 'Net per employee per month',
-    build: table('Net Salary Report', ({ row }) => row.net),
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_basic',
-    title: 'Basic salary',
-    description: 'Basic per employee per month',
-    build: table(
-      'Basic Salary Report',
-      basicOf,
-      'Monthly staff: basic salary of that month (salary history). Daily / hourly staff: fixed pay of the month.',
-    ),
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_allow',
-    title: 'Allowances',
-    description: 'Housing, transport, other and allowance components',
-    build: allowances,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_ded',
-    title: 'Deductions',
-    description: 'Fines, deductions, advance recovery, absence',
-    build: deductions,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_ot',
-    title: 'Overtime payment',
-    description: 'Overtime hours and pay',
-    build: overtime,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_unpaid',
-    title: 'Unpaid leave & absence deduction',
-    description: 'Absent / unpaid days and the amount taken off',
-    build: unpaid,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_slip',
-    title: 'Payslip register',
-    description: 'Payslip number per employee per month',
-    build: slips,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_adj',
-    title: 'Payroll adjustments',
-    description: 'Hand edits and imported pay items',
-    build: adjustments,
-  })
+  const add = staffReports({ group: 'Payroll reports', drafts: true })
+  const gross = table('Gross Salary Report', ({ row }) => row.gross)
+  const net = table('Net Salary Report', ({ row }) => row.net)
+  const basic = table(
+    'Basic Salary Report',
+    basicOf,
+    'Monthly staff: basic salary of that month (salary history). Daily / hourly staff: fixed pay of the month.',
+  )
+  add('p_sum', 'Payroll summary', 'Totals per month', months)
+  add('p_emp', 'Employee-wise payroll', 'Every employee and month with the full breakdown', people)
+  add('p_gross', 'Gross salary', 'Gross per employee per month', gross)
+  add('p_net', 'Net salary', 'Net per employee per month', net)
+  add('p_basic', 'Basic salary', 'Basic per employee per month', basic)
+  add('p_allow', 'Allowances', 'Housing, transport, other and allowance components', allowances)
+  add('p_ded', 'Deductions', 'Fines, deductions, advance recovery, absence', deductions)
+  add('p_ot', 'Overtime payment', 'Overtime hours and pay', overtime)
+  add('p_unpaid', 'Unpaid leave & absence deduction', 'Absent / unpaid days and the amount taken off', unpaid)
+  add('p_slip', 'Payslip register', 'Payslip number per employee per month', slips)
+  add('p_adj', 'Payroll adjustments', 'Hand edits and imported pay items', adjustments)
 }
