@@ -27,6 +27,7 @@ export default defineConfig({
           include: [
             '@cantoo/pdf-lib',
             '@zumer/snapdom',
+            'axe-core',
             'fflate',
             'hucre',
             'hucre/xlsx',
@@ -44,7 +45,10 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] } }),
+            provider: playwright({
+              launchOptions: { executablePath: findBrowser(), args: ['--no-sandbox'] },
+              contextOptions: { reducedMotion: 'reduce' },
+            }),
             instances: [{ browser: 'chromium' }],
             commands: { drawPDF },
           },

@@ -33,9 +33,8 @@ test('a customer and an invoice of five lines take few keys, and no mouse', asyn
   await page.goto('/')
   await page.locator('h1:focus').getByText('Documents').waitFor()
   const before = count()
-  await press('Shift+Tab', 'Shift+Tab', 'ArrowRight', 'ArrowDown')
-  await page.locator('#newDoc button:focus').waitFor()
-  await press('t', 'Enter')
+  // "New Document ▾" is the first of the tools, and a letter chooses from its menu.
+  await press('Shift+Tab', 'Shift+Tab', 'ArrowRight', 'ArrowDown', 't', 'Enter')
   await page.locator('#d-partyId:focus').waitFor()
   await type('ama')
   await press('Enter')

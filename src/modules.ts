@@ -39,6 +39,7 @@ import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
+import * as billing from './documents/billing'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
 import * as versionCards from './documents/changes/versions.view'
@@ -75,15 +76,18 @@ import * as moneyDashboard from './finance/dashboard.view'
 import * as rates from './finance/exchange/rates.view'
 import * as revaluation from './finance/exchange/revaluation.view'
 import * as expenses from './finance/expenses/expenses.view'
+import * as mileage from './finance/expenses/mileage.view'
+import * as interest from './finance/late/interest.view'
+import * as reminders from './finance/late/reminder.view'
 import * as deferralBooks from './finance/loans/deferrals'
 import * as deferrals from './finance/loans/deferrals.view'
 import * as leaseBooks from './finance/loans/leases'
 import * as leases from './finance/loans/leases.view'
 import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
+import * as chequePrinting from './finance/payments/cheque.view'
 import * as owed from './finance/payments/dues'
 import * as payments from './finance/payments/payments.view'
-import * as reminders from './finance/payments/reminder.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
 import * as importing from './imports/importing.view'
@@ -95,6 +99,14 @@ import * as stockEntries from './inventory/entries.view'
 import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
+import * as leads from './leads/leads.view'
+import * as progressBilling from './operations/contracts/progress'
+import * as contractReports from './operations/contracts/reports'
+import * as subcontractBooks from './operations/contracts/subcontracts'
+import * as subcontracts from './operations/contracts/subcontracts.view'
+import * as opsDashboard from './operations/dashboard.view'
+import * as operations from './operations/operations.view'
+import * as rentalReport from './operations/rental/reports'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
@@ -131,9 +143,18 @@ import * as paperLooks from './printing/settings/looks.view'
 import * as paperMarks from './printing/settings/marks.view'
 import * as payQR from './printing/settings/payqr.view'
 import * as privacy from './privacy/privacy.view'
+import * as bomChanges from './production/bom/changes'
 import * as making from './production/entries'
+import * as shopFloor from './production/floor/floor.view'
+import * as jobCards from './production/floor/jobcard.view'
+import * as subcontracting from './production/floor/subcontracting.view'
+import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
+import * as projectDialogs from './projects/dialogs.view'
+import * as projects from './projects/projects.view'
+import * as projectReports from './projects/reports'
+import * as projectStock from './projects/stock'
 import * as blanket from './purchasing/blanket'
 import * as blanketOrders from './purchasing/blanket.view'
 import * as buying from './purchasing/buying'
@@ -156,6 +177,7 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
+import * as reportsShown from './reports/hiding.view'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
@@ -169,8 +191,10 @@ import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
 import * as salaryReports from './reports/staff/salaries'
 import * as godownReports from './reports/stock/godowns'
+import * as movementReports from './reports/stock/movement'
 import * as reservedReport from './reports/stock/reserved'
 import * as stockReports from './reports/stock/stock'
+import * as taskReport from './reports/tasks'
 import * as ageing from './reports/trade/ageing'
 import * as partyBalances from './reports/trade/balances'
 import * as confirmations from './reports/trade/confirmations.view'
@@ -178,6 +202,7 @@ import * as dayBook from './reports/trade/daybook'
 import * as einvoiceReport from './reports/trade/einvoices'
 import * as expenseReports from './reports/trade/expenses'
 import * as itemReports from './reports/trade/items'
+import * as lookups from './reports/trade/lists'
 import * as orderReport from './reports/trade/orders'
 import * as paymentReports from './reports/trade/payments'
 import * as profitReports from './reports/trade/profit'
@@ -186,6 +211,11 @@ import * as spendingReports from './reports/trade/registers'
 import * as retailReports from './reports/trade/retail'
 import * as salesReports from './reports/trade/sales'
 import * as statements from './reports/trade/statements'
+import * as serviceStock from './service/completing'
+import * as serviceEquipment from './service/equipment.view'
+import * as serviceJob from './service/job.view'
+import * as serviceReports from './service/reports'
+import * as service from './service/service.view'
 import * as bin from './shell/bin.view'
 import * as dashboard from './shell/dashboard.view'
 import * as auditCard from './shell/data/auditcard.view'
@@ -208,6 +238,7 @@ import * as lists from './shell/settings/lists.view'
 import * as numbering from './shell/settings/numbering.view'
 import * as region from './shell/settings/region.view'
 import * as screenLooks from './shell/settings/screen.view'
+import * as tools from './shell/settings/tools.view'
 import * as settings from './shell/settings.view'
 import * as sorting from './shell/sorting.view'
 import * as roleCards from './shell/users/rolecards.view'
@@ -227,11 +258,12 @@ import * as taxCodes from './tax/taxcodes.view'
 /** Every module in its order. */
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
-  ...[company, features, region, numbering, companies, lists],
+  ...[company, features, tools, region, numbering, companies, lists],
   ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
+    billing,
     docLists,
     allDocs,
     docSearch,
@@ -248,11 +280,15 @@ const modules: { install(): void }[] = [
     docFields,
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
+  ...[leads],
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[owed, payments, reminders, expenses, accounts, bankFeed, pettyCash, petty],
+  ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
-  ...[making, production, productionReports],
+  ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
+  ...[subcontractBooks, progressBilling, subcontracts, operations],
+  ...[projectStock, projectDialogs, projects, projectReports],
+  ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
@@ -279,10 +315,20 @@ const modules: { install(): void }[] = [
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
   docInternal,
-  ...[docDashboard, moneyDashboard, stockDashboard, staffDashboard, gettingStarted, dashboard, taskDashboard],
+  ...[
+    docDashboard,
+    moneyDashboard,
+    stockDashboard,
+    staffDashboard,
+    opsDashboard,
+    gettingStarted,
+    dashboard,
+    taskDashboard,
+  ],
   ...[favourites, savedReports, statement],
   ...[
     reports,
+    reportsShown,
     profitReports,
     statementReports,
     entryReports,
@@ -307,6 +353,7 @@ const modules: { install(): void }[] = [
     orderReport,
   ],
   assetReports,
+  ...[contractReports, rentalReport],
   ...[
     purchaseReports,
     spendingReports,
@@ -318,6 +365,7 @@ const modules: { install(): void }[] = [
     auditReports,
     approvalReport,
   ],
+  ...[movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],

@@ -229,7 +229,7 @@ const drawDelegation = () =>
   currentUser() !== undefined &&
   html`
     <section class="card">
-      <header><h3>Away? Delegate your approvals</h3></header>
+      <header><h2>Away? Delegate your approvals</h2></header>
       <div class="in stack">
         ${delegForm.draw()}
         <div><button class="btn" ${onClick(apprDelegate)}>Save</button></div>

@@ -125,13 +125,13 @@ function drawRules(): Html | false {
   const { apprRules } = SET()
   return html`
     <section class="stack">
-      <h3>Approval rules</h3>
+      <h2>Approval rules</h2>
       <p class="muted">When an entry matches a rule it waits for approval before it counts in the books. The strictest matching rule is used. Nobody approves their own entry.</p>
       ${
         apprRules.length
           ? html`
             <div class="tbl"><table>
-              <thead><tr><th>Rule</th><th>Applies to</th><th>When</th><th>Steps</th><th></th></tr></thead>
+              <thead><tr><th>Rule</th><th>Applies to</th><th>When</th><th>Steps</th><th><span class="said">Actions</span></th></tr></thead>
               <tbody>${apprRules.map(drawRule)}</tbody>
             </table></div>`
           : html`<p>No rules yet.</p>`

@@ -2,8 +2,10 @@ import { demand } from '../core/access/access'
 import type { Company } from '../core/company'
 import { derived } from '../core/records/derived'
 import { choose } from '../core/records/records'
+import { offeredCentres } from '../core/trade/projects'
+import type { JournalEntry } from './entries'
 import { journal, usedLedgers } from './journal'
-import { GRP, ledgerInfo } from './ledgers'
+import { GRP, inProfit, type LedgerInfo, ledgerInfo } from './ledgers'
 
 /** The names of all that entries are tagged with. */
 const tagged = derived((company): ReadonlySet<string> => {
@@ -12,9 +14,9 @@ const tagged = derived((company): ReadonlySet<string> => {
   return names
 })
 
-/** The company's cost centres, and those that only its records still name. */
+/** The cost centres that can be chosen, and those that only records still name. */
 export const costCentres = (company: Company): string[] => [
-  ...new Set([...company.settings.costCentres, ...tagged(company)]),
+  ...new Set([...offeredCentres(company), ...tagged(company)]),
 ]
 
 export interface CentreProfit {
@@ -24,22 +26,64 @@ export interface CentreProfit {
   costs: number
 }
 
-/** What each cost centre earned and cost in a period, after what belongs to none. */
-export function centreProfits(company: Company, from: string, to: string): CentreProfit[] {
-  const natures = new Map<string, string | undefined>()
-  for (const id of usedLedgers(company).keys()) natures.set(id, GRP.get(ledgerInfo(company, id).group)?.nat)
-  const profits = new Map(['', ...costCentres(company)].map(name => [name, { name, income: 0, costs: 0 }]))
+/** What a ledger of income or costs moved for a cost centre, above zero either way. */
+export interface CentreMove {
+  ledger: LedgerInfo
+  isIncome: boolean
+  amount: number
+}
+
+/** What each cost centre earned and cost in a period, by ledger. What belongs to none stands under ''. */
+export function centreMoves(company: Company, from: string, to: string): ReadonlyMap<string, readonly CentreMove[]> {
+  const ledgers = new Map<string, LedgerInfo>()
+  for (const id of usedLedgers(company).keys()) {
+    const ledger = ledgerInfo(company, id)
+    if (inProfit(ledger.group)) ledgers.set(id, ledger)
+  }
+  const centres = new Map<string, Map<string, CentreMove>>()
   for (const { date, cc = '', lines } of journal(company)) {
-    const profit = profits.get(cc)
-    if (!profit || date < from) continue
+    if (date < from) continue
     if (date > to) break
+    let moves = centres.get(cc)
+    if (!moves) {
+      moves = new Map()
+      centres.set(cc, moves)
+    }
     for (const { a, dr, cr } of lines) {
-      const nature = natures.get(a)
-      if (nature === 'I') profit.income += cr - dr
-      if (nature === 'E') profit.costs += dr - cr
+      const ledger = ledgers.get(a)
+      if (!ledger) continue
+      const move = moves.get(a) ?? { ledger, isIncome: GRP.get(ledger.group)?.nat === 'I', amount: 0 }
+      move.amount += move.isIncome ? cr - dr : dr - cr
+      moves.set(a, move)
     }
   }
-  return [...profits.values()]
+  return new Map([...centres].map(([cc, moves]) => [cc, [...moves.values()]]))
+}
+
+/** A line in the books that earned or cost something for a cost centre. */
+export interface CentreLine extends CentreMove, Pick<JournalEntry, 'date' | 'ref' | 'type' | 'src'> {
+  id: string
+}
+
+/** All that a cost centre earned and cost, line by line. */
+export const centreLines = (company: Company, centre: string): CentreLine[] =>
+  journal(company).flatMap(({ cc, lines, date, ref, type, src }, entry) =>
+    (cc === centre ? lines : []).flatMap(({ a, dr, cr }, at): CentreLine[] => {
+      const ledger = ledgerInfo(company, a)
+      if (!inProfit(ledger.group)) return []
+      const isIncome = GRP.get(ledger.group)?.nat === 'I'
+      return [{ id: `${entry}.${at}`, ledger, isIncome, amount: isIncome ? cr - dr : dr - cr, date, ref, type, src }]
+    }),
+  )
+
+/** What each cost centre earned and cost in a period, after what belongs to none. */
+export function centreProfits(company: Company, from: string, to: string): CentreProfit[] {
+  const moves = centreMoves(company, from, to)
+  return ['', ...costCentres(company)].map(name => {
+    const sumOf = (isIncome: boolean) =>
+      (moves.get(name) ?? []).reduce((sum, move) => (move.isIncome === isIncome ? sum + move.amount : sum), 0)
+    return { name, income: sumOf(true), costs: sumOf(false) }
+  })
 }
 
 /** The accountant's own list, also where he may not change the settings. */

@@ -30,6 +30,7 @@ const [IN_DAY, IN_CARD] = [4, 30]
 
 const calMonth = action('calMonth', { view: 'cal' }, (month: string) => {
   S.calM = month
+  S.calDay = undefined
 })
 
 const calShow = action('calShow', { view: 'cal' }, (day = '') => {
@@ -78,7 +79,7 @@ function drawMonth(month: string, events: readonly ShownEvent[]): Html {
         <span class="row push">${[...kinds].map(
           ([kind, color]) => html`
             <label class="tick">
-              <input type="checkbox" ${!S.calHide?.includes(kind) && 'checked'} ${onChange(calKind, kind)}>
+              <input type="checkbox" id="cal-${kind.replaceAll(' ', '-')}" ${!S.calHide?.includes(kind) && 'checked'} ${onChange(calKind, kind)}>
               <span class="kind" style="--c: ${color}">${kind}</span>
             </label>`,
         )}</span>
@@ -108,7 +109,7 @@ function drawChosen(events: readonly ShownEvent[]): Html {
   return html`
     <section class="card" id="cal-side">
       <header>
-        <h3>${day ? fdate(day) : 'To-do list'}</h3>
+        <h2>${day ? fdate(day) : 'To-do list'}</h2>
         ${day && html`<button class="btn quiet icon push" aria-label="Back to the to-do list" ${onClick(calShow)}>✕</button>`}
       </header>
       <div class="in">
@@ -123,7 +124,7 @@ function drawComing(): Html {
   const coming = calEvents(today(), addDays(today(), AHEAD)).filter(({ kind, done }) => kind !== TODO && !done)
   return html`
     <section class="card">
-      <header><h3>Coming up · next ${AHEAD} days</h3></header>
+      <header><h2>Coming up · next ${AHEAD} days</h2></header>
       <div class="in">
         ${
           coming.length
@@ -149,7 +150,7 @@ export function install() {
     counted: 'reminders due',
   })
   VIEWS.cal = () => {
-    const month = S.calM ?? today().slice(0, 7)
+    const month = S.calM || today().slice(0, 7)
     const events = calEvents(`${month}-01`, monthEnd(month))
     return {
       acts: [{ label: '+ Reminder / to-do', look: 'pri', on: onClick(taskModal) }],

@@ -14,6 +14,7 @@ import type { BinEntry, Doc, DocTemplate, RecurringRule } from './trade/document
 import type { Expense } from './trade/expenses'
 import type { Party } from './trade/parties'
 import type { Payment } from './trade/payments'
+import type { Project } from './trade/projects'
 import type { Salesperson } from './trade/salespersons'
 import { freeze } from './values/values'
 
@@ -34,6 +35,7 @@ import './trade/documents'
 import './trade/expenses'
 import './trade/parties'
 import './trade/payments'
+import './trade/projects'
 import './trade/salespersons'
 
 /** The kinds of records that a company holds, each under the name of its list. Other folders add theirs. */
@@ -52,6 +54,7 @@ export interface Collections {
   stockAdj: StockAdjustment
   transfers: MoneyTransfer
   bin: BinEntry
+  projects: Project
   employees: Employee
   timesheets: Timesheet
   payruns: PayRun

@@ -157,6 +157,8 @@ export interface PrintRequest {
   /** Paper size; A4 if none is given. */
   paper?: string
   landscape?: boolean
+  /** Width and height in mm of a paper that has no name, such as a cheque. */
+  size?: readonly [width: number, height: number]
 }
 
 /** The host's side of the window. There is none in a plain browser. */

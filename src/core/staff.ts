@@ -29,6 +29,10 @@ export interface Employee extends Salary {
   sponsor?: string
   /** Whether overtime is paid for itself. Who chose neither follows older settings of the company. */
   otMode?: '' | 'none' | 'paid'
+  /** What an hour on projects costs where that isn't his pay, what it is billed at, and how many he has a week. */
+  costHr?: Figure
+  billRate?: Figure
+  hrsWeek?: Figure
   /** For each day of absence; 0 takes the company's. */
   fine?: Figure
   /** What is taken back of an advance each month. */
@@ -76,6 +80,7 @@ export interface Employee extends Salary {
 /** What only users of the payroll see of an employee. */
 export const EMP_PAY_FIELDS: readonly string[] = [
   ...['basic', 'housing', 'transport', 'otherAllow', 'dailyRate', 'hourlyRate', 'otRate', 'fine', 'installment'],
+  'costHr',
   ...['openBal', 'iban', 'routing', 'cardNo', 'payChannel'],
   // What he earned before, and what else says how much.
   ...['salHist', 'ssWage', 'itDed', 'pin'],
@@ -87,7 +92,7 @@ collection('employees', {
   one: 'Employee',
   many: 'Employees',
   modules: 'hr',
-  refs: ['empId', 'employeeId'],
+  refs: ['empId', 'employeeId', 'tech'],
   ledger: 'E:',
   tell: ['code', 'designation'],
   dates: [],

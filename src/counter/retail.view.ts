@@ -161,7 +161,7 @@ function drawLoyalty() {
   const most = SET().loyalty.on ? mostPoints(CO()) : []
   return html`
     <section class="card">
-      <header><h3>Loyalty points</h3></header>
+      <header><h2>Loyalty points</h2></header>
       <div class="in stack">
         <fieldset ${!isAdmin() && 'disabled'}>${loyForm.draw()}</fieldset>
         ${isAdmin() ? html`<div><button class="btn" ${onClick(loySave)}>Save</button></div>` : html`<p class="muted">${ADMIN_POINTS}</p>`}
@@ -172,7 +172,7 @@ function drawLoyalty() {
         ${
           most.length > 0 &&
           html`
-            <h3>Most points</h3>
+            <h2>Most points</h2>
             <p>${most.map(({ name, points }, at) => html`${at > 0 && ' · '}<bdi>${name}</bdi>: <b>${points}</b>`)}</p>`
         }
       </div>

@@ -119,6 +119,6 @@ export function install() {
     tab: 'posset',
     draw: () => html`
       ${settings()}
-      <section class="topic"><h3>Shift history</h3><div class="stack">${history.draw()}</div></section>`,
+      <section class="topic"><h2>Shift history</h2><div class="stack">${history.draw()}</div></section>`,
   })
 }

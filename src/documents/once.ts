@@ -1,7 +1,9 @@
 import type { Company } from '../core/company'
+import { defaultTaxRate } from '../core/money/region'
 import { byId } from '../core/records/records'
 import type { Doc } from '../core/trade/documents'
 import { addDays } from '../core/values/dates'
+import { retax } from './lines'
 import { makeDocument } from './making'
 import { partyDays, partyOf, partySnap } from './parties'
 import { storeMade } from './storing'
@@ -9,9 +11,15 @@ import { storeMade } from './storing'
 /** Days that it runs where nothing was agreed with its party. */
 const DUE_DAYS = 15
 
+const idOf = (key: string) => `ops_${key}`
+
+/** The document that was made from an event. */
+export const opsDocOf = ({ docs }: Company, key: string): Doc | undefined => byId(docs, idOf(key))
+
 /**
  * Stores the document that follows from an event, such as a requisition that is ordered. `key` names the event: a second
- * document is never made from it, and nothing is answered. Prices are in the company's currency, without tax.
+ * document is never made from it, and nothing is answered. Prices are in the company's currency, without tax; a line that
+ * names no tax has the usual one.
  */
 export function opsDoc(
   company: Company,
@@ -19,8 +27,7 @@ export function opsDoc(
   key: string,
   content: Partial<Doc> & Pick<Doc, 'partyId' | 'date' | 'lines'>,
 ): Doc | undefined {
-  const id = `ops_${key}`
-  if (byId(company.docs, id)) return
+  if (opsDocOf(company, key)) return
   const { partyId, date, lines } = content
   const party = partyOf(company, { type, partyId })
   const doc = makeDocument(company, type, {
@@ -31,7 +38,12 @@ export function opsDoc(
     taxInc: false,
     round: false,
     ...content,
-    lines: lines.map(line => ({ unit: '', mode: 'qty', disc: 0, ...line })),
+    lines: lines.map(line => ({
+      ...{ unit: '', mode: 'qty', disc: 0, tax: defaultTaxRate(company, date) },
+      ...line,
+    })),
   })
-  return storeMade(company, { ...doc, id })
+  // Customers abroad pay no tax, whatever was agreed.
+  retax(company, doc, { ...doc, partyId: '' })
+  return storeMade(company, { ...doc, id: idOf(key) })
 }

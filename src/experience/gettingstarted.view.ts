@@ -56,7 +56,7 @@ function drawSetup(): Html | false {
   return html`
     <section class="card" id="setup">
       <header>
-        <h3>Getting started · ${done} of ${steps.length}</h3>
+        <h2>Getting started · ${done} of ${steps.length}</h2>
         <span class="progress"><i style="width: ${Math.round((100 * done) / steps.length)}%"></i></span>
         <button class="btn low quiet push" ${onClick(setupHide)}>Hide</button>
       </header>

@@ -139,7 +139,7 @@ function drawAccount(account: CashAccount): Html {
     <section class="card" id="account-${id}">
       <header>
         ${drawMark(account)}
-        <h3 dir="auto" title="${name}">${name}</h3>
+        <h2 dir="auto" title="${name}">${name}</h2>
         <b class="push ${balance < 0 && 'bad'}">${money(balance)}</b>
       </header>
       <div class="in">

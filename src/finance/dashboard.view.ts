@@ -10,7 +10,7 @@ import { postDatedText } from '../core/trade/cheques'
 import type { Side } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { openExpenses } from '../core/trade/expenses'
-import { balanceOf, openDocs, overdueSales } from '../core/trade/figures'
+import { dueDate, openDocs, overdueSales, owedOf } from '../core/trade/figures'
 import { custBalance, payable, receivable } from '../core/trade/parties'
 import { payCash, payDate } from '../core/trade/payments'
 import { turnover } from '../core/trade/turnover'
@@ -117,8 +117,8 @@ function drawDue(due: string): Html {
 
 const drawOverdue = (doc: Doc) => html`
   <li>
-    <span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}<br>${drawDue(doc.due ?? '')}</span>
-    <b class="n">${amountIn(doc, balanceOf(CO(), doc))}</b>
+    <span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}<br>${drawDue(dueDate(CO(), doc) ?? '')}</span>
+    <b class="n">${amountIn(doc, owedOf(CO(), doc))}</b>
     <button class="btn low" ${onClick(payModal, doc.id)}>Pay</button>
   </li>`
 

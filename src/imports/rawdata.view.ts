@@ -22,7 +22,7 @@ export const rawExcel = action(
 const drawRaw = () => html`
   <section class="topic" id="rawData">
     <div>
-      <h3>Raw data to Excel</h3>
+      <h2>Raw data to Excel</h2>
       <p class="muted">Every document line, payment, expense, stock movement and record in one workbook.</p>
     </div>
     <button class="btn" ${onClick(rawExcel)}>Export workbook</button>

@@ -25,7 +25,7 @@ const choose = action('costMethodSet', { edit: 'set' }, async (method: CostMetho
 const drawCard = () => html`
   <section class="topic">
     <div>
-      <h3>Stock costing in the books</h3>
+      <h2>Stock costing in the books</h2>
       <p class="muted">How the cost of items sold is worked out. Stock value, cost of sales and the stock account always use the same method.</p>
     </div>
     ${lockable(html`

@@ -8,7 +8,7 @@ import { allBy, byId, put, remove, whole } from '../core/records/records'
 import { F } from '../core/settings/features'
 import { avgCost, costToTake } from '../core/stock/costing'
 import type { Item, ItemPart } from '../core/stock/items'
-import { batchList, kindOfEntry, type StockAdjustment, stockQty, TINY } from '../core/stock/stock'
+import { batchList, kindOfEntry, type StockAdjustment, stockByWarehouse, stockQty, TINY } from '../core/stock/stock'
 import { FIRST_WAREHOUSE, whName } from '../core/stock/warehouses'
 import { today } from '../core/values/dates'
 import { type Figure, gid, num } from '../core/values/values'
@@ -93,6 +93,27 @@ export function adjustStock(company: Company, correction: Correction): string | 
   return whole(company, () => {
     audit(company, 'Stock adjusted', qty)
     return addRecords(company, { stockAdj: [entry] })
+  })
+}
+
+/**
+ * Goods that leave without a document: an entry for each godown that has some. Refuses to take what wasn't there on that
+ * day, or isn't now.
+ */
+export function takeOut(
+  company: Company,
+  qty: number,
+  entry: Omit<StockAdjustment, 'id' | 'qty' | 'wh'>,
+): StockAdjustment[] {
+  const { itemId, date } = entry
+  if (qty > Math.min(stockQty(company, itemId), stockQty(company, itemId, date)) + TINY)
+    throw new Refusal(`Not enough ${byId(company.items, itemId)?.name} in stock`, { field: 'qty' })
+  let left = qty
+  return [...stockByWarehouse(company, itemId)].flatMap(([wh, there]) => {
+    const part = Math.min(left, there)
+    if (part <= TINY) return []
+    left -= part
+    return { ...entry, id: `sa${gid()}`, qty: -part, wh }
   })
 }
 

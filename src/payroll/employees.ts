@@ -174,10 +174,10 @@ stays('employees', (company, { id, name }) => {
   return run && `${name} stands in the final salaries of ${monthText(run.month)}. Set his status to “Left” instead.`
 })
 
-/** Keeps whoever has such records. */
-export const keepWith = (list: Name) =>
+/** Keeps whoever has such records, which name him in a field. */
+export const keepWith = (list: Name, field = 'empId') =>
   stays('employees', (company, { id, name }) => {
-    const { length } = allBy(recordsOf(company, list), 'empId', id)
+    const { length } = allBy(recordsOf(company, list), field, id)
     const { one, many } = kindOf(list)
     return length
       ? `${name} has ${length} ${inText(length > 1 ? many : one)}. Set his status to “Left” instead.`

@@ -6,6 +6,7 @@ import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { isColor, num, PALETTE } from '../core/values/values'
+import { withSerials } from '../documents/serials'
 import { drawPaper, paperStyle, SECTIONS, sizeClass } from './draw'
 import { goodsOf } from './goods'
 import { headOf } from './head'
@@ -44,24 +45,25 @@ function colorFor(company: Company, doc: Doc): string {
 export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
   const { type } = doc
   const [width, height] = paperSizeFor(company, type)
+  const layout = layoutOf(company, doc)
   const paper: Paper = {
     company,
     doc,
     width,
     height,
-    layout: layoutOf(company, doc),
+    layout,
     color: colorFor(company, doc),
     sections: [...SECTIONS],
     caption: text => text,
     ...headOf(company, doc),
-    ...goodsOf(company, doc),
+    ...goodsOf(company, isTaxInvoice(layout) ? doc : withSerials(company, doc)),
     ...sumsOf(company, doc),
     ...tailOf(company, doc),
     stamp: docOpt(company, type, 'stamp') ? (doc.stamp ?? '') : '',
     watermark: docOpt(company, type, 'watermark') ? (doc.watermark ?? '') : '',
     copy,
   }
-  if (isTaxInvoice(paper.layout)) toTaxInvoice(paper)
+  if (isTaxInvoice(layout)) toTaxInvoice(paper)
   runEach(paperPasses, paper)
   return drawPaper(paper)
 }

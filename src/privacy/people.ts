@@ -1,4 +1,5 @@
 import '../automation/subscriptions/subscriptions'
+import '../leads/leads'
 import type { Access } from '../core/access/access'
 import { withoutSecrets } from '../core/access/secrets'
 import type { Company } from '../core/company'
@@ -6,6 +7,7 @@ import { inText, kindOf, type Name, TABLES } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { allBy, byId } from '../core/records/records'
 import { partiesOf, partyList, type Side, T } from '../core/trade/doctypes'
+import type { Lead } from '../leads/leads'
 
 /** Says that somebody wants advertising. */
 export interface Consent {
@@ -40,6 +42,9 @@ declare module '../core/trade/parties' {
 declare module '../core/staff' {
   interface Employee extends Person {}
 }
+declare module '../leads/leads' {
+  interface Lead extends Person {}
+}
 
 export interface PersonKind {
   list: Name
@@ -50,8 +55,10 @@ export interface PersonKind {
   legal: readonly string[]
   /** Can be asked whether he wants advertising. */
   buys?: true
-  /** Whether he still works here: then nothing of his is too old. */
+  /** Whether he still works here, or became a customer: then nothing of his is too old. */
   isHere?(person: AnyRecord): boolean
+  /** The last day on which somebody had to do with him, where no business tells that. */
+  lastSeen?(person: AnyRecord): string
   /** Why his data should go, after so many years. */
   why(years: number): string
 }
@@ -86,6 +93,19 @@ export const DSR_KIND: Record<string, PersonKind> = {
     legal: ['nationality', 'sponsor'],
     isHere: ({ status }) => status !== 'left',
     why: years => `Left; payroll records older than ${years} years`,
+  },
+  l: {
+    list: 'leads',
+    view: 'crm',
+    buys: true,
+    personal: ['company', 'phone', 'email', 'need', 'log'],
+    legal: [],
+    isHere: ({ custId }) => Boolean(custId),
+    lastSeen: person => {
+      const { updated, created, next, consent = [] } = person as unknown as Lead
+      return [updated, created, next, ...consent.map(({ given }) => given)].sort().at(-1) ?? ''
+    },
+    why: years => `Lead not active for ${years}+ years`,
   },
 }
 
@@ -193,7 +213,7 @@ export function subjectData(company: Company, kind: string, id: string): Record<
     data.documents = from('docs')
     data.payments = from('payments', { ...marks, ids: new Set([...marks.ids, ...paid.map(({ id }) => id)]) })
     if (kind === 's') data.expenses = from('expenses')
-    if (kind === 'c') data.subscriptions = from('subs')
+    if (kind === 'c') Object.assign(data, { subscriptions: from('subs'), leads: from('leads') })
   }
   data.consent = record.consent ?? []
   const others = TABLES.filter(list => !told.has(list))

@@ -14,6 +14,7 @@ import type { Doc } from '../core/trade/documents'
 import { custBalance, type Party, suppBalance } from '../core/trade/parties'
 import { addDays, addMonths, today } from '../core/values/dates'
 import { gcSell } from '../counter/giftcards'
+import { leadStage, newLead, storeLead } from '../leads/leads'
 import { empBalance } from '../payroll/pay/calc'
 import { install as stateTaxes } from '../tax/gst'
 import { consentAdd } from './consent'
@@ -182,7 +183,7 @@ test.each(CASES)('the export of %s %s holds all and only his data, and no secret
   expect(data.documents ?? []).toHaveLength(kind === 'c' ? own.length + 1 : own.length)
   expect(Object.keys(data)).toEqual(
     {
-      c: ['kind', 'record', 'documents', 'payments', 'subscriptions', 'consent', 'other'],
+      c: ['kind', 'record', 'documents', 'payments', 'subscriptions', 'leads', 'consent', 'other'],
       s: ['kind', 'record', 'documents', 'payments', 'expenses', 'consent', 'other'],
       e: ['kind', 'record', 'payroll', 'timesheets', 'transactions', 'consent', 'other'],
     }[kind],
@@ -221,6 +222,29 @@ test('what has to be kept stays until its years are over, to the day', () => {
   choose(made, { retainYears: 10 })
   expect([retentionYears(made), packYears(made), isDue(addDays(end, 1))]).toEqual([10, 7, false])
   expect(retentionDue(made).filter(({ kind }) => kind === 'e')).toEqual([])
+  vi.useRealTimers()
+})
+
+test('a lead is kept as long as somebody is at it, or as the customer that it became', () => {
+  vi.useFakeTimers({ toFake: ['Date'] }).setSystemTime('2024-03-01T10:00:00')
+  const made = newCompany({})
+  openStore(storeWith(made))
+  for (const [id, custId] of [['idle'], ['called'], ['asked'], ['sold', 'cu1']])
+    storeLead(
+      made,
+      { ...newLead(), id: id ?? '', name: 'Sara Noor', phone: '050 777 1234', custId, _note: 'Has twins' },
+      {},
+    )
+  vi.setSystemTime('2025-06-01T10:00:00')
+  leadStage(made, 'called', 'nego')
+  consentAdd(made, 'l', 'asked', 'Phone calls', 'form')
+  vi.setSystemTime('2026-03-02T10:00:00')
+  expect(retentionDue(made)).toEqual([])
+  vi.setSystemTime('2026-03-03T10:00:00')
+  expect(retentionDue(made)).toMatchObject([{ id: 'idle', last: '2024-03-02', why: 'Lead not active for 2+ years' }])
+  expect(eraseSubject(made, 'l', 'idle').full).toBe(true)
+  const { log, ...left } = byId(made.leads, 'idle') ?? {}
+  expect(JSON.stringify({ log, ...left })).not.toMatch(/Noor|050|twins/)
   vi.useRealTimers()
 })
 

@@ -36,12 +36,12 @@ export function drawProcessing(head: Html): Html {
         ${ropaDefault(CO()).map(
           record => html`
             <section>
-              <h3>${record.act}</h3>
+              <h2>${record.act}</h2>
               <dl class="details">${COLUMNS.slice(1).map(([key, title]) => html`<dt>${title}</dt><dd>${record[key]}</dd>`)}</dl>
             </section>`,
         )}
         <section>
-          <h3>Service providers (sub-processors)</h3>
+          <h2>Service providers (sub-processors)</h2>
           ${others.map(({ name, role, region }) => html`<p><b>${name}</b> – ${role} · ${region}</p>`)}
           ${!others.length && html`<p>None – the data stays on this computer.</p>`}
         </section>

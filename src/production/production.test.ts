@@ -13,10 +13,13 @@ import { storeItem } from '../inventory/items/items'
 import { bomExplode, bomSet, lowLevel, type Recipe, stdCost } from './bom/bom'
 import * as books from './entries'
 import { wipRows } from './entries'
+import { prodSave } from './floor/daily'
+import { woSub } from './floor/subcontracting'
 import { type LotEntry, woComplete } from './orders/completing'
-import { woExplode, woIssue } from './orders/materials'
+import { woIssue } from './orders/materials'
 import { type WorkOrder, woCost, woMake, woQc, woTime } from './orders/orders'
 import { woCancel, woDelete } from './orders/undoing'
+import { woExplode } from './planning/mrp'
 
 books.install()
 
@@ -36,7 +39,9 @@ beforeEach(() => {
       item('kit', { track: false, kit: [part('nail', 8), part('glue', 0.5)] }),
       item('leg'),
       item('table'),
+      item('dust'),
     ],
+    suppliers: [{ id: 'dana', name: 'Dana' }],
     workCenters: [{ id: 'saw', name: 'Saw', costHr: 40, hrsDay: 8, days: 5 }],
     warehouses: ['wh1', 'wh2'].map(id => ({ id, name: id, address: '' })),
   })
@@ -64,19 +69,29 @@ const ledgers = (...ids: string[]) => ids.map(id => Math.round(ledgerBal(company
 
 test.each(['avg', 'fifo'] as const)('stock, work in progress and the books agree after every step: %s', costMethod => {
   choose(company, { costMethod })
-  bomSet(company, 'leg', recipe([part('plank', 1, 5)]))
-  bomSet(company, 'table', recipe([part('leg', 4), part('plank', 2), part('kit', 1, 10)], { route: [saw] }))
+  bomSet(company, 'leg', recipe([part('plank', 1, 5)], { by: [{ itemId: 'dust', qty: 0.3, share: 7 }] }))
+  const by = [
+    { itemId: 'dust', qty: 0.7, share: 3.3 },
+    { itemId: 'plank', qty: 0.11, share: 0 },
+  ]
+  bomSet(company, 'table', recipe([part('leg', 4), part('plank', 2), part('kit', 1, 10)], { route: [saw], by }))
   const draw = chance()
   const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
   const open = () => pick(company.workOrders.filter(({ status }) => /released|progress|planned/.test(status)))?.id
   const steps: Record<string, () => unknown> = {
     buy: () => buy(pick(['plank', 'nail', 'glue', 'leg']), draw(20, 90), draw(100, 2000) / 100, day(-draw(0, 3))),
-    sell: () => sell(pick(['table', 'leg', 'plank']), draw(1, 5)),
+    sell: () => sell(pick(['table', 'leg', 'plank', 'dust']), draw(1, 5)),
     order: () => order(pick(['leg', 'table', 'leg']), draw(1, 30)),
     issue: () => woIssue(company, open(), ''),
     time: () => woTime(company, open(), [{ mins: draw(0, 300), qty: 1 }]),
     part: () => woComplete(company, open(), lot(draw(1, 9), { scrap: draw(0, 2), final: false })),
     last: () => woComplete(company, open(), lot(draw(1, 9))),
+    away: () => woSub(company, open(), 'dana', draw(1, 900) / 100),
+    daily: () =>
+      prodSave(company, {
+        ...{ itemId: pick(['leg', 'table']), good: draw(1, 9), scrap: draw(0, 1) },
+        ...{ date: day(-draw(0, 2)), wh: '', note: '' },
+      }),
     cancel: () => woCancel(company, open()),
     drop: () => draw(0, 3) || woDelete(company, pick(company.workOrders)?.id),
   }

@@ -1,10 +1,31 @@
 import type { Company } from '../core/company'
 import { fdate } from '../core/values/dates'
+import { type SerialRow, serialSources } from '../documents/serials'
 import type { ReportFilter } from '../reports/filter'
 import { codes, costs, dates, numbers, type Report, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
 import { wipRows } from './entries'
 import { itemName, WO_ST, type WorkOrder, woCost, woMade } from './orders/orders'
+
+/** What goods were numbered with as they were finished. */
+const madeSerials = (company: Company) =>
+  company.workOrders.flatMap(({ id, number, itemId, outputs }) =>
+    outputs.flatMap(({ date, serials }) =>
+      serials.map((serial): SerialRow => {
+        const link = { of: 'workOrders', id } as const
+        return {
+          serial,
+          item: itemName(company, itemId),
+          kind: 'Produced',
+          number,
+          date,
+          party: '',
+          link,
+          view: 'stock',
+        }
+      }),
+    ),
+  )
 
 const percent = (share: number) => `${(share * 100).toFixed(2)}%`
 const scrapOf = ({ outputs }: WorkOrder) => outputs.reduce((sum, { scrap }) => sum + scrap, 0)
@@ -72,6 +93,7 @@ function inProgress(company: Company, { to }: ReportFilter): Report {
 }
 
 export function install() {
+  serialSources.push(madeSerials)
   report({
     key: 'prodperf',
     group: 'Stock',

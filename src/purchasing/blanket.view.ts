@@ -125,7 +125,7 @@ export function install() {
   editorCards.push(
     doc =>
       mayAgree(doc) &&
-      html`<section class="card w6"><header><h3>Blanket order</h3></header><div class="in">${docForm.draw('blanket')}</div></section>`,
+      html`<section class="card w6"><header><h2>Blanket order</h2></header><div class="in">${docForm.draw('blanket')}</div></section>`,
   )
   stockTabs.push({ key: 'blanket', title: 'Blanket orders', list: blankets })
 }

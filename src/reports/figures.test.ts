@@ -6,7 +6,7 @@ import type { Company } from '../core/company'
 import { choose, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { applyCredit, creditable, hasCredit } from '../core/trade/crediting'
-import { custBalance, heldBack, suppBalance } from '../core/trade/parties'
+import { custBalance, suppBalance } from '../core/trade/parties'
 import { payOk } from '../core/trade/payments'
 import { turnover } from '../core/trade/turnover'
 import { num } from '../core/values/values'
@@ -186,9 +186,4 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, all reports agree with the led
     .flatMap(({ id }) => bankLines(company, id, ALL.from, ALL.to))
     .reduce((sum, { src, amt }) => (src?.k === 'pay' ? sum + amt : sum), 0)
   compare('payments', moved, total(made('payrep'), 'Amount') - total(made('paymade'), 'Amount'))
-
-  // What isn't due yet is no part of a balance, and the statement says so.
-  heldBack.push((_, side) => (side === 'c' ? 12 : 0))
-  compare('held back', custBalance(company, 'cu1'), total(made('stmt', { ...ALL, party: 'cu1' }), 'Balance'))
-  heldBack.pop()
 })

@@ -53,7 +53,12 @@ export const REPORT_GROUPS = [
     view: ['books', 'acc'],
     keys: ['peppolready', 'pdcreg', 'auditlog', 'pendappr', 'taxsum'],
   },
-  { title: 'More reports', color: '#0f766e', view: [], keys: [] },
+  {
+    title: 'More reports',
+    color: '#0f766e',
+    view: [],
+    keys: ['stockage', 'movement', 'pricelist', 'contacts', 'serials', 'interest', 'assetreg', 'taskrep'],
+  },
   {
     title: 'HR reports',
     color: '#c026d3',

@@ -55,8 +55,6 @@ export const repTab = action('repTab', { view: 'rep' }, (key: string) => {
   show(key)
   S.repBack = []
   S.repRecent = [key, ...(S.repRecent ?? []).filter(other => other !== key)].slice(0, RECENT)
-  // From the menu of reports, the keys go to the whole report and not to the field that takes the place of an entry.
-  if (document.activeElement?.matches('.entry')) document.getElementById('main')?.focus({ preventScroll: true })
 })
 
 /**

@@ -132,14 +132,17 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
     </div>`
 }
 
-function drawCharts({ chart, donut: parts, title }: Report): Html | false {
+function drawCharts({ rows, chart, donut: parts, title }: Report): Html | false {
   // One bar alone compares nothing.
   const hasBars = chart !== undefined && chart.labels.length > 1
+  // Where there is little room, its letters stay as large.
+  const size = isNarrow() ? { h: 130, w: 640 } : { h: 200, w: parts ? 640 : 1000 }
   return (
+    rows.length > 0 &&
     (hasBars || parts !== undefined) &&
     html`
       <div class="halves charts">
-        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { h: 200, w: parts ? 640 : 1000, label: title })}</div>`}
+        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { ...size, label: title })}</div>`}
         ${parts && html`<div>${donut(CO(), parts, { label: title })}</div>`}
       </div>`
   )

@@ -14,7 +14,7 @@ import { shaped } from './shaping'
 
 declare module '../core/settings/settings' {
   interface Settings {
-    /** Keys of reports that the company doesn't want to see in the menu. */
+    /** Keys of reports that the company doesn't want to see anywhere. */
     repHide: string[]
   }
 }
@@ -77,10 +77,15 @@ export function reportAccess(key: string): Access {
 
 const GONE = 'This report is no longer there'
 
+/** Whether a company can have a report: it may still hide it. */
+const isThere = (company: Company, { feature, isFor }: ReportKind) =>
+  isFor?.(company) !== false && (!feature || F(company, feature))
+
 /** Why the user can't have a report, or nothing when he can. */
-function refused(company: Company, { key, title, feature, isFor, right: needed }: ReportKind): string | undefined {
+function refused(company: Company, kind: ReportKind): string | undefined {
+  const { key, title, isFor, right: needed } = kind
   if (isFor?.(company) === false) return GONE
-  if (feature && !F(company, feature)) return `“${title}” is switched off in Settings`
+  if (!isThere(company, kind) || company.settings.repHide.includes(key)) return `“${title}” is switched off in Settings`
   if (needed === 'cost' && !right('cost')) return 'Your user cannot see profit & cost reports'
   return refusal(reportAccess(key))
 }
@@ -106,15 +111,19 @@ export const hasReport = (company: Company, key: string) => {
   return kind !== undefined && !refused(company, kind)
 }
 
-/** The groups of the menu with the reports that the user may have. */
-export const reportMenu = (company: Company) =>
+const groupsOf = (isIn: (kind: ReportKind) => boolean) =>
   REPORT_GROUPS.map(group => ({
     ...group,
     reports: [...kinds.values()]
-      .filter(({ key, group: title }) => title === group.title && !company.settings.repHide.includes(key))
-      .filter(kind => !refused(company, kind))
+      .filter(kind => kind.group === group.title && isIn(kind))
       .sort((a, b) => placeIn(group.keys, a) - placeIn(group.keys, b)),
   })).filter(({ reports }) => reports.length)
+
+/** The groups of the menu with the reports that the user may have. */
+export const reportMenu = (company: Company) => groupsOf(kind => !refused(company, kind))
+
+/** The same with all that the company can have, whether it hides them or not. */
+export const reportsOf = (company: Company) => groupsOf(kind => isThere(company, kind))
 
 /** What isn't named in the order comes last. */
 const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf(key) + 1 || order.length + 1

@@ -79,7 +79,7 @@ function drawMenu(): ScreenView {
             ${groups.map(
               ({ title, color, reports }) => html`
               <section class="card">
-                <header><h3 class="kind" style="--c: ${color}">${title}</h3></header>
+                <header><h2 class="kind" style="--c: ${color}">${title}</h2></header>
                 <ul class="rows">${reports.map(drawEntry)}</ul>
               </section>`,
             )}

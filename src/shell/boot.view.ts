@@ -33,14 +33,14 @@ const loadAgain = action('loadAgain', { signedOut: true }, () => location.reload
 
 const drawWait = () => html`
   <section class="card late"><div class="in stack">
-    ${brand()}
+    <h1>${brand()}</h1>
     <p class="loading" role="status">Loading your data…</p>
   </div></section>`
 
 const drawReason = (head: string, text: string) => html`
   <section class="card"><div class="in stack">
-    ${brand()}
-    <h3>${head}</h3>
+    <h1>${brand()}</h1>
+    <h2>${head}</h2>
     <p>${text}</p>
     <div class="row">
       <button class="btn pri" ${onClick(loadAgain)}>Try again</button>

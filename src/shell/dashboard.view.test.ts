@@ -117,7 +117,7 @@ test('alerts of single records share their places; they lead to screens that exi
   expect(texts('button.alert')).toEqual(texts('.alert'))
 })
 
-const titles = () => [...texts('.kpi > :first-child'), ...texts('#screen-dash h3')]
+const titles = () => [...texts('.kpi > :first-child'), ...texts('#screen-dash h2')]
 
 test.each<[string, User['perms'], string[]]>([
   ['only sales', { dash: 'view', sales: 'view' }, ['Sales']],
@@ -143,7 +143,7 @@ test.each<[string, User['perms'], string[]]>([
 
 test('an Admin sees what a new company still needs, until he hides it there', async () => {
   open(newCompany({ settings: { name: 'Noor', address: 'Souk 4' }, customers: [{ id: 'amal', name: 'Amal' }] }))
-  expect(texts('#setup h3')).toEqual(['Getting started · 3 of 7'])
+  expect(texts('#setup h2')).toEqual(['Getting started · 3 of 7'])
   expect(texts('#setup .pri')).toEqual(['○ First item or service'])
   await run('setupHide')
   expect(texts('#setup')).toEqual([])

@@ -44,6 +44,8 @@ export interface DashAlert {
   place: string
   /** Where a click leads, if that isn't the screen itself: `onClick(…)`. */
   on?: () => Html | false
+  /** Its text has links of its own. */
+  links?: true
   /** Higher ones come first. */
   priority: number
   color: string
@@ -81,11 +83,11 @@ function drawAlerts(): Html | false {
   let places = RECORD_ALERTS
   const shown = dashAlerts
     .toSorted((a, b) => b.priority - a.priority)
-    .flatMap(({ when, text, place, on, color }) => {
+    .flatMap(({ when, text, place, on, links, color }) => {
       const told = mayView(place) && when?.() !== false && attempt(text)
       const texts = Array.isArray(told) ? told.slice(0, places) : [told || []].flat()
       if (Array.isArray(told)) places -= texts.length
-      const leads = on?.() || (mayOpen(place) && onClick(go, place))
+      const leads = !links && (on?.() || (mayOpen(place) && onClick(go, place)))
       return texts.map(text =>
         leads
           ? html`<button class="alert" style="--c: ${color}" ${leads}>${text}</button>`
@@ -103,7 +105,7 @@ function drawCard({ key, title, more, width, draw }: DashCard): Html | false | u
     html`
       <section class="card ${width && `w${width}`}" id="dash-${key}">
         <header>
-          <h3>${typeof title === 'function' ? title() : title}</h3>
+          <h2>${typeof title === 'function' ? title() : title}</h2>
           ${act && html`<button class="btn quiet low push" ${act.on}>${act.label}</button>`}
         </header>
         <div class="in">${body}</div>

@@ -73,7 +73,7 @@ export function drawTable(name: Name, rows: readonly AnyRecord[], end?: (row: An
   return html`
     <div class="tbl">
       <table>
-        <thead><tr>${fields.map((field, at) => html`<th ${looks[at]}>${fieldLabel(name, field)}</th>`)}${end && html`<th></th>`}</tr></thead>
+        <thead><tr>${fields.map((field, at) => html`<th ${looks[at]}>${fieldLabel(name, field)}</th>`)}${end && html`<th><span class="said">Actions</span></th>`}</tr></thead>
         <tbody>${rows.slice(0, MOST_ROWS).map(drawRow)}</tbody>
       </table>
     </div>

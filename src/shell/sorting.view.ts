@@ -105,7 +105,7 @@ const draw = storedForm<Choices>('ebSort', fields, stored, setSort)
 
 const drawSorting = () => html`
   <section class="topic" id="sorting">
-    <div><h3>Default sorting of the lists</h3></div>
+    <div><h2>Default sorting of the lists</h2></div>
     ${lockable(html`${LISTS.map(({ key }) => draw(key))}`)}
   </section>`
 

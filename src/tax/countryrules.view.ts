@@ -70,7 +70,7 @@ function drawRules(): Html {
   return html`
     <section class="topic" id="countryrules">
       <div>
-        <h3>Country rules · ${pack.name} <span class="pill ${pack.full ? 'st-paid' : 'st-partial'}">${pack.full ? 'full pack' : 'basic – not checked'}</span></h3>
+        <h2>Country rules · ${pack.name} <span class="pill ${pack.full ? 'st-paid' : 'st-partial'}">${pack.full ? 'full pack' : 'basic – not checked'}</span></h2>
         <p class="muted">Pack ${PACK_VERSION}${pack.checked && ` · facts checked ${fdate(pack.checked)}`}. Saved documents keep their own tax %; new documents use the rate in force on their date.${taxRateManual && html` <b>You set the tax rate by hand</b> – automatic dates are off.`}</p>
         ${isOld && html`<p><b>Country rules were updated</b> (your company uses ${packVer}).</p>`}
         ${pack.noVat && html`<p><b>${pack.noVat}</b></p>`}

@@ -94,6 +94,6 @@ export function install() {
     editorCards.push(doc => drawCard(doc, n, color))
     const fields = settingsForm(`tax${n}`, settingsOf(n))
     const title = n === 2 ? 'Tax 2 (extra tax)' : 'Tax 3'
-    SET_CARDS.push({ tab: 'look', draw: () => html`<section class="topic"><h3>${title}</h3>${fields()}</section>` })
+    SET_CARDS.push({ tab: 'look', draw: () => html`<section class="topic"><h2>${title}</h2>${fields()}</section>` })
   }
 }

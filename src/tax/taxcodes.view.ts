@@ -104,7 +104,7 @@ function drawCodes(): Html {
   return html`
     <section class="topic" id="taxcodes">
       <div>
-        <h3>${taxName(CO())} codes</h3>
+        <h2>${taxName(CO())} codes</h2>
         <p class="muted">Each invoice line gets a code from its category and rate. Codes from the country pack follow the rate by date; add your own codes with “from / until” dates. Zero-rated, exempt and out-of-scope lines cannot carry tax.</p>
       </div>
       <div class="row">
@@ -118,7 +118,7 @@ function drawCodes(): Html {
       </p>
       ${lockable(html`
         <div class="tbl"><table class="typed">
-          <thead><tr><th>Code</th><th>Name</th><th>Category</th><th class="n">Rate today</th><th>Valid</th><th></th></tr></thead>
+          <thead><tr><th>Code</th><th>Name</th><th>Category</th><th class="n">Rate today</th><th>Valid</th><th><span class="said">Actions</span></th></tr></thead>
           <tbody>${taxCodes(CO()).map(drawCode)}</tbody>
         </table></div>`)}
       <p class="muted">Not covered: compound taxes, withholding tax on invoices, cess${split && ', GSTR filing, e-way bill'}.</p>

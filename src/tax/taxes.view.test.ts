@@ -63,7 +63,7 @@ test('the country card names the payroll rules that come with it, once', async (
 test('a group whose companies have several currencies can enter its rates, whatever their documents may do', async () => {
   const heads = async () => {
     await run('ebSet', 'region')
-    return texts('#main h3').includes('Exchange rates')
+    return texts('#main h2').includes('Exchange rates')
   }
   changeSettings(CO(), { features: { multicur: false } })
   expect(await heads()).toBe(false)

@@ -34,7 +34,7 @@ test.each(['Viewer', 'Store', 'HR officer', 'Timekeeper', 'Cashier', 'Sales'])(
 )
 
 test('whoever may not see or change something is told the names of real modules', () => {
-  const known = [...PERM_MODULES.map(({ key }) => key), ...Object.keys(STAND_INS), ...['payroll', 'ts', 'crm']]
+  const known = [...PERM_MODULES.map(({ key }) => key), ...Object.keys(STAND_INS), ...['payroll', 'ts']]
   const asked = Object.values(A).flatMap(({ access }) =>
     typeof access === 'function' ? [] : [access.edit ?? [], access.view ?? []].flat(),
   )

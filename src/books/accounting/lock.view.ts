@@ -16,7 +16,7 @@ const drawLock = (tabs: Html) =>
     html`
       <section class="topic">
         <div>
-          <h3>Lock books</h3>
+          <h2>Lock books</h2>
           <p class="muted">No one can add, change or delete anything dated on or before this date</p>
         </div>
         ${lockDate()}
@@ -24,7 +24,7 @@ const drawLock = (tabs: Html) =>
       </section>
       <section class="topic">
         <div>
-          <h3>Opening balances</h3>
+          <h2>Opening balances</h2>
           <p class="muted">
             Cash & bank: in Cash & Bank. Customers / suppliers / employees: “Opening balance” on each record. Stock: opening
             quantity on each item. Other ledgers: Chart of accounts.

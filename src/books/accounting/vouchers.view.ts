@@ -2,12 +2,13 @@ import type { Voucher, VoucherLine } from '../../core/money/ledgers'
 import { plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { nextNumber } from '../../core/trade/numbering'
+import { offeredCentres } from '../../core/trade/projects'
 import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
 import { type Field, tableOf } from '../../core/ui/forms/form'
 import { orNone } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
-import { CO, F, SET } from '../../core/ui/state'
+import { CO, F } from '../../core/ui/state'
 import { addDays } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
@@ -55,7 +56,7 @@ const fields: Field<Voucher>[] = [
         draft.number = nextNumber(CO(), draft.type, draft.date)
     },
   },
-  { key: 'cc', label: 'Cost centre', options: () => orNone(SET().costCentres), when: () => F('cc') },
+  { key: 'cc', label: 'Cost centre', options: () => orNone(offeredCentres(CO())), when: () => F('cc') },
   { key: 'narr', label: 'Narration', width: 'full', next: 'lines' },
   { key: 'lines', label: 'Ledgers', table: lineTable },
   { key: 'memo', label: 'Memo only (not posted – a note for later)', kind: 'checkbox', width: 'full', part: 'more' },

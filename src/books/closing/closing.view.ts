@@ -200,7 +200,7 @@ function drawClose(tabs: Html) {
     html`
       <section class="topic">
         <div>
-          <h3>Period close</h3>
+          <h2>Period close</h2>
           <p class="muted">
             Close each month after it ends: the checks below run first, then every entry up to that month end is locked
             for all users.
@@ -209,7 +209,7 @@ function drawClose(tabs: Html) {
           ${closedTo && drawDrift()}
         </div>
         <div class="stack"><div class="tbl"><table>
-          <thead><tr><th>Month</th><th>State</th><th>Closed by</th><th></th></tr></thead>
+          <thead><tr><th>Month</th><th>State</th><th>Closed by</th><th><span class="said">Actions</span></th></tr></thead>
           <tbody>${months.map(drawMonth)}</tbody>
         </table></div></div>
       </section>
@@ -222,7 +222,7 @@ function drawClose(tabs: Html) {
           </section>`
       }
       <section class="topic">
-        <h3>Close log</h3>
+        <h2>Close log</h2>
         ${
           log.length
             ? html`<div class="stack"><div class="tbl"><table><tbody>${log.map(drawEntry)}</tbody></table></div></div>`

@@ -3,6 +3,7 @@ import { action, mayClick, onClick } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
 import { html } from '../../core/values/html'
+import { bulkPriceModal } from '../../inventory/items/bulkprices.view'
 import { SET_CARDS } from '../../shell/settings.view'
 import { yearEndModal } from './closing.view'
 import { dataChecks } from './datacheck'
@@ -33,13 +34,14 @@ const dataCheck = action('dataCheck', { view: 'books' }, async () => {
 })
 
 const drawUtilities = () =>
-  mayClick(onClick(dataCheck)) &&
+  [onClick(dataCheck), onClick(bulkPriceModal)].some(mayClick) &&
   html`
     <section class="topic" id="utilities">
-      <h3>Utilities</h3>
+      <h2>Utilities</h2>
       <div class="row">
         <button class="btn" ${onClick(dataCheck)}>Run data check</button>
         <button class="btn" ${onClick(yearEndModal)}>Year-end close</button>
+        <button class="btn" ${onClick(bulkPriceModal)}>Bulk price update</button>
       </div>
     </section>`
 

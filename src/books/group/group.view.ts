@@ -118,7 +118,7 @@ function drawLinks(id: string) {
   const names = grpMembers().map(member => coName(member).trim())
   const parties = partiesToLink(companyOf(id), grpMembers().join(), names.join('\n'))
   return html`
-    <h4>${coName(id)}</h4>
+    <h3>${coName(id)}</h3>
     ${!parties.length && html`<p class="muted">No customers / suppliers to link yet (a supplier for each group company is made automatically with the first intercompany invoice).</p>`}
     <ul class="rows low">
       ${parties.map(({ side, party }) => {
@@ -259,7 +259,7 @@ function drawGroup(tabs: Html) {
   return inCard(
     tabs,
     html`
-      <h3>Group &amp; consolidation${isGroup && group && ` · ${group.name} (${group.cur})`}</h3>
+      <h2>Group &amp; consolidation${isGroup && group && ` · ${group.name} (${group.cur})`}</h2>
       ${drawSetup()}${content()}`,
   )
 }

@@ -116,10 +116,10 @@ export const ROLES: Role[] = [
   {
     name: 'Inventory Manager',
     edit: 'stock items',
-    view: 'dash purch sales supp rep',
+    view: 'dash purch sales supp rep crm',
     rights: 'editSaved cost export print import',
   },
-  { name: 'Warehouse Staff', edit: 'stock', view: 'items purch sales', rights: 'print' },
+  { name: 'Warehouse Staff', edit: 'stock', view: 'items purch sales crm', rights: 'print' },
   { name: 'POS Cashier', edit: 'pos', view: 'items cust', rights: 'print' },
   { name: 'Employee', rights: '' },
   { name: 'Auditor', view: '*', rights: 'cost export print' },

@@ -14,7 +14,9 @@ export function paperSize({
   receipt,
   paper = 'A4',
   landscape,
+  size,
 }: PrintRequest): readonly [width: number, height: number] {
+  if (size) return size
   if (receipt) return [Number(receipt), Number.POSITIVE_INFINITY]
   const [width, height] = SIZES[paper] ?? [210, 297]
   return landscape ? [height, width] : [width, height]

@@ -59,6 +59,8 @@ interface CoreSettings {
   layout: number
 
   numbering: Record<string, NumberingSeries>
+  /** The last numbers of records that are counted anew each year, by what they begin with. */
+  lastNumbers: Readonly<Record<string, string>>
   /** Printed titles by type of document. */
   titles: Record<string, string>
   /** The company's own names for types of documents. */
@@ -195,6 +197,7 @@ const coreSettings = (name?: string): CoreSettings => ({
   orient: 'portrait',
   layout: 1,
 
+  lastNumbers: {},
   numbering: Object.fromEntries(
     [...Object.keys(T), 'EXP', 'JV', 'PAY', 'RCV', 'CON'].map(key => [key, newSeries(key)]),
   ),

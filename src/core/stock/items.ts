@@ -69,7 +69,16 @@ collection('items', {
   refs: ['itemId', 'variantOf'],
   tell: ['code', 'sku', 'spec', 'category'],
   found: item => [item.barcode, ...unitCodes(item).map(({ code }) => code)],
-  labels: { weight: 'Weight per unit (kg)' },
+  labels: {
+    weight: 'Weight per unit (kg)',
+    route: 'Operations',
+    lot: 'Usual batch size',
+    byProducts: 'By-products',
+    bomV: 'BOM version',
+    bomNote: 'BOM change note',
+    bomHist: 'Older BOM versions',
+    bomPending: 'BOM change that waits',
+  },
   dates: [],
   guarded: [{ fields: ['cost', 'oldCosts'], access: { right: 'cost' } }],
 })

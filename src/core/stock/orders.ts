@@ -2,7 +2,7 @@ import type { Company } from '../company'
 import { derivedById } from '../records/derived'
 import { differences } from '../records/lists'
 import { allBy, byId } from '../records/records'
-import type { Doc, DocLine } from '../trade/documents'
+import { type Doc, type DocLine, heldAs } from '../trade/documents'
 import { unitsOf } from './items'
 import { TINY } from './stock'
 
@@ -19,6 +19,9 @@ export interface OrderLine {
 
 /** Whether a document hands goods over to a customer. */
 export const isDelivery = ({ type }: Pick<Doc, 'type'>) => ['TI', 'INV', 'DN'].includes(type)
+
+/** Whether somebody counts on an order: also while it waits for an approval, or all would be ordered twice. */
+export const isPlaced = (order: Doc) => [undefined, 'pending'].includes(heldAs(order))
 
 /** The same goods: what has no item is known by its description. */
 export const goodsOf = ({ itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) => itemId || `:${desc ?? ''}`

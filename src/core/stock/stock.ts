@@ -5,7 +5,7 @@ import { allBy, byId, parted } from '../records/records'
 import { T, typeName } from '../trade/doctypes'
 import { atCounter, type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
 import type { Period } from '../values/periods'
-import { type Figure, inOrder, num } from '../values/values'
+import { type Figure, groupBy, inOrder, num } from '../values/values'
 import { type Item, kitOf, kitParents, openingCost, unitsOf, uomF } from './items'
 import { landedBills, landedOn } from './landed'
 import { FIRST_WAREHOUSE } from './warehouses'
@@ -333,10 +333,12 @@ interface Shelf {
   held: Record<string, BatchBalance>
   /** What left without a batch and isn't taken off yet. */
   out: number
+  /** The batches that it was of, in the order in which it left. */
+  taken: BatchBalance[]
 }
 
 // Numbered batches come first.
-const emptyShelf = (): Shelf => ({ held: Object.create(null), out: 0 })
+const emptyShelf = (): Shelf => ({ held: Object.create(null), out: 0, taken: [] })
 
 function lay({ held }: Shelf, { batch, exp }: Pick<BatchBalance, 'batch' | 'exp'>, qty: number) {
   const known = held[batch]
@@ -358,14 +360,19 @@ function settle(shelf: Shelf): BatchBalance[] {
     shelf.out -= qty
     taken.push({ ...batch, qty })
   }
+  shelf.taken.push(...taken)
   return taken
+}
+
+interface Shelved extends Pick<Shelf, 'taken'> {
+  left: readonly BatchBalance[]
 }
 
 /**
  * The batches of an item in each warehouse, and under '' those of all. Goods that went without a batch used up the one
  * that expires first: so no batch outlives its item.
  */
-function shelve(moves: readonly StockMove[]): ReadonlyMap<string, readonly BatchBalance[]> {
+function shelve(moves: readonly StockMove[]): ReadonlyMap<string, Shelved> {
   if (!moves.some(({ batch }) => batch)) return new Map()
   const places = new Map<string, Shelf>()
   /** What left one warehouse for another, by transfer. */
@@ -400,7 +407,9 @@ function shelve(moves: readonly StockMove[]): ReadonlyMap<string, readonly Batch
     Object.values(held)
       .filter(({ batch, qty }) => batch && Math.abs(qty) > TINY)
       .sort(byExpiry)
-  return new Map([...places, ['', all] as const].map(([place, shelf]) => [place, left(shelf)]))
+  return new Map(
+    [...places, ['', all] as const].map(([place, shelf]) => [place, { left: left(shelf), taken: shelf.taken }]),
+  )
 }
 
 const batches = derivedFrom(stockSources, (company, itemId) => shelve(stockMoves(company, itemId)))
@@ -408,5 +417,36 @@ const batches = derivedFrom(stockSources, (company, itemId) => shelve(stockMoves
 /** The batches of an item that are left, or were at the end of a day: the one that expires first in front. */
 export function batchList(company: Company, itemId: string, wh = '', upto?: string): readonly BatchBalance[] {
   const found = upto ? shelve(stockMoves(company, itemId).filter(({ date }) => date <= upto)) : batches(company, itemId)
-  return found.get(wh) ?? []
+  return found.get(wh)?.left ?? []
 }
+
+/** Everything that moved an item. What left without a batch says of which it was; what was of several is parted. */
+export const batchMoves = derivedFrom(stockSources, (company, itemId: string): readonly StockMove[] => {
+  const moves = stockMoves(company, itemId)
+  const isTold = ({ batch, qty }: StockMove) => batch || qty > 0
+  const found = moves.filter(isTold)
+  /** Gives what left the batches that it was of, one after another. Answers what none was there for. */
+  function part(left: readonly StockMove[], taken: readonly BatchBalance[] = []): StockMove[] {
+    const batches = taken.map(batch => ({ ...batch }))
+    return left.flatMap(move => {
+      let rest = -move.qty
+      while (rest > TINY && batches[0]) {
+        const [{ batch, exp, qty }] = batches as [BatchBalance]
+        const some = Math.min(rest, qty)
+        found.push({ ...move, batch, exp, qty: -some })
+        rest -= some
+        batches[0].qty -= some
+        if (batches[0].qty <= TINY) batches.shift()
+      }
+      return rest > TINY ? { ...move, qty: -rest } : []
+    })
+  }
+  const shelves = batches(company, itemId)
+  const left = groupBy(
+    moves.filter(move => !isTold(move)),
+    ({ wh }) => wh,
+  )
+  const others = [...left].flatMap(([wh, moves]) => part(moves, shelves.get(wh)?.taken))
+  const unknown = part(others, shelves.get('')?.taken)
+  return [...found, ...unknown]
+})

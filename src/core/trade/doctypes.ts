@@ -108,7 +108,7 @@ export const STAMPS = [
 
 /** Green for what is done, blue for what only informs, red for the rest and for the user's own words. */
 export function stampColor(stamp: string): string {
-  if (['PAID', 'RECEIVED', 'APPROVED'].includes(stamp)) return '#16a34a'
+  if (['PAID', 'RECEIVED', 'APPROVED'].includes(stamp)) return '#15803d'
   return ['COPY', 'DUPLICATE', 'REVISED', 'CONFIDENTIAL'].includes(stamp) ? '#2563eb' : '#dc2626'
 }
 

@@ -7,6 +7,7 @@ import { recordsThat } from '../records/those'
 import { inOrder } from '../values/values'
 import { isPayable, isSale } from './doctypes'
 import { type Doc, type DocLine, docTotals, heldAs, lineCalc, live, partLeft, rate } from './documents'
+import { type Due, duesOf, heldOf, touchedHeld } from './held'
 import { docStatus, paidFor } from './payments'
 
 // Amounts of stored documents, for what shows or adds up thousands of them: each is worked out once.
@@ -30,7 +31,9 @@ export const lineNet = (company: Company, doc: Doc, line: DocLine) =>
   lineCalc(line, doc.taxInc).net * totalsOf(company, doc).left * rate(company, doc)
 
 /** The ids of documents that a change touched, by itself or by a payment. */
-function* touchedIds({ docs, payments }: Company, before: Company) {
+function* touchedIds(company: Company, before: Company) {
+  const { docs, payments } = company
+  yield* touchedHeld(company, before)
   for (const { docId } of differences(before.payments, payments)) yield docId
   for (const { id } of differences(before.docs, docs)) {
     yield id
@@ -57,8 +60,17 @@ export const balanceOf = (company: Company, doc: Doc) =>
 export const statusOf = (company: Company, doc: Doc) =>
   docStatus(company, doc, { total: totalsOf(company, doc).total, paid: paidOf(company, doc) })
 
-/** What is open of a document in the company's currency. */
-export const openAmount = (company: Company, doc: Doc) => balanceOf(company, doc) * rate(company, doc)
+/** What has to be paid of a document by now or soon: its balance without what is held back. */
+export const owedOf = (company: Company, doc: Doc) => balanceOf(company, doc) - heldOf(company, doc)
+
+/** The same by the days on which it is due, the oldest first. */
+export const duesIn = (company: Company, doc: Doc): readonly Due[] => duesOf(company, doc, owedOf(company, doc))
+
+/** Since when something of it is due, or from when on. */
+export const dueDate = (company: Company, doc: Doc) => duesIn(company, doc)[0]?.due
+
+/** What has to be paid of a document, in the company's currency. */
+export const openAmount = (company: Company, doc: Doc) => owedOf(company, doc) * rate(company, doc)
 
 /** What was paid of a document in the company's currency. */
 export const paidAmount = (company: Company, doc: Doc) => paidOf(company, doc) * rate(company, doc)
@@ -69,7 +81,7 @@ export const sumOf = (company: Company, docs: readonly Doc[], amount: (company: 
 
 /** Whether somebody still has to pay it. */
 export const isOpen = (company: Company, doc: Doc) =>
-  isPayable(doc) && live(doc) && isOwed(company, totalsOf(company, doc).total - paidOf(company, doc), doc.cur)
+  isPayable(doc) && live(doc) && isOwed(company, owedOf(company, doc), doc.cur)
 
 export const openDocs = recordsThat('docs', (doc, company) => isOpen(company, doc), touchedDocs)
 
@@ -78,6 +90,9 @@ export const overdueSales = derivedFrom(
   company => [openDocs(company)],
   (company, day: string): readonly Doc[] =>
     openDocs(company)
-      .filter(doc => isSale(doc) && doc.due && doc.due < day)
-      .sort((a, b) => inOrder(a.due, b.due)),
+      .filter(isSale)
+      .map(doc => ({ doc, due: dueDate(company, doc) }))
+      .filter(({ due }) => due && due < day)
+      .sort((a, b) => inOrder(a.due, b.due))
+      .map(({ doc }) => doc),
 )

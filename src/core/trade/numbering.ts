@@ -123,3 +123,14 @@ function sequenceIn(series: NumberingSeries, used: string, date?: string): numbe
   // A longer one is somebody's reference, not a count.
   return digits.length > MOST_DIGITS ? 0 : Number(digits)
 }
+
+/** The next number of records that are counted anew each year: "SJ-2026-0008". None comes twice, whatever was deleted. */
+export function yearlyNumber(company: Company, kind: string, known: readonly { number: string }[]): string {
+  const { lastNumbers } = company.settings
+  const start = `${kind}-${today().slice(0, 4)}-`
+  const countOf = (number = '') => (number.startsWith(start) ? num(number.slice(start.length)) : 0)
+  const last = known.reduce((last, { number }) => Math.max(last, countOf(number)), countOf(lastNumbers[kind]))
+  const number = start + String(last + 1).padStart(4, '0')
+  choose(company, { lastNumbers: { ...lastNumbers, [kind]: number } })
+  return number
+}

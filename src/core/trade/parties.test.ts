@@ -3,7 +3,7 @@ import { newCompany } from '../company'
 import { put } from '../records/records'
 import type { Doc } from './documents'
 import { type Expense, expStatus, expTotals } from './expenses'
-import { custBalance, heldBack, suppBalance } from './parties'
+import { custBalance, suppBalance } from './parties'
 import { docBalance, docStatus, type Payment, payDate, payDir } from './payments'
 
 const date = '2026-01-10'
@@ -19,7 +19,6 @@ const doc = (id: string, type: string, partyId: string, price: number, more: Par
 const paid = (id: string, amount: number, more: Partial<Payment>): Payment => ({ id, date, amount, ...more })
 
 afterEach(() => {
-  heldBack.length = 0
   vi.useRealTimers()
 })
 
@@ -58,8 +57,6 @@ test('balances in the books of the company', () => {
 
   put(company, 'payments', paid('1', 20, { docId: 'dollars' }))
   expect(custBalance(company, 'cu')).toBeCloseTo(50 + 367.25 - 20.5 * 3.6725 - 5 - 30 + 12 - 7, 9)
-  heldBack.push((_, side) => (side === 's' ? 100 : 0))
-  expect(suppBalance(company, 'su')).toBeCloseTo(30, 9)
 })
 
 test.each<[string, Doc, number]>([

@@ -8,6 +8,7 @@ import { type Figure, num, plainName } from '../values/values'
 import { isNote, partyList, type Side, T } from './doctypes'
 import { openExpenses } from './expenses'
 import { openAmount, openDocs } from './figures'
+import { touchedHeld } from './held'
 import { openingUsed } from './onaccount'
 import { moveSources, otherMoves, type PartyMove, partyMoves } from './partymoves'
 
@@ -84,24 +85,14 @@ export function partyNamed<Any extends Pick<Party, 'name'>>(parties: readonly An
   return sought ? parties.find(party => plainName(party.name) === sought) : undefined
 }
 
-/** Amounts that a party's documents hold but that aren't due yet, up to a date when one is given: retention, for one. */
-export const heldBack: ((company: Company, side: Side, id: string, upto?: string) => number)[] = []
-
-/** All of it. */
-export const heldFrom = (company: Company, side: Side, id: string, upto?: string) =>
-  heldBack.reduce((total, amount) => total + amount(company, side, id, upto), 0)
+/** What is open between the company and a party, whichever of the two owes it. What is held back isn't. */
+export const partyBalance = (company: Company, side: Side, id: string) => balanceIn(partyAccount(company, side, id))
 
 /** What a customer owes, in the company's currency. */
-export const custBalance = (company: Company, id: string, heldUpto?: string) =>
-  balanceIn(partyAccount(company, 'c', id)) - heldFrom(company, 'c', id, heldUpto)
+export const custBalance = (company: Company, id: string) => partyBalance(company, 'c', id)
 
 /** What is owed to a supplier, in the company's currency. */
-export const suppBalance = (company: Company, id: string, heldUpto?: string) =>
-  balanceIn(partyAccount(company, 's', id)) - heldFrom(company, 's', id, heldUpto)
-
-/** What is open between the company and a party, whichever of the two owes it. */
-export const partyBalance = (company: Company, side: Side, id: string, heldUpto?: string) =>
-  (side === 's' ? suppBalance : custBalance)(company, id, heldUpto)
+export const suppBalance = (company: Company, id: string) => partyBalance(company, 's', id)
 
 /** What the parties of a side owe. What others of them have with us isn't taken off. */
 const owing = (company: Company, side: Side) =>
@@ -141,6 +132,7 @@ export function* touchedParties(company: Company, before: Company) {
   for (const { id } of differences(before.customers, company.customers)) yield id
   for (const { id } of differences(before.suppliers, company.suppliers)) yield id
   for (const { partyId } of differences(before.docs, docs)) yield partyId
+  for (const id of touchedHeld(company, before)) yield byId(docs, id)?.partyId
   for (const { supplierId } of differences(before.expenses, expenses)) yield supplierId
   for (const { partyId, docId, expId } of differences(before.payments, company.payments)) {
     yield partyId
@@ -160,12 +152,15 @@ export interface PartyAccount {
   returned: number
   /** Whatever settled some of it, also money on account; less what was paid back. */
   paid: number
+  /** What isn't due yet, whatever was billed: see held.ts. */
+  held: number
 }
 
 function accountOf(moves: Iterable<PartyMove>, opening = 0): PartyAccount {
-  const account = { opening, billed: 0, returned: 0, paid: 0 }
-  for (const { amount, doc, payment } of moves) {
-    if (payment) account.paid -= amount
+  const account = { opening, billed: 0, returned: 0, paid: 0, held: 0 }
+  for (const { amount, doc, payment, held } of moves) {
+    if (held) account.held -= amount
+    else if (payment) account.paid -= amount
     else if (doc && isNote(doc)) account.returned -= amount
     else account.billed += amount
   }
@@ -183,4 +178,5 @@ export const partyAccount = (company: Company, side: Side, id: string) => accoun
 /** The same of whoever isn't on record. */
 export const otherAccount = (company: Company, side: Side) => accountOf(otherMoves(company, side))
 
-export const balanceIn = ({ opening, billed, returned, paid }: PartyAccount) => opening + billed - returned - paid
+export const balanceIn = ({ opening, billed, returned, paid, held }: PartyAccount) =>
+  opening + billed - returned - paid - held

@@ -7,6 +7,7 @@ import { partyList, type Side, T } from './doctypes'
 import { type Doc, live } from './documents'
 import { type Expense, expTotals, payForExp } from './expenses'
 import { baseTotalOf } from './figures'
+import { heldOn } from './held'
 import { onAccount } from './onaccount'
 import { type Payment, payBase, payCash, payDir, payFor, payOk } from './payments'
 
@@ -19,6 +20,8 @@ export interface PartyMove {
   expense?: Expense
   /** Where money moved, or a credit was used. */
   payment?: Payment
+  /** A part of the document that is held back, or was released. */
+  held?: true
   /** Any other kind of record, and how a statement calls it. */
   other?: { of: Name; id: string; number: string; text: string }
 }
@@ -38,6 +41,7 @@ export const moveSources: MoveSource[] = []
 function* docMoves(company: Company, doc: Doc): Iterable<PartyMove> {
   const { party, sale, buy } = T[doc.type] ?? { party: 'c', sale: 0, buy: 0 }
   if ((sale || buy) && live(doc)) yield { date: doc.date, amount: (sale || buy) * baseTotalOf(company, doc), doc }
+  for (const { date, amount } of heldOn(company, doc)) yield { date, amount: -amount, doc, held: true }
   // Money from a customer lowers his debt, and money to a supplier ours.
   const way = party === 's' ? 1 : -1
   for (const payment of payFor(company, doc))

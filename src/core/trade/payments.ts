@@ -9,6 +9,7 @@ import { today } from '../values/dates'
 import { type Figure, num } from '../values/values'
 import { partyList, type Side, T, typeName } from './doctypes'
 import { type Doc, docTotals, type Held, heldAs, live, rate } from './documents'
+import { duesOf, heldOf } from './held'
 
 /** Money received or paid: for a document, for an expense, or on account of a party. */
 export interface Payment {
@@ -97,6 +98,9 @@ export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, 
 export const docBalance = (company: Company, doc: Doc) =>
   heldAs(doc) === 'cancelled' ? 0 : docTotals(company, doc).total - paidFor(company, doc)
 
+/** What has to be paid of it by now or soon: what is held back isn't due. */
+export const docOwed = (company: Company, doc: Doc) => docBalance(company, doc) - heldOf(company, doc)
+
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
 
@@ -106,7 +110,12 @@ export function docStatus(company: Company, doc: Doc, figures?: { total: number;
   if (held) return held
   if (!T[doc.type]?.pay) return doc.status || 'draft'
   const { total, paid } = figures ?? { total: docTotals(company, doc).total, paid: paidFor(company, doc) }
-  return total > 0 && !isOwed(company, total - paid, doc.cur) ? 'paid' : openStatus(paid, doc.due)
+  if (total > 0 && !isOwed(company, total - paid, doc.cur)) return 'paid'
+  const back = heldOf(company, doc)
+  const owed = total - paid - back
+  // Nobody is late with what is held back.
+  if (back && !isOwed(company, owed, doc.cur)) return openStatus(paid, undefined)
+  return openStatus(paid, duesOf(company, doc, owed)[0]?.due)
 }
 
 /** Whether payments of a type of documents bring money in (1) or cost some (-1). */

@@ -34,6 +34,8 @@ export const CHECKED = { $: 'checked' } as unknown as boolean
 export const FILES = { $: 'files' } as unknown as File[]
 /** Stands for the id of the record in whose row the event happens. */
 export const ROW = { $: 'row' } as unknown as string
+/** Stands for the column of a board into which a card goes. */
+export const PLACE = { $: 'place' } as unknown as never
 /** Stands for the place of the pointer in the window. */
 export const POINT = { $: 'point' } as unknown as readonly [x: number, y: number]
 
@@ -90,6 +92,8 @@ export const onInput = handler('input')
 export const onEnter = handler('enter')
 /** In place of the browser's own menu: for the right mouse button, or the menu key. */
 export const onMenu = handler('contextmenu')
+/** For a card that goes into another column of its board (board.ts). */
+export const onMove = handler('move')
 /** Runs when somebody scrolls near the end of the element. */
 export const onEnd = handler('end')
 /** Opens what somebody chose: at a double click, or at Enter. */

@@ -11,11 +11,11 @@ function turn(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** The buttons of a bar: a menu bar, the tools above a screen, the heads of a list. */
+/** The buttons of a bar: a menu bar, the tools above a screen, the heads of a list; and the work on a board. */
 const inBar = (from: HTMLElement) => [
   ...(from
-    .closest('.menubar, .toolrow, .list thead')
-    ?.querySelectorAll<HTMLElement>(':is(.menubar, .toolrow, th) > button:not([hidden])') ?? []),
+    .closest('.menubar, .toolrow, .list thead, .timeline')
+    ?.querySelectorAll<HTMLElement>(':is(.menubar, .toolrow, th) > button:not([hidden]), .timeline button') ?? []),
 ]
 
 /** Goes along a bar. While a menu of a menu bar is open, the next one opens. */
@@ -30,10 +30,18 @@ function walk(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** A bar is one stop for the Tab key, and so are all tiles of the Tools Box: the browser goes on from their edge. */
+/** Tiles and entries that stand together. */
+const TILES = '.types .btn, .ware, :is(.toolsbox, .reports, .tree) button'
+
+const tilesIn = (place: Element | null) =>
+  [...(place?.querySelectorAll<HTMLElement>(TILES) ?? [])].filter(({ hidden }) => !hidden)
+
+/** The tiles among which arrows lead on, without those of a dialog. */
+const tilesAround = (from: HTMLElement) => tilesIn(from.closest('.goods, .toolsbox, .reports, .tree'))
+
+/** A bar is one stop for the Tab key, and so are tiles: the browser goes on from their edge. */
 function toEdge(from: HTMLElement, back: boolean) {
-  const tools = from.closest('.toolsbox')?.querySelectorAll<HTMLElement>('button')
-  const all = tools ? [...tools] : inBar(from)
+  const all = [...inBar(from), ...tilesAround(from)]
   if (all.includes(from)) all.at(back ? 0 : -1)?.focus({ preventScroll: true })
 }
 
@@ -43,8 +51,9 @@ function nextTo(from: HTMLElement, down: boolean): Element | null | undefined {
   if (down && from.matches('th > button')) return list?.querySelector('tr[tabindex="0"]')
   if (down && from.matches('[type="search"]'))
     return from
-      .closest('.card, dialog, .toolsbox')
-      ?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .ware, .tile')
+      .closest('.card, dialog, .toolsbox, .body')
+      ?.querySelector('tr[data-rid][tabindex], .grid table, td .n, .ware, .tile, .reports button, .tree button')
+  if (from.matches('.timeline button')) return inBar(from)[inBar(from).indexOf(from) + (down ? 1 : -1)]
   if (!from.matches('tr[data-rid], .menu button')) return null
   const way = down ? 'nextElementSibling' : 'previousElementSibling'
   let next = from[way]
@@ -66,33 +75,40 @@ function move(from: HTMLElement, key: string): boolean {
   return true
 }
 
-/** The tile above or below another one that is nearest to it. */
-function nearest(tiles: readonly HTMLElement[], { offsetTop, offsetLeft }: HTMLElement, down: boolean) {
-  const far = (tile: HTMLElement) => 1e4 * Math.abs(tile.offsetTop - offsetTop) + Math.abs(tile.offsetLeft - offsetLeft)
-  const beyond = tiles.filter(tile => (down ? tile.offsetTop > offsetTop : tile.offsetTop < offsetTop))
-  return beyond.sort((one, other) => far(one) - far(other))[0]
+/** The tile above or below another one that is nearest to it. One further aside stands in another column. */
+function nearest(tiles: readonly HTMLElement[], from: HTMLElement, down: boolean) {
+  const placeOf = (tile: HTMLElement) => {
+    const { left, top, bottom } = tile.getBoundingClientRect()
+    return [left, (top + bottom) / 2] as const
+  }
+  const [side, high] = placeOf(from)
+  const beyond = tiles.flatMap(tile => {
+    const [left, middle] = placeOf(tile)
+    const away = down ? middle - high : high - middle
+    return away > 4 ? { tile, far: 3 * away + Math.abs(left - side) } : []
+  })
+  return beyond.sort((one, other) => one.far - other.far)[0]?.tile
 }
 
-/**
- * Among the tiles of a dialog, of the counter or of the Tools Box, arrows lead to those around. In dialogs and menus, a
- * letter leads to what begins with it.
- */
+/** Among tiles, arrows lead to those around. In dialogs and menus, a letter leads to what begins with it. */
 function stroll(from: HTMLElement, key: string): boolean {
   const isLetter = key.length === 1
+  if (!isLetter && !key.startsWith('Arrow')) return false
   const menu = isLetter && from.closest('.menu')
-  const goods = isLetter ? undefined : from.closest('.goods, .toolsbox')
-  const buttons = menu
-    ? menu.querySelectorAll('button')
-    : (goods ?? from.closest('dialog'))?.querySelectorAll('.types .btn, .ware, .toolsbox button')
-  const tiles = [...((buttons ?? []) as Iterable<HTMLElement>)].filter(({ hidden }) => !hidden)
+  const around = isLetter ? [] : tilesAround(from)
+  const tiles = menu
+    ? [...menu.querySelectorAll<HTMLElement>('button:not([hidden])')]
+    : around.length
+      ? around
+      : tilesIn(from.closest('dialog'))
   const at = tiles.indexOf(from)
   if (at < 0 && !from.matches('dialog')) return false
   const isSame = ({ textContent }: HTMLElement) => textContent.trim().toLowerCase().startsWith(key.toLowerCase())
   function beside() {
-    if (at < 0 || !/^Arrow(Up|Down)$/.test(key)) return tiles[at < 0 ? 0 : at + (isForward(key) ? 1 : -1)]
-    return nearest(tiles, from, key === 'ArrowDown')
+    if (at >= 0 && /^Arrow(Up|Down)$/.test(key)) return nearest(tiles, from, key === 'ArrowDown')
+    return tiles[at < 0 ? 0 : at + (isForward(key) ? 1 : -1)]
   }
-  const next = isLetter ? [...tiles.slice(at + 1), ...tiles].find(isSame) : key.startsWith('Arrow') && beside()
+  const next = isLetter ? [...tiles.slice(at + 1), ...tiles].find(isSame) : beside()
   if (!next) return false
   next.focus()
   return true
@@ -113,12 +129,12 @@ function press(target: HTMLElement, key: string): boolean {
 
 /** Keys that belong to the part of the page where the user is. They come before those that work everywhere. */
 export function listenToArrows() {
-  // A menu that opens gets the keys.
+  // A menu that opens gets the keys at once: the next one may be meant for it.
   document.addEventListener(
-    'toggle',
+    'beforetoggle',
     ({ target, newState }) => {
       if (newState === 'open' && target instanceof Element && target.matches('.menu'))
-        target.querySelector<HTMLElement>(':is(button, input):not(:disabled, [hidden])')?.focus()
+        target.querySelector(':is(button, input):not(:disabled, [hidden])')?.toggleAttribute('autofocus', true)
     },
     true,
   )

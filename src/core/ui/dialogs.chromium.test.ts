@@ -32,7 +32,7 @@ beforeAll(() => {
   frame.draw = () => [
     html`
     <main class="main" ${onClick(pressUnder)}>
-      <input id="search">
+      <input id="search"> <button id="open" ${onClick(edit)}>Open</button>
       <button id="more" popovertarget="menu">More</button>
       <div class="menu" id="menu" popover><button ${onClick(edit)}>Edit</button></div>
     </main>`,
@@ -52,6 +52,13 @@ test('the cursor goes into the first field, and back where it was', async () => 
   expect(focused()).toBe('ask')
   await userEvent.click(find('dialog footer .btn'))
   expect(focused()).toBe('more')
+})
+
+test('a double click opens one dialog', async () => {
+  await userEvent.dblClick(find('#open'))
+  expect(openDialogs()).toHaveLength(1)
+  closeAllModals()
+  render()
 })
 
 test('what is typed after a dialog goes on where it was', async () => {

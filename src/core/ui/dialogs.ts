@@ -207,12 +207,12 @@ function drawDialog({ id, key, title, body, footer, wide, color, asks }: Dialog,
   return html`
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
       ${asks && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
-      <header>
+      <header role="none">
         <h2 id="dialog${id}-title">${title}</h2>
         <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>
       </header>
       <div class="in" id="dialog${id}-text">${drawBody(body)}</div>
-      ${buttons.some(Boolean) && html`<footer>${buttons}</footer>`}
+      ${buttons.some(Boolean) && html`<footer role="none">${buttons}</footer>`}
       ${drawToasts(`dialog${id}-toast`, isFront)}
     </dialog>`
 }
@@ -222,6 +222,12 @@ export const drawOver = (shown: readonly Dialog[] = dialogs) =>
   html`${drawToasts('toast', !shown.length)}${shown.map((dialog, at) => drawDialog(dialog, at === shown.length - 1))}`
 
 const elementOf = ({ id }: Dialog) => document.querySelector<HTMLDialogElement>(`#dialog${id}`)
+
+/** Whether the page shows the dialog that is in front by now, or none if there is none. */
+export function isFrontShown() {
+  const front = dialogs.at(-1)
+  return [...document.getElementsByTagName('dialog')].at(-1)?.id === (front && `dialog${front.id}`)
+}
 
 /** Opens what was just drawn. */
 export function showDialogs() {

@@ -18,7 +18,10 @@ function wayTo(element: Element): { parent: Element; at: number }[] {
 
 const KEYS = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled)'
 
-/** Changes the page. Where that takes away what had the keys, they go to what stands in its place now. */
+/**
+ * Changes the page. Where that takes away what had the keys, they go to what stands in its place now, or to the heading of
+ * the screen where all of it is another: a report in place of the menu that it was chosen from.
+ */
 export function keepFocus(change: () => void) {
   const held = document.activeElement as HTMLElement | null
   const way = held ? wayTo(held) : []
@@ -28,6 +31,7 @@ export function keepFocus(change: () => void) {
   if (held.isConnected) return held.focus({ preventScroll: true })
   const left = way.slice(way.findLastIndex(({ parent }) => parent.isConnected))
   let next = left[0]?.parent
+  if (next?.matches('main, main > .body')) next.closest('main')?.querySelector('h1')?.focus({ preventScroll: true })
   for (const { at } of left) next = next?.children[Math.min(at, next.children.length - 1)] ?? next
   for (; next && isLost(); next = next.parentElement ?? undefined) {
     const near = next.matches(KEYS) ? next : next.querySelector(KEYS)

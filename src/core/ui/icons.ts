@@ -1,4 +1,5 @@
 import {
+  AArrowUp,
   ArrowDown,
   ArrowRightLeft,
   ArrowUp,
@@ -45,8 +46,10 @@ import {
   NotebookText,
   Package,
   Paperclip,
+  Pause,
   Pencil,
   Phone,
+  Play,
   Plus,
   Printer,
   Receipt,
@@ -82,6 +85,7 @@ const PRINT_TWICE =
   '<svg><path d="M5 20H4a2 2 0 0 1-2-2v-4a2 2 0 0 1 2-2h11a2 2 0 0 1 2 2v4a2 2 0 0 1-2 2h-1M5 12V6a1 1 0 0 1 1-1h6M5 17h9v5H5zM17 4.2a2 2 0 1 1 3.6 1.2L17 10h4"/></svg>'
 
 const files = {
+  'a-arrow-up': AArrowUp,
   'arrow-right-left': ArrowRightLeft,
   'arrow-down': ArrowDown,
   'arrow-up': ArrowUp,
@@ -128,8 +132,10 @@ const files = {
   'notebook-text': NotebookText,
   package: Package,
   paperclip: Paperclip,
+  pause: Pause,
   pencil: Pencil,
   phone: Phone,
+  play: Play,
   plus: Plus,
   printer: Printer,
   'printer-2': PRINT_TWICE,

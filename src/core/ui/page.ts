@@ -4,7 +4,16 @@ import { changeListeners } from '../store'
 import { type Html, html } from '../values/html'
 import { A } from './actions'
 import { attempt, reason } from './attempt'
-import { closeLeftDialogs, drawOver, openDialogs, overChanged, showDialogs, toast, touchDialog } from './dialogs'
+import {
+  closeLeftDialogs,
+  drawOver,
+  isFrontShown,
+  openDialogs,
+  overChanged,
+  showDialogs,
+  toast,
+  touchDialog,
+} from './dialogs'
 import { enter, keepFocus } from './focus'
 import { iconShapes } from './icons'
 import { forSheets } from './output/copytext'
@@ -129,8 +138,14 @@ async function untilDone(call: string, work: Promise<unknown>) {
   await work.finally(() => running.delete(call))
 }
 
+/** Where something happens: the pointer in the window, or the column of a board. */
+interface At {
+  point?: readonly [x: number, y: number]
+  place?: string
+}
+
 /** Runs the action that an element names for an event. Answers whether there is one. */
-export function trigger(event: string, target: Element, point?: readonly [x: number, y: number]): boolean {
+export function trigger(event: string, target: Element, at: At = {}): boolean {
   const element = target.closest<HTMLInputElement>(`[data-on${event}], ${OWN}`)
   const call = element?.getAttribute(`data-on${event}`)
   if (!element || !call) return false
@@ -140,7 +155,7 @@ export function trigger(event: string, target: Element, point?: readonly [x: num
   // A second click or Enter while the first still works or asks would save twice.
   if (running.has(started)) return true
   const [key, ...args] = JSON.parse(call)
-  const held = { value, checked, row, point, files: [...(element.files ?? [])] }
+  const held = { value, checked, row, place: undefined, point: undefined, ...at, files: [...(element.files ?? [])] }
   const filled = args.map((arg: { $?: keyof typeof held } | null) => (arg?.$ ? held[arg.$] : (arg ?? undefined)))
   // The same file can be chosen again.
   if (element.type === 'file') element.value = ''
@@ -155,11 +170,14 @@ export function trigger(event: string, target: Element, point?: readonly [x: num
 /** What the mouse pressed last. */
 let pressed: Element | null = null
 
-/** Whether a double click meets two things, because the first half changed the page: nobody meant the second one. */
+/**
+ * Whether a double click meets two things, because the first half changed the page: nobody meant the second one. Nor is
+ * the same meant once more, where the first half opened or closed a dialog and a slow page still shows what was before.
+ */
 function isStray({ detail }: UIEvent, target: Element): boolean {
   const before = pressed
   pressed = target.closest(`[data-onclick], ${OWN}`)
-  return detail === 2 && pressed !== before
+  return detail === 2 && (pressed !== before || !isFrontShown())
 }
 
 /** Listens once for the whole page: drawn elements name their actions and have no listeners of their own. */
@@ -191,7 +209,7 @@ export function listen() {
     event.preventDefault()
     // Whatever is placed there grows with the text size that the user chose.
     const zoom = document.body.currentCSSZoom ?? 1
-    const open = () => trigger('contextmenu', target, [clientX / zoom, clientY / zoom])
+    const open = () => trigger('contextmenu', target, { point: [clientX / zoom, clientY / zoom] })
     // Some browsers close a menu as soon as the button that opened it is up.
     if (buttons) addEventListener('mouseup', open, { once: true })
     else open()
@@ -237,7 +255,8 @@ export function listen() {
     if (!(event.target instanceof HTMLDialogElement)) return
     // The press isn't meant for what lies behind it either.
     event.preventDefault()
-    leaveFront()
+    // The second half of a double click on the button that opened it isn't meant for it either.
+    if (event.detail < 2) leaveFront()
   })
 }
 

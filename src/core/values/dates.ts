@@ -11,6 +11,15 @@ const DAY = 86_400_000
 
 export const p2 = (n: number | string) => String(n).padStart(2, '0')
 
+/** Minutes since midnight: "08:30" is 510. */
+export const minsOf = (time: string) => {
+  const [hour = 0, minute = 0] = time.split(':').map(Number)
+  return 60 * hour + minute
+}
+
+/** The same the other way round. What ends after midnight has more than 24 hours. */
+export const toHM = (mins: number) => `${p2(Math.floor(mins / 60))}:${p2(mins % 60)}`
+
 export function ymd(time: Date | number): string {
   const date = new Date(time)
   return `${date.getFullYear()}-${p2(date.getMonth() + 1)}-${p2(date.getDate())}`

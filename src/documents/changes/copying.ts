@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { isNote, isSale, T } from '../../core/trade/doctypes'
-import { atCounter, type Doc, type DocContent } from '../../core/trade/documents'
+import { atCounter, type Doc, type DocContent, type DocLine } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { retax, retaxFor } from '../lines'
 import { makeDocument } from '../making'
@@ -19,15 +19,24 @@ export const OWN_FIELDS: string[] = [
   ...['id', 'number', 'created', 'modified', 'modifiedBy', 'versions', 'status', 'hl', 'draftOnly', 'deletedAt'],
   // Where it came from, and what came of it.
   ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
-  'einvIn',
+  ...['einvIn', 'woId'],
   ...PASSED_FIELDS,
   ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]
 
+/** What belongs to the lines of one document alone. */
+export const OWN_LINE_FIELDS: string[] = ['bills', 'serial']
+
+const without = (fields: readonly string[], record: object) =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => !fields.includes(key)))
+
+export const copyOfLine = (line: DocLine) => structuredClone(without(OWN_LINE_FIELDS, line)) as unknown as DocLine
+
 /** What a document says, to be said by another one. */
 export const contentOf = (doc: Doc): DocContent =>
   structuredClone({
-    ...Object.fromEntries(Object.entries(doc).filter(([key]) => !OWN_FIELDS.includes(key))),
+    ...without(OWN_FIELDS, doc),
+    lines: doc.lines.map(line => without(OWN_LINE_FIELDS, line)),
     // That it was sold at the counter, and only refers to that.
     ...(atCounter(doc) && { pos: undefined, ref: '' }),
   }) as never
@@ -65,6 +74,8 @@ export function convert(company: Company, source: Doc, type: string): Doc {
   const left = leftFor(company, source, { id: '', type })
   const content = fromToday({ ...source, ...left })
   Object.assign(content, { ref: refFrom(source, content, type), stamp: '' })
+  // It is about the same goods.
+  for (const [at, { serial }] of left.lines.entries()) if (serial) Object.assign(content.lines[at] ?? {}, { serial })
   if (otherSide) {
     Object.assign(content, NOBODY)
     // What was agreed with one side doesn't bind the other, and standard words are different there.

@@ -88,9 +88,9 @@ function drawTotals(doc: Doc): Html {
 function drawEditor(doc: Doc): Html {
   return html`
     <div class="cards">
-      <section class="card w7"><header><h3>Document</h3></header><div class="in">${docForm.draw('doc')}</div></section>
+      <section class="card w7"><header><h2>Document</h2></header><div class="in">${docForm.draw('doc')}</div></section>
       <section class="card w5">
-        <header><h3>${isSale(doc) ? 'Customer' : 'Supplier'}</h3>${drawStanding(doc)}</header>
+        <header><h2>${isSale(doc) ? 'Customer' : 'Supplier'}</h2>${drawStanding(doc)}</header>
         <div class="in">${docForm.draw('party')}</div>
       </section>
       ${drawFold(delivery, doc)}
@@ -98,7 +98,7 @@ function drawEditor(doc: Doc): Html {
     </div>
     <section class="card">
       <header>
-        <h3>Line items</h3>
+        <h2>Line items</h2>
         <span class="muted small">Price by quantity, size (L×W×H or L+W+H) or weight · volume prices apply automatically</span>
         ${drawScanBox()}
       </header>
@@ -113,11 +113,11 @@ function drawEditor(doc: Doc): Html {
     <div class="cards">
       ${editorCards.map(draw => attempt(() => draw(doc)))}
       <section class="card w6">
-        <header><h3>${L(CO(), 'notes')}</h3>${drawNoteBar(docForm.idOf('notes'))}${drawSavedNotes()}</header>
+        <header><h2>${L(CO(), 'notes')}</h2>${drawNoteBar(docForm.idOf('notes'))}${drawSavedNotes()}</header>
         <div class="in">${docForm.draw('notes')}</div>
       </section>
       <section class="card w6">
-        <header><h3>${L(CO(), 'terms')}</h3></header>
+        <header><h2>${L(CO(), 'terms')}</h2></header>
         <div class="in">${docForm.draw('terms')}</div>
       </section>
       ${editorFolds.map(fold => attempt(() => drawFold(fold, doc)))}

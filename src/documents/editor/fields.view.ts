@@ -5,6 +5,7 @@ import { byId } from '../../core/records/records'
 import { stockSign } from '../../core/stock/stock'
 import { BUY_TYPES, hasPrices, isSale, partiesOf, SALES_TYPES, STAMPS, T, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
+import { offeredCentres } from '../../core/trade/projects'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
@@ -183,7 +184,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'cc',
     label: 'Cost centre / project',
-    options: () => orNone(SET().costCentres),
+    options: () => orNone(offeredCentres(CO())),
     part: 'doc',
     when: () => F('cc'),
   },

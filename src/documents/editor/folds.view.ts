@@ -41,7 +41,7 @@ export function drawFold({ key, title, says, hint, draw }: Fold, doc: Doc): Html
     <section class="card w6">
       <details id="${id}" ${(S.folds?.[key] ?? held !== '') && 'open'}>
         <summary ${onClick(setFold, key, id)}>
-          ${icon('chevron-down')}<h3>${title}</h3><span class="muted small">${held || hint}</span>
+          ${icon('chevron-down')}<h2>${title}</h2><span class="muted small">${held || hint}</span>
         </summary>
         <div class="in">${draw(doc)}</div>
       </details>

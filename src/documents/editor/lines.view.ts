@@ -22,6 +22,7 @@ import { offeredBatches } from '../../inventory/godowns/godowns.view'
 import { offeredRates } from '../../tax/rates.view'
 import { getD } from '../access.view'
 import { itemNamed } from '../changes/adding'
+import { copyOfLine } from '../changes/copying'
 import { batchChanged, blankLine, isBlank, itemToLine, setTaxCat, setUsualDisc } from '../lines'
 import { demandDiscount, demandPrice, priceByQty, priceByTax, setUnit } from '../prices'
 
@@ -115,6 +116,13 @@ export const lineFields: LineField<DocLine>[] = [
     next: () => 'qty',
   },
   { key: 'spec', label: 'Specification / comment', hint: 'Specification / comment', below: 'desc', aside: true },
+  {
+    key: 'serial',
+    label: 'Serial numbers',
+    hint: 'Serial no(s), comma separated',
+    below: 'desc',
+    when: line => F('serial') && Boolean(itemOf(line)?.serialTrack || line.serial),
+  },
   { key: 'inf2', label: () => SET().lineInfo2, below: 'desc', aside: true, when: () => Boolean(SET().lineInfo2) },
   { key: 'inf3', label: () => SET().lineInfo3, below: 'desc', aside: true, when: () => Boolean(SET().lineInfo3) },
   { key: 'lref', label: () => SET().ebLineRefLabel || 'DO No', letters: 8, when: hasRefs },
@@ -246,7 +254,7 @@ const lDup = action('lDup', {}, (id: string) => {
   const { lines } = getD()
   const at = docLines.at(id)
   const line = lines[at]
-  if (line) lines.splice(at + 1, 0, structuredClone(line))
+  if (line) lines.splice(at + 1, 0, copyOfLine(line))
 })
 
 /** Buttons of each line. */

@@ -1,4 +1,5 @@
 import { action, onClick } from '../../core/ui/actions'
+import { icon } from '../../core/ui/icons'
 import { type Html, html } from '../../core/values/html'
 
 /** Puts marks around what is selected in a text box, or around a word to be replaced. */
@@ -20,7 +21,7 @@ const MARKS: [title: string, face: Html, open: string, close?: string][] = [
   ['Red', html`<b style="--c: #dc2626">A</b>`, '[red]', '[/red]'],
   ['Blue', html`<b style="--c: #1d4ed8">A</b>`, '[blue]', '[/blue]'],
   ['Green', html`<b style="--c: #15803d">A</b>`, '[green]', '[/green]'],
-  ['Bigger', html`A+`, '[big]', '[/big]'],
+  ['Bigger', icon('a-arrow-up'), '[big]', '[/big]'],
 ]
 
 /** Buttons that format the text in a box. */

@@ -36,7 +36,7 @@ export function drawOptions(doc: Doc): Html {
       ${groups.map(
         ({ head, items }) =>
           items.length > 0 &&
-          html`<h3 class="group">${head}</h3>${items.map(item => attempt(() => drawItem(item, doc)))}`,
+          html`<h2 class="group">${head}</h2>${items.map(item => attempt(() => drawItem(item, doc)))}`,
       )}
     </div>`
 }

@@ -80,7 +80,7 @@ const security = storedForm<Security>(
 const drawSecurity = () => html`
   <section class="topic" id="pdfSecurity">
     <div>
-      <h3>PDF security</h3>
+      <h2>PDF security</h2>
       <p class="muted">For PDFs you download (not printing from the app). The PDF opens without a password, but the reader blocks what you tick.</p>
     </div>
     ${lockable(security())}
@@ -88,7 +88,7 @@ const drawSecurity = () => html`
   </section>`
 
 const drawStatuses = () => html`
-  <section class="topic" id="privStatuses"><h3>Private status</h3>${statuses()}</section>`
+  <section class="topic" id="privStatuses"><h2>Private status</h2>${statuses()}</section>`
 
 const FIRST_LETTERS = 40
 

@@ -157,7 +157,7 @@ const typed = settingsForm(
 
 const drawSetting = () => html`
   <section class="topic">
-    <h3>Document folders</h3>
+    <h2>Document folders</h2>
     ${typed()}
     <div><button class="btn" ${onClick(folderMgr)}>Folder Management</button></div>
   </section>`

@@ -61,7 +61,7 @@ const drawField = (name: string, at: number) => html`
 
 const drawFields = () => html`
   <section class="stack">
-    <div><h3>Extra fields on each document</h3><p class="muted">e.g. Vehicle No., LPO No., Container No.</p></div>
+    <div><h2>Extra fields on each document</h2><p class="muted">e.g. Vehicle No., LPO No., Container No.</p></div>
     ${lockable(html`
       ${SET().docFields.map(drawField)}
       <div><button class="btn" ${onClick(sDFadd)}>+ Add document field</button></div>`)}

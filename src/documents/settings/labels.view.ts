@@ -36,7 +36,7 @@ const details = settingsRows('customFields', {
 const drawPart = (title: string, fields: () => Html, hint?: string) => () =>
   html`
   <section class="stack">
-    <div><h3>${title}</h3>${hint && html`<p class="muted">${hint}</p>`}</div>
+    <div><h2>${title}</h2>${hint && html`<p class="muted">${hint}</p>`}</div>
     ${fields()}
   </section>`
 

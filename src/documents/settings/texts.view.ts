@@ -18,14 +18,14 @@ const notes = settingsRows('noteLib', {
 
 const drawMessage = () => html`
   <section class="topic">
-    <h3>Email message</h3>
+    <h2>Email message</h2>
     ${message()}
     <p class="muted">Tokens: {type} {number} {customer} {date} {due} {total} {company}</p>
   </section>`
 
 const drawNotes = () => html`
   <section class="topic">
-    <div><h3>Saved notes</h3><p class="muted">insert into any document with one click</p></div>
+    <div><h2>Saved notes</h2><p class="muted">insert into any document with one click</p></div>
     <div class="stack">${notes()}</div>
   </section>`
 

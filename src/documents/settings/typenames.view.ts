@@ -30,7 +30,7 @@ const drawType = (type: string, usual = T[type]?.n) => html`
 
 const drawNames = () => html`
   <section class="topic">
-    <h3>Document names</h3>
+    <h2>Document names</h2>
     <p class="muted">
       Change the name shown on screen and printed on the document. Untick a type to hide it from the “New document” menu (old documents stay).
     </p>
@@ -58,7 +58,7 @@ const deposit = settingsForm(
 
 const drawDeposit = () => html`
   <section class="topic">
-    <h3>Deposit</h3>
+    <h2>Deposit</h2>
     ${deposit()}
     <p class="muted">
       You can still change it on each document. The deposit line prints when “Deposit required” is on in the options above.

@@ -36,9 +36,9 @@ export function storeAsset(company: Company, draft: FixedAsset, changes: Partial
   const filled = { ...draft, ...byId(company.assets, draft.id), ...changes }
   const name = filled.name.trim()
   const cost = inCoins(company, num(filled.cost))
-  if (!name || cost <= 0) throw new Refusal('Enter the name and cost')
+  if (!name || cost <= 0) throw new Refusal('Enter the name and cost', { field: name ? 'cost' : 'name' })
   const [before, salvage] = [num(filled.openDep), num(filled.salvage)]
-  if (before > cost) throw new Refusal('More was depreciated before than the asset cost')
+  if (before > cost) throw new Refusal('More was depreciated before than the asset cost', { field: 'openDep' })
   if (before < 0 || salvage < 0) throw new Refusal('The amounts can’t be below zero')
   const date = filled.date || today()
   const { disposed, impair = [] } = filled
@@ -81,7 +81,7 @@ export function assetDispose(company: Company, id: string, { date: day, amount, 
   if (date < asset.date) throw new Refusal('Date is before purchase')
   const loss = asset.impair?.find(loss => loss.date > date)
   if (loss) throw new Refusal(`Date is before its impairment on ${fdate(company, loss.date)}`)
-  if (num(amount) < 0) throw new Refusal('The amount can’t be below zero')
+  if (num(amount) < 0) throw new Refusal('The amount can’t be below zero', { field: 'amount' })
   const disposed = { date, amount: inCoins(company, num(amount)), accountId }
   change(company, asset, { disposed }, 'Asset disposed')
 }
@@ -100,7 +100,7 @@ export function assetImpair(company: Company, id: string, given: { date: string;
   if (locked(company, date)) throw new Refusal('This date is in a closed period')
   if (date < asset.date) throw new Refusal('The date is before the asset was bought')
   const amount = inCoins(company, num(given.amount))
-  if (amount <= 0) throw new Refusal('Give the impairment amount')
+  if (amount <= 0) throw new Refusal('Give the impairment amount', { field: 'loss' })
   const { nbv } = assetSchedule(company, asset, date)
   if (amount > nbv) throw new Refusal(`The impairment cannot be more than the book value (${money(company, nbv)})`)
   const loss = { id: `im${gid()}`, date, amount, why: given.why.trim() }
@@ -112,7 +112,7 @@ export function assetImpair(company: Company, id: string, given: { date: string;
 export function assetMove(company: Company, id: string, given: { date: string; to: string; keeper: string }) {
   const asset = inUse(company, id)
   const [to, keeper] = [given.to.trim(), given.keeper.trim()]
-  if (!to) throw new Refusal('Give the new location')
+  if (!to) throw new Refusal('Give the new location', { field: 'to' })
   const move = { date: given.date || today(), from: asset.loc, to, keeper }
   const moves = [...(asset.moves ?? []), move]
   change(company, asset, { moves, loc: to, ...(keeper && { keeper }) }, 'Asset moved', ` → ${to}`)

@@ -108,7 +108,7 @@ function fxCard(): Html | false {
   return html`
     <section class="topic">
       <div>
-        <h3>Exchange rates</h3>
+        <h2>Exchange rates</h2>
         <p class="muted">1 foreign unit = ? ${SET().currency}</p>
       </div>
       <p class="muted">Every rate is kept with its date and source. A correction adds a new line – old documents keep the rate they used. Import a CSV with columns date, currency, rate, source (e.g. from your central bank).</p>

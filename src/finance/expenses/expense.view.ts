@@ -5,6 +5,7 @@ import { byId } from '../../core/records/records'
 import { type Expense, type ExpenseLine, expAmount, expBalance, expPaid, expTotals } from '../../core/trade/expenses'
 import { freeOnAccount } from '../../core/trade/onaccount'
 import type { Party } from '../../core/trade/parties'
+import { offeredCentres } from '../../core/trade/projects'
 import { action, FILES, onClick, onFiles, ROW } from '../../core/ui/actions'
 import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
@@ -149,7 +150,7 @@ export const expenseFields: Field<ExpenseDraft>[] = [
   {
     key: 'cc',
     label: 'Cost centre',
-    options: () => orNone(SET().costCentres),
+    options: () => orNone(offeredCentres(CO())),
     part: 'more',
     when: () => F('cc'),
   },

@@ -167,8 +167,8 @@ const charts = {
     <section class="card">
       ${head}
       <div class="in cards tbl">
-        <section class="w7"><h3>Last six months</h3>${drawMonths()}</section>
-        <section class="w5"><h3>${dashRange().lbl} by category</h3>${drawShares()}</section>
+        <section class="w7"><h2>Last six months</h2>${drawMonths()}</section>
+        <section class="w5"><h2>${dashRange().lbl} by category</h2>${drawShares()}</section>
       </div>
     </section>`,
 }

@@ -165,13 +165,13 @@ export function leaseSave(company: Company, draft: Lease, changes: Partial<Lease
   const direct = inCoins(company, num(filled.direct))
   const rate = num(filled.rate)
   const name = filled.name.trim()
-  if (!name) throw new Refusal('Give the lease a name')
-  if (!filled.start) throw new Refusal('Give the start date')
-  if (months <= 0 || months > 600) throw new Refusal('Term: 1 to 600 months')
-  if (payment <= 0) throw new Refusal('Give the monthly payment')
-  if (rate < 0 || rate > 60) throw new Refusal('Discount rate: 0 to 60% a year')
+  if (!name) throw new Refusal('Give the lease a name', { field: 'name' })
+  if (!filled.start) throw new Refusal('Give the start date', { field: 'start' })
+  if (months <= 0 || months > 600) throw new Refusal('Term: 1 to 600 months', { field: 'months' })
+  if (payment <= 0) throw new Refusal('Give the monthly payment', { field: 'payment' })
+  if (rate < 0 || rate > 60) throw new Refusal('Discount rate: 0 to 60% a year', { field: 'rate' })
   if (!byId(company.accounts, filled.accountId))
-    throw new Refusal('Choose the bank / cash account the payments leave from')
+    throw new Refusal('Choose the bank / cash account the payments leave from', { field: 'accountId' })
   if (locked(company, filled.start)) throw new Refusal('The start date is in a closed period')
   const lease = { ...filled, name, lessor: filled.lessor.trim(), months, payment, rate, direct }
   whole(company, () => {
@@ -185,7 +185,7 @@ export function leaseEnd(company: Company, id: string, ended: string) {
   demand(writing('leases'))
   const lease = stored(company, 'leases', id)
   if (lease.ended) throw new Refusal('This lease has ended early already')
-  if (!ended || ended < lease.start) throw new Refusal('The end date must be after the start')
+  if (!ended || ended < lease.start) throw new Refusal('The end date must be after the start', { field: 'date' })
   if (locked(company, ended)) throw new Refusal('This date is in a closed period')
   if (ended >= lastDay(lease)) throw new Refusal('The lease already runs out by then')
   whole(company, () => {

@@ -124,9 +124,9 @@ export function storeLoan(company: Company, draft: Loan) {
   const name = draft.name.trim()
   const amount = inCoins(company, num(draft.amount))
   const months = Math.round(num(draft.months)) || 12
-  if (!name || amount <= 0) throw new Refusal('Enter name and amount')
-  if (months < 0 || months > MOST) throw new Refusal(`Months: 1 to ${MOST}`)
-  if (num(draft.rate) < 0) throw new Refusal('Interest can’t be below zero')
+  if (!name || amount <= 0) throw new Refusal('Enter name and amount', { field: name ? 'amount' : 'name' })
+  if (months < 0 || months > MOST) throw new Refusal(`Months: 1 to ${MOST}`, { field: 'months' })
+  if (num(draft.rate) < 0) throw new Refusal('Interest can’t be below zero', { field: 'rate' })
   const date = draft.date || today()
   const first = draft.first || addMonths(date, 1)
   if (first < date) throw new Refusal('The first instalment is before the loan')

@@ -75,10 +75,10 @@ const alTick = action('alTick', {}, (id: string, on: boolean) => {
 const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
   const { side, partyId } = allocating()
   const who = side === 's' ? 'Supplier' : 'Customer'
+  const missing = () => (partyId ? undefined : `Choose the ${who.toLowerCase()} first`)
   // Else a name that was only typed would leave the payment with whoever was chosen before.
-  demandFilled([{ key: 'partyId', label: who }], { partyId }, () => PARTY_FIELD)
+  demandFilled([{ key: 'partyId', label: who, missing }], { partyId }, () => PARTY_FIELD)
   const { entry, options } = readPayment()
-  if (!partyId) throw new Refusal(`Choose the ${who.toLowerCase()} first`)
   const { advance, held } = payItems(CO(), { side, partyId }, tickedNow(), entry, options)
   closeModal(true)
   const rest = advance ? ` · ${money(advance)} kept as advance on account` : ''
@@ -86,9 +86,9 @@ const doAlloc = action('doAlloc', { edit: 'pay' }, () => {
 })
 
 function drawItem(item: OpenItem, paid: number): Html {
-  const { id, doc, expense, worth } = item
+  const { id, doc, expense, due, worth } = item
   const isTicked = !allocating().skipped.has(id)
-  const { number = '', date, due } = doc ?? expense ?? {}
+  const { number = '', date } = doc ?? expense ?? {}
   return html`
     <tr id="al-${id}" data-rid="${id}">
       <td><input type="checkbox" id="al-${id}-on" aria-label="${number}" ${isTicked && 'checked'} ${onChange(alTick, ROW, CHECKED)}></td>

@@ -7,8 +7,9 @@ import { isCheque } from '../../core/trade/cheques'
 import { isPayable, isSale, partyList, type Side } from '../../core/trade/doctypes'
 import { type Doc, live, rate } from '../../core/trade/documents'
 import { type Expense, openExpenses } from '../../core/trade/expenses'
-import { openAmount, openDocs } from '../../core/trade/figures'
-import { heldFrom, type Party, partyBalance } from '../../core/trade/parties'
+import { dueDate, duesIn, openAmount, openDocs } from '../../core/trade/figures'
+import { duesOf } from '../../core/trade/held'
+import { type Party, partyBalance } from '../../core/trade/parties'
 import { otherMoves, type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { hasBounced, type Payment, payDate } from '../../core/trade/payments'
 import { addDays } from '../../core/values/dates'
@@ -17,12 +18,6 @@ import { openDues, payerOf } from './onaccount'
 import type { OpenItem } from './openitems'
 
 // What has to be paid, and by when.
-
-/** When something that is open has to be paid. */
-export const dueDay = ({ doc, expense }: OpenItem) => {
-  const { due, date = '' } = doc ?? expense ?? {}
-  return due || date
-}
 
 /** How many days an open invoice may be late to count in each step. */
 export const AGES = [
@@ -45,10 +40,11 @@ export const ageing = derivedFrom(
   (company, day: string): readonly number[] => {
     const ageOf = agesOn(day)
     const sums = AGES.map(() => 0)
-    for (const doc of openDocs(company)) {
-      const age = ageOf(doc.due || day)
-      if (isSale(doc)) sums[age] = (sums[age] ?? 0) + openAmount(company, doc)
-    }
+    for (const doc of openDocs(company).filter(isSale))
+      for (const { due, amount } of duesIn(company, doc)) {
+        const age = ageOf(due || day)
+        sums[age] = (sums[age] ?? 0) + amount * rate(company, doc)
+      }
     return sums
   },
 )
@@ -80,9 +76,13 @@ export function aged(company: Company, side: Side, day: string): Aged[] {
     const ages = AGES.map(() => 0)
     for (const { doc, expense, amount } of open.values()) {
       if (!(doc ? isPayable(doc) && live(doc) : expense)) continue
-      if (!isOwed(company, doc ? amount / rate(company, doc) : amount, doc?.cur)) continue
-      const age = ageOf((doc ?? expense)?.due || day)
-      ages[age] = (ages[age] ?? 0) + amount
+      const worth = doc ? rate(company, doc) : 1
+      if (!isOwed(company, amount / worth, doc?.cur)) continue
+      const dues = doc ? duesOf(company, doc, amount / worth, day) : [{ due: expense?.due, amount }]
+      for (const part of dues) {
+        const age = ageOf(part.due || day)
+        ages[age] = (ages[age] ?? 0) + part.amount * worth
+      }
     }
     return { name, ages, rest: ages.reduce((rest, sum) => rest - sum, balance), balance }
   }
@@ -93,8 +93,7 @@ export function aged(company: Company, side: Side, day: string): Aged[] {
   return [
     ...company[partyList(side)].map(party => {
       const { id, name, openBal } = party
-      const more = num(openBal) - heldFrom(company, side, id, day)
-      return { ...standing(name, partyMoves(company, side, id), more), party }
+      return { ...standing(name, partyMoves(company, side, id), num(openBal)), party }
     }),
     ...[...others].map(([name, moves]) => standing(name, moves)),
   ].filter(({ ages, balance }) => [...ages, balance].some(amount => isOwed(company, Math.abs(amount))))
@@ -115,7 +114,7 @@ const ofBill = (company: Company, doc: Doc): Payable => ({
   docId: doc.id,
   number: doc.number,
   name: doc.partyName ?? '',
-  due: doc.due ?? '',
+  due: dueDate(company, doc) ?? '',
   left: openAmount(company, doc),
 })
 
@@ -152,7 +151,7 @@ export const dueCheques = derivedFrom(
   },
 )
 
-const duesByDay = derived((company: Company) => groupBy(openDues(company), dueDay))
+const duesByDay = derived((company: Company) => groupBy(openDues(company), ({ due }) => due))
 
 /** What is still to be paid of documents and expenses that are due from one day to another. */
 export const duesBetween = (company: Company, from: string, to: string) =>
@@ -162,12 +161,12 @@ export const duesBetween = (company: Company, from: string, to: string) =>
 
 /** Money that comes in for an open item, or goes out. Of its worth, `used` is covered otherwise. */
 function expectedFor(item: OpenItem, used = 0): ExpectedMoney {
-  const { doc, expense, balance, rate } = item
+  const { doc, expense, balance, rate, due } = item
   const isIn = payerOf(item).side === 'c'
   const worth = balance * rate - used
   const what = doc ? [doc.number, doc.partyName] : [`expense ${expense?.payee || expense?.category}`]
   return {
-    date: dueDay(item),
+    date: due,
     text: `${isIn ? 'Collect' : 'Pay'} ${what.filter(Boolean).join(' · ')}`,
     amount: isIn ? worth : -worth,
     link: doc ? { of: 'docs', id: doc.id } : { of: 'expenses', id: item.id },

@@ -6,7 +6,8 @@ import { type Side, T } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
 import { type Expense, expBalance } from '../../core/trade/expenses'
 import { isOpen } from '../../core/trade/figures'
-import { docBalance } from '../../core/trade/payments'
+import { duesOf } from '../../core/trade/held'
+import { docOwed } from '../../core/trade/payments'
 import { inOrder } from '../../core/values/values'
 
 /** Something that a party, or the company, still has to pay. */
@@ -14,7 +15,9 @@ export interface OpenItem {
   id: string
   doc?: Doc
   expense?: Expense
-  /** In its own currency. */
+  /** When it has to be paid. */
+  due: string
+  /** In its own currency, without what is held back. */
   balance: number
   /** What one unit of its currency is worth. */
   rate: number
@@ -39,14 +42,22 @@ export const itemsOn = (company: Company, items: readonly OpenItem[], date: stri
   })
 
 export function docItem(company: Company, doc: Doc): OpenItem {
-  const balance = docBalance(company, doc)
+  const balance = docOwed(company, doc)
   const own = rate(company, doc)
-  return { id: doc.id, doc, balance, rate: own, worth: worthOf(company, balance, own) }
+  const due = duesOf(company, doc, balance)[0]?.due || doc.date
+  return { id: doc.id, doc, due, balance, rate: own, worth: worthOf(company, balance, own) }
 }
 
 export function expenseItem(company: Company, expense: Expense): OpenItem {
   const balance = expBalance(company, expense)
-  return { id: expense.id, expense, balance, rate: 1, worth: worthOf(company, balance, 1) }
+  return {
+    id: expense.id,
+    expense,
+    due: expense.due || expense.date,
+    balance,
+    rate: 1,
+    worth: worthOf(company, balance, 1),
+  }
 }
 
 /** What is open with a party, in the order in which it is paid. */

@@ -9,10 +9,11 @@ import { applications, hasCredit } from '../../core/trade/crediting'
 import { isNote, isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import {
-  balanceOf,
+  dueDate,
   isOpen,
   openAmount,
   openDocs,
+  owedOf,
   statusOf,
   sumOf,
   totalsOf,
@@ -50,14 +51,15 @@ import { refundable } from '../../documents/refundable'
 import { go, mayEdit, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
 import { editRec, entryEditor } from '../entries.view'
+import { reminder } from '../late/reminder.view'
 import { paySuppModal, receiveModal } from './allocating.view'
+import { chequeFromPay } from './cheque.view'
 import { applyCN, offerCredit } from './crediting.view'
 import { accountOptions, payModal } from './payment.view'
 import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
 import { makeReceipt, withReceipt } from './receipts'
 import { refundDoc, refundPay } from './refund.view'
 import { refundOf } from './refunds'
-import { reminder } from './reminder.view'
 
 const isBill = (doc: Doc) => !isSale(doc)
 
@@ -81,7 +83,7 @@ const open = list<Doc>({
     { ...numberColumn, label: 'Document' },
     { ...typeColumn, extra: true },
     { key: 'party', label: 'Party', value: ({ partyName }) => partyName },
-    { key: 'due', label: 'Due', kind: 'date', value: ({ due }) => due },
+    { key: 'due', label: 'Due', kind: 'date', value: doc => dueDate(CO(), doc) },
     {
       key: 'total',
       label: 'Total',
@@ -94,8 +96,8 @@ const open = list<Doc>({
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => balanceOf(CO(), doc),
-      text: doc => amountIn(doc, balanceOf(CO(), doc)),
+      value: doc => owedOf(CO(), doc),
+      text: doc => amountIn(doc, owedOf(CO(), doc)),
     },
     {
       key: 'status',
@@ -223,6 +225,13 @@ const all = list<Payment>({
       icon: 'rotate-ccw',
       on: onClick(refundPay, ROW),
       when: payment => refundOf(CO(), payment) !== undefined,
+    },
+    {
+      key: 'cheque',
+      label: 'Cheque',
+      icon: 'printer',
+      on: onClick(chequeFromPay, ROW),
+      when: payment => F('cheque') && isMoney(payment) && !isIn(payment),
     },
     {
       key: 'edit',

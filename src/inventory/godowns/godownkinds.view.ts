@@ -90,7 +90,7 @@ function drawConsigned(godown: Warehouse): Html {
   const goods = there(godown)
   return html`
     <section class="topic" id="cons-${id}">
-      <div><h3><bdi>${name}</bdi> · <bdi>${byId(CO().customers, consign)?.name ?? '?'}</bdi></h3></div>
+      <div><h2><bdi>${name}</bdi> · <bdi>${byId(CO().customers, consign)?.name ?? '?'}</bdi></h2></div>
       ${
         goods.length
           ? html`
@@ -123,10 +123,10 @@ export const godownKinds = {
     <section class="card" id="godk" aria-label="Quarantine & consignment">
       ${head}
       <div class="in stack">
-        <h3>Godown kinds</h3>
+        <h2>Godown kinds</h2>
         <fieldset class="tbl" ${!can('stock', 'edit') && 'disabled'}>
           <table class="typed">
-            <thead><tr><th>Godown</th><th>Kind</th><th>Customer (consignment)</th><th class="n">Units</th><th class="rowacts"></th></tr></thead>
+            <thead><tr><th>Godown</th><th>Kind</th><th>Customer (consignment)</th><th class="n">Units</th><th class="rowacts"><span class="said">Actions</span></th></tr></thead>
             <tbody>${CO().warehouses.map(drawGodown)}</tbody>
           </table>
         </fieldset>

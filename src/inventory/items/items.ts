@@ -4,7 +4,7 @@ import { stays } from '../../core/kinds/collections'
 import { storeRecord } from '../../core/kinds/storing'
 import { defaultTaxRate } from '../../core/money/region'
 import { derived } from '../../core/records/derived'
-import { allBy, byId } from '../../core/records/records'
+import { allBy, byId, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
 import type { Item, ItemPart, ItemUnit } from '../../core/stock/items'
 import { stockMoves } from '../../core/stock/stock'
@@ -60,6 +60,18 @@ export function finishItem(company: Company, item: Item) {
   for (const finish of itemFinishers) finish(company, item, previous)
 }
 
+/**
+ * What follows once an item was stored in place of another version: a line in the log, for one. They may answer what the
+ * user is told in place of the usual.
+ */
+export const itemFollowed: ((company: Company, item: Item, previous: Item) => string | undefined)[] = []
+
+export function followItem(company: Company, previous?: Item): string | undefined {
+  const item = byId(company.items, previous?.id)
+  if (!item || !previous) return
+  return itemFollowed.map(follow => follow(company, item, previous)).find(Boolean)
+}
+
 const filledParts = ({ id }: Item, parts: readonly ItemPart[]) =>
   parts.filter(({ itemId, qty }) => itemId && itemId !== id && num(qty) > 0)
 
@@ -89,19 +101,24 @@ function readUnits({ unit }: Item, given: readonly ItemUnit[]): ItemUnit[] {
  * Stores a new item, or what was changed of one. Fields of other modules stay, those of its parts too. Answers what the
  * user is told when it has to wait.
  */
-export const storeItem = (company: Company, draft: Item, changes: Partial<Item>): string | undefined =>
-  storeRecord(company, 'items', draft, changes, item => {
-    demandTiers(changes.tiers)
-    if (changes.disc !== undefined) item.disc = inPercent(changes.disc)
-    // Older items have opening stock without a date. It stays where it was when something else changes.
-    if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
-    if (changes.bom) item.bom = filledParts(item, changes.bom)
-    if (changes.kit) setKit(item, changes.kit)
-    if (changes.bom || changes.kit) demandNoLoop(company, item)
-    if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
-    if (!num(item.safety)) delete item.safety
-    finishItem(company, item)
+export function storeItem(company: Company, draft: Item, changes: Partial<Item>): string | undefined {
+  const previous = byId(company.items, draft.id)
+  return whole(company, () => {
+    const held = storeRecord(company, 'items', draft, changes, item => {
+      demandTiers(changes.tiers)
+      if (changes.disc !== undefined) item.disc = inPercent(changes.disc)
+      // Older items have opening stock without a date. It stays where it was when something else changes.
+      if ('openDate' in changes || 'openQty' in changes) item.openDate ||= today()
+      if (changes.bom) item.bom = filledParts(item, changes.bom)
+      if (changes.kit) setKit(item, changes.kit)
+      if (changes.bom || changes.kit) demandNoLoop(company, item)
+      if (changes.uoms) item.uoms = readUnits(item, changes.uoms)
+      if (!num(item.safety)) delete item.safety
+      finishItem(company, item)
+    })
+    return held ?? followItem(company, previous)
   })
+}
 
 // The value of the stock and the cost of sales follow from it. Opening stock alone leaves the books as it came.
 stays('items', (company, { id, name, track }) =>

@@ -17,6 +17,8 @@ import { ebOn } from '../../shell/layout.view'
 import { fileActs } from '../../shell/menu/listacts.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { ebDef } from '../../shell/sorting.view'
+import { bulkPriceModal } from './bulkprices.view'
+import { catalogueModal } from './catalogue.view'
 import { itemDialog } from './itemdialog.view'
 import { barcodeModal } from './itemlabels.view'
 import { itemCategories } from './items'
@@ -172,6 +174,8 @@ export function install() {
       { label: 'Import Excel / CSV', rare: CO().items.length > 0 || undefined, on: onClick(importModal, 'items') },
       ...fileActs('items', onClick(exportList, 'items')),
       F('barcode') && { label: 'Barcode labels', rare: true, on: onClick(barcodeModal) },
+      CO().items.length > 0 && { label: 'Catalogue', rare: true, on: onClick(catalogueModal) },
+      CO().items.length > 0 && { label: 'Bulk price', rare: true, on: onClick(bulkPriceModal) },
       binAct('items'),
     ],
     html: items.draw(),

@@ -123,7 +123,7 @@ function drawList(priceList: PriceList) {
 const drawPriceLists = () => html`
   <section class="topic" id="priceLists">
     <div>
-      <h3>Price lists</h3>
+      <h2>Price lists</h2>
       <p class="muted">give a customer a price list in their profile – their prices fill in by themselves</p>
     </div>
     ${SET().priceLists.map(drawList)}
@@ -145,7 +145,7 @@ const stock = settingsForm('stockRule', [
 
 export function install() {
   SET_CARDS.push(
-    { tab: 'lists', draw: () => html`<section class="topic"><h3>Stock</h3>${stock()}</section>` },
+    { tab: 'lists', draw: () => html`<section class="topic"><h2>Stock</h2>${stock()}</section>` },
     { tab: 'lists', draw: () => F('pricelist') && !refusal({ right: 'price' }) && drawPriceLists() },
   )
 }

@@ -25,8 +25,8 @@ export interface ReservationLine {
   qty: number
 }
 
-/** Goods are held until they leave the stock, whichever document takes them out. */
-const unshipped = openLines((company, doc) => isDelivery(doc) && stockSign(company, doc) !== 0)
+/** What an order still takes out of stock, whichever document does it. Until then, its goods are held. */
+export const unshipped = openLines((company, doc) => isDelivery(doc) && stockSign(company, doc) !== 0)
 
 export const isOpenOrder = (doc: Doc) => live(doc) && !['closed', 'lost'].includes(doc.status ?? '')
 

@@ -127,6 +127,8 @@ test('what runs low is ordered once, from its usual supplier', () => {
   expect(names()).toHaveLength(2)
   storeDocument(company, made)
   expect(names()).toEqual([['', 'ink', 'box']])
+  put(company, 'docs', { ...made, status: 'sent', appr: 'pending' })
+  expect(names()).toHaveLength(1)
   put(company, 'docs', { ...order('bill', {}), type: 'PB', from: made.id })
   expect(names()).toHaveLength(2)
 })

@@ -2,9 +2,9 @@ import type { Company } from '../../core/company'
 import { allBy, byId } from '../../core/records/records'
 import { orderQty } from '../../core/stock/costing'
 import type { Item } from '../../core/stock/items'
-import { madeFor } from '../../core/stock/orders'
+import { isPlaced, madeFor } from '../../core/stock/orders'
 import { stockQty } from '../../core/stock/stock'
-import { type Doc, live } from '../../core/trade/documents'
+import type { Doc } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { addItems } from '../../documents/changes/adding'
@@ -20,7 +20,7 @@ export const lowToday = (company: Company): Item[] =>
 /** The items that have to be ordered, by their usual supplier; under '' those without one. An open order has them already. */
 export function toOrder(company: Company): ReadonlyMap<string, readonly Item[]> {
   const open = allBy(company.docs, 'type', 'PO').filter(
-    order => live(order) && !madeFor(company, order, () => true).length,
+    order => isPlaced(order) && !madeFor(company, order, () => true).length,
   )
   const ordered = new Set(open.flatMap(({ lines }) => lines.map(({ itemId }) => itemId)))
   return groupBy(
@@ -29,11 +29,20 @@ export function toOrder(company: Company): ReadonlyMap<string, readonly Item[]> 
   )
 }
 
-/** A purchase order for what a supplier usually sends and has run low. */
-export function makeOrder(company: Company, supplierId: string): Doc {
+/** A purchase order for some items, in their base units. Without a supplier, the user chooses one. */
+export function orderFrom(company: Company, supplierId: string, wanted: ReadonlyMap<string, number>): Doc {
   const supplier = byId(company.suppliers, supplierId)
   const order = makeDocument(company, 'PO', supplier && partySnap(today(), supplier))
-  const wanted = (item: Item) => Math.max(1, Number(orderQty(item, stockQty(company, item.id, today())).toFixed(2)))
-  addItems(company, order, new Map((toOrder(company).get(supplierId) ?? []).map(item => [item.id, wanted(item)])))
+  addItems(company, order, wanted)
   return order
+}
+
+/** The same for what a supplier usually sends and has run low. */
+export function makeOrder(company: Company, supplierId: string): Doc {
+  const wanted = (item: Item) => Math.max(1, Number(orderQty(item, stockQty(company, item.id, today())).toFixed(2)))
+  return orderFrom(
+    company,
+    supplierId,
+    new Map((toOrder(company).get(supplierId) ?? []).map(item => [item.id, wanted(item)])),
+  )
 }

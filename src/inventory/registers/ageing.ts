@@ -19,19 +19,28 @@ export const agedStock = derivedFor((company: Company, day: string): readonly Ag
 )
 
 /** How much of an item came up to 30, 90 and 180 days ago, and before that. The oldest are taken as sold first. */
-export function agesOf(company: Company, { id, qty }: Pick<AgedStock, 'id' | 'qty'>, day: string) {
-  const since = [30, 90, 180].map(days => addDays(day, -days))
-  const ages: [number, number, number, number] = [0, 0, 0, 0]
+export function agesOf(
+  company: Company,
+  { id, qty }: Pick<AgedStock, 'id' | 'qty'>,
+  day: string,
+  limits: readonly number[] = [30, 90, 180],
+) {
+  const since = limits.map(days => addDays(day, -days))
+  const ages = [...limits.map(() => 0), 0]
+  function add(date: string, taken: number) {
+    const age = since.findIndex(limit => date >= limit)
+    const at = age < 0 ? limits.length : age
+    ages[at] = (ages[at] ?? 0) + taken
+  }
   let left = qty
   for (const { date, came } of stockDays(company, id).toReversed()) {
     if (left <= TINY) break
     if (date > day) continue
-    const age = since.findIndex(limit => date >= limit)
     const taken = Math.min(left, came)
-    ages[age < 0 ? 3 : age] = (ages[age < 0 ? 3 : age] ?? 0) + taken
+    add(date, taken)
     left -= taken
   }
-  if (left > TINY) ages[3] += left
+  if (left > TINY) add('', left)
   return ages
 }
 

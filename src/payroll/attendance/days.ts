@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { allBy, byId, put, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
 import type { Employee, Timesheet, TimesheetDay } from '../../core/staff'
-import { dayOfWeek, monthEnd } from '../../core/values/dates'
+import { dayOfWeek, minsOf, monthEnd } from '../../core/values/dates'
 import { type Figure, groupBy, num } from '../../core/values/values'
 import { attCode, attKind } from './codes'
 import { demandEditable } from './months'
@@ -78,11 +78,6 @@ export function coded(company: Company, code: string, before?: TimesheetDay): Ti
   return { ...before, s: code, h: hours, ot: num(before?.ot) }
 }
 
-export const minutes = (time: string) => {
-  const [hour = 0, minute = 0] = time.split(':').map(Number)
-  return 60 * hour + minute
-}
-
 /** When a working day begins, and how many minutes later nobody is late yet. */
 export const workStart = ({ settings }: Company) => ({
   start: settings.payroll.dayStart || '08:00',
@@ -92,14 +87,14 @@ export const workStart = ({ settings }: Company) => ({
 /** How many minutes after the start of the day somebody came; 0 where he wasn't late, or his time can't be read. */
 export function minutesLate(company: Company, came: string): number {
   const { start, grace } = workStart(company)
-  const late = minutes(came) - minutes(start)
+  const late = minsOf(came) - minsOf(start)
   return late > grace ? late : 0
 }
 
 /** A day with the hours between its times: an hour of break is taken off long ones, and the rest is overtime. */
 export function timed(company: Company, day: TimesheetDay): TimesheetDay {
   if (!day.in || !day.out) return day
-  const span = (minutes(day.out) - minutes(day.in)) / 60
+  const span = (minsOf(day.out) - minsOf(day.in)) / 60
   const worked = span < 0 ? span + 24 : span
   const net = worked > 6 ? worked - 1 : worked
   const usual = hoursPerDay(company)

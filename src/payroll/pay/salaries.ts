@@ -57,7 +57,8 @@ export function usualFrom(company: Company, { id, joinDate, salHist = [] }: Empl
 }
 
 function demandOpenFrom(company: Company, from: string, empId: string) {
-  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(from)) throw new Refusal('Give the month the new salary starts')
+  if (!/^\d{4}-(0[1-9]|1[0-2])$/.test(from))
+    throw new Refusal('Give the month the new salary starts', { field: '_from' })
   const open = openFrom(company, from, empId)
   if (open === from) return
   const last = stepMonth(open, -1)

@@ -35,7 +35,7 @@ const shown = standingForm<{ codes: Line[] }>(
           { key: 'hours', label: 'Hours (blank = normal)', kind: 'number', letters: 20 },
           { key: 'look', label: 'Colour', letters: 7, draw: drawColor },
           { key: 'on', label: 'On', kind: 'checkbox', letters: 3 },
-          { key: 'del', label: '', letters: 8, draw: drawDelete },
+          { key: 'del', label: 'Delete', letters: 8, draw: drawDelete },
         ],
       })),
     },

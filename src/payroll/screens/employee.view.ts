@@ -1,6 +1,7 @@
 import { inEmirates } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
 import type { Employee } from '../../core/staff'
+import { offeredCentres } from '../../core/trade/projects'
 import { action } from '../../core/ui/actions'
 import { askForGood } from '../../core/ui/dialogs'
 import type { Field, Form } from '../../core/ui/forms/form'
@@ -65,10 +66,12 @@ const ownFields = (): Field<Employee>[] =>
 
 const monthly = { kind: 'money', part: 'pay', when: isMonthly, ...PAY } as const
 
-/** In the order of the dialog, in four parts. */
 /** Some papers are only known in the Emirates. */
 const isHere = () => inEmirates(CO())
 
+const onProjects = () => F('proj')
+
+/** In the order of the dialog, in four parts. */
 const fields: Field<Employee>[] = [
   { key: 'name', label: 'Full name', width: 'wide' },
   { key: 'code', label: 'Company employee code (EMP 001)' },
@@ -176,10 +179,20 @@ const fields: Field<Employee>[] = [
   {
     key: 'cc',
     label: 'Cost centre / project',
-    options: () => orNone(SET().costCentres),
+    options: () => orNone(offeredCentres(CO())),
     part: 'job',
     when: () => F('cc'),
   },
+  {
+    key: 'costHr',
+    label: 'Cost of an hour on projects (blank = from pay)',
+    kind: 'money',
+    part: 'job',
+    when: onProjects,
+    ...PAY,
+  },
+  { key: 'billRate', label: 'Billed for an hour on projects', kind: 'money', part: 'job', when: onProjects },
+  { key: 'hrsWeek', label: 'Hours a week for projects (blank = 40)', kind: 'number', part: 'job', when: onProjects },
   {
     key: 'payChannel',
     label: 'Salary paid through',

@@ -92,12 +92,12 @@ export const payrollCards: (() => Html)[] = []
 
 const drawSettings = (): Html => html`
   <fieldset ${refusal({ edit: ['payroll', 'set'] }) && 'disabled'}>
-    <h3>How pay is worked out</h3>
+    <h2>How pay is worked out</h2>
     ${drawRules()}
     <p class="muted">Saved at once. Recalculate draft pay runs to use it; approved and paid pay runs never change.</p>
-    <h3>Uniforms</h3>
+    <h2>Uniforms</h2>
     ${drawUniform()}
-    ${inEmirates(CO()) && html`<h3>UAE WPS</h3>${drawWps()}`}
+    ${inEmirates(CO()) && html`<h2>UAE WPS</h2>${drawWps()}`}
   </fieldset>
   ${payrollCards.map(draw => draw())}`
 

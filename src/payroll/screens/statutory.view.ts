@@ -121,7 +121,7 @@ const drawRules = storedForm<PayrollSettings & { isOn?: boolean }>(
 function statCard(): Html {
   const pack = payrollPack(CO())
   return html`
-    <h3>Statutory contributions & salary tax</h3>
+    <h2>Statutory contributions & salary tax</h2>
     ${
       pack
         ? html`

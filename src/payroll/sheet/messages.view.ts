@@ -66,7 +66,7 @@ function drawMessages(): Html {
           ? html`
             <p>Tap each button – WhatsApp opens with the message ready in English, Urdu and Arabic. Numbers come from “WhatsApp number” (or Phone) in each employee.</p>
             <div class="tbl"><table>
-              <thead><tr><th>Employee</th><th>Number</th><th class="n">Paid</th><th></th></tr></thead>
+              <thead><tr><th>Employee</th><th>Number</th><th class="n">Paid</th><th><span class="said">Actions</span></th></tr></thead>
               <tbody>${rows.map(drawRow)}</tbody>
             </table></div>`
           : html`<p>No salaries paid yet for this month / selection. Pay first, then send messages.</p>`

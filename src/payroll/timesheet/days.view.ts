@@ -2,6 +2,7 @@ import { refusal } from '../../core/access/access'
 import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import type { TimesheetDay } from '../../core/staff'
+import { offeredCentres } from '../../core/trade/projects'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { choose } from '../../core/ui/forms/choose'
@@ -9,7 +10,7 @@ import { dayField } from '../../core/ui/forms/day'
 import { form } from '../../core/ui/forms/form'
 import { orNone } from '../../core/ui/forms/options'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
-import { CO, fdate, S, SET } from '../../core/ui/state'
+import { CO, fdate, S } from '../../core/ui/state'
 import { addDays, today, weekday } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
@@ -202,7 +203,7 @@ const window = form<TimesheetDay>('tse', [
   { key: 'out', label: 'Out', hint: '17:00' },
   { key: 'h', label: 'Hours', kind: 'number' },
   { key: 'ot', label: 'Overtime hours', kind: 'number' },
-  { key: 'proj', label: 'Project / job', options: () => orNone(SET().costCentres) },
+  { key: 'proj', label: 'Project / job', options: () => orNone(offeredCentres(CO())) },
   { key: 'note', label: 'Note', width: 'full' },
 ])
 

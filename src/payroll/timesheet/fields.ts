@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import type { TimesheetDay } from '../../core/staff'
+import { offeredCentres } from '../../core/trade/projects'
 import { p2 } from '../../core/values/dates'
 import { r2, readNumber } from '../../core/values/values'
 import { coded, timed } from '../attendance/days'
@@ -24,9 +25,9 @@ function hoursOf(typed: string): number {
 }
 
 /** The beginning of its name is enough. */
-function projectOf({ settings }: Company, typed: string): string {
+function projectOf(company: Company, typed: string): string {
   if (!typed) return ''
-  const names = settings.costCentres
+  const names = offeredCentres(company)
   const begins = (name: string) => name.toLowerCase().startsWith(typed.toLowerCase())
   const found = names.find(name => name.toLowerCase() === typed.toLowerCase()) ?? names.find(begins)
   if (!found) throw new Refusal(`“${typed}” is no cost centre. There are: ${names.join(', ')}`)

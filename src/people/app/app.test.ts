@@ -8,7 +8,8 @@ import { chooseMeta } from '../../core/store'
 import { storeEntry } from '../../payroll/pay/entries'
 import { approveAttendance, approveRun, ensureRun, payRun } from '../../payroll/pay/runs'
 import { firm, worked } from '../../payroll/sheet/testing'
-import { eaLink, eaPush, eaSet } from './app'
+import { eaPush } from './app'
+import { eaLink, eaSet } from './settings'
 import { empSnapshot } from './snapshot'
 
 vi.useFakeTimers({ now: new Date('2026-07-05T12:00'), toFake: ['Date'] })

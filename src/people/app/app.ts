@@ -1,10 +1,9 @@
 import { isDone, qlHttp } from '../../cloud/http'
-import { type Access, demand, Refusal } from '../../core/access/access'
+import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { byId, choose, put, whole } from '../../core/records/records'
 import { inSteps } from '../../core/saving/steps'
-import { firstSettings } from '../../core/settings/settings'
 import type { Employee } from '../../core/staff'
 import { groupBy } from '../../core/values/values'
 import { activeEmps } from '../../payroll/employees'
@@ -12,27 +11,6 @@ import { appCode, type EmployeeAppSnapshot, empSnapshot } from './snapshot'
 
 // Employees see their own days and pay on their phones, in an app that reads what is sent to the company's own server.
 
-export interface EmployeeApp {
-  /** What the server knows the company by. */
-  cid: string
-  url: string
-  /** Everybody may know this one: the company's secret stays on this computer. */
-  key: string
-  /** Where employees open the app. */
-  appUrl: string
-  notice: string
-  /** Whether salaries are sent as soon as they are approved or paid. */
-  auto: boolean
-  last: string
-  /** The codes that the server holds, and whose they were when he got his PIN there. */
-  codes: Readonly<Record<string, string>>
-}
-
-declare module '../../core/settings/settings' {
-  interface Settings {
-    empApp: EmployeeApp
-  }
-}
 declare module '../../core/staff' {
   interface Employee {
     /** With his code and this, he sees himself in the app. */
@@ -40,29 +18,6 @@ declare module '../../core/staff' {
     /** The last one that the server took. */
     pinSent?: string
   }
-}
-firstSettings({
-  empApp: { cid: '', url: '', key: '', appUrl: '', notice: '', auto: false, last: '', codes: {} },
-})
-
-/** Who may send everybody's pay somewhere has to know it. */
-export const PUBLISHING: Access = { edit: 'hr', view: 'payroll' }
-
-const LETTERS = '0123456789abcdefghijklmnopqrstuvwxyz'
-const newCid = () =>
-  `co${Array.from(crypto.getRandomValues(new Uint8Array(8)), byte => LETTERS[byte % LETTERS.length]).join('')}`
-
-/** Changes how the app is reached. Another server knows nobody yet. */
-export function eaSet(company: Company, changes: Partial<EmployeeApp>) {
-  demand(PUBLISHING)
-  const before = company.settings.empApp
-  const app = { ...before, ...changes }
-  if (app.url && !/^https:\/\/\S+$/.test(app.url)) throw new Refusal('The address must start with https://')
-  whole(company, () => {
-    const known = app.url === before.url ? {} : { codes: {}, last: '' }
-    choose(company, { empApp: { ...app, ...known, cid: app.cid || newCid() } })
-    if (app.url !== before.url) audit(company, 'Employee app address', app.url)
-  })
 }
 
 /** Six digits that nobody can guess. */
@@ -77,12 +32,6 @@ export function eaPins(company: Company): number {
     without.map(employee => ({ ...employee, pin: pin6() })),
   )
   return without.length
-}
-
-/** Where employees open the app; nothing while the company hasn't said where that is. */
-export function eaLink({ settings }: Company): string {
-  const { appUrl, cid, url, key } = settings.empApp
-  return appUrl && `${appUrl}#c=${cid}&u=${encodeURIComponent(url)}&k=${encodeURIComponent(key)}`
 }
 
 interface Row {

@@ -13,7 +13,8 @@ import { activeEmps } from '../../payroll/employees'
 import { salariesDone } from '../../payroll/pay/runs'
 import { qrImage } from '../../printing/payqr'
 import { SET_CARDS } from '../../shell/settings.view'
-import { type EmployeeApp, eaLink, eaPins, eaPush, eaSet, isReady, PUBLISHING } from './app'
+import { eaPins, eaPush, isReady } from './app'
+import { type EmployeeApp, eaLink, eaSet, PUBLISHING } from './settings'
 import looks from './slips.css?raw'
 import { appCode } from './snapshot'
 
@@ -33,7 +34,10 @@ interface Choices extends EmployeeApp {
 
 async function save({ secret, ...changes }: Partial<Choices>) {
   const company = CO()
+  const before = company.settings.empApp
   eaSet(company, changes)
+  if (company.settings.empApp.url !== before.url && Object.keys(before.codes).length)
+    toast(`${before.url} keeps what was sent there: delete that project yourself`, 'bad')
   if (!secret) return
   if (!(await connSet(nameFor(company), { secret })))
     toast('This computer can’t protect the secret: type it again after each start', 'bad')
@@ -161,7 +165,7 @@ function drawApp(): Html {
   return html`
     <div class="cards">
       <section class="w8 stack">
-        <h3>Employee self-service app</h3>
+        <h2>Employee self-service app</h2>
         <p class="muted">Each employee opens the app on Android (or iPhone) with their code + PIN and sees only their own attendance, salary slips, fines, uniform, bonus, advances and ledger – in English, Urdu or Arabic. Data is copied to your own Supabase project; employees can never see other people or change anything.</p>
         <fieldset ${refusal(PUBLISHING) && 'disabled'}>${fields()}</fieldset>
         <div class="row">
@@ -172,7 +176,7 @@ function drawApp(): Html {
         <p class="muted">${activeEmps(CO()).length} active employees · ${employees.filter(({ pin }) => pin).length} have PINs · last update ${last ? `${fdate(last.slice(0, 10))}, ${new Date(last).toTimeString().slice(0, 5)}` : 'never'}${cid && ` · company ID ${cid}`}</p>
       </section>
       <section>
-        <h3>One-time setup (10 minutes)</h3>
+        <h2>One-time setup (10 minutes)</h2>
         <ol>${STEPS.map(step => html`<li>${step}</li>`)}</ol>
         ${link && html`<div class="form"><label class="full">Link to share:<input readonly value="${link}" id="ea-link"></label></div>`}
       </section>

@@ -12,6 +12,7 @@ import { headsOf } from '../../payroll/pay/formula'
 import { runOf, runState } from '../../payroll/pay/runs'
 import { uniformDue } from '../../payroll/pay/uniforms'
 import { statusTxt } from '../../payroll/status'
+import './settings'
 
 // What an employee sees of himself on his phone. The names of the fields are those that the employee app knows.
 

@@ -72,10 +72,10 @@ function checked(company: Company, drafts: readonly ClaimLine[]): ClaimLine[] {
       vat: inCoins(company, num(line.vat)),
     }))
     .filter(({ amount }) => amount > 0)
-  if (!lines.length) throw new Refusal('Add at least one cost with an amount')
+  if (!lines.length) throw new Refusal('Add at least one cost with an amount', { field: 'amount' })
   for (const { cat, desc, amount, vat } of lines) {
     if (!company.settings.expCats.includes(cat)) throw new Refusal('Choose the expense category for every line')
-    if (!desc) throw new Refusal('Describe every cost')
+    if (!desc) throw new Refusal('Describe every cost', { field: 'desc' })
     if (vat > amount) throw new Refusal(`${tax} cannot be more than the amount`)
     if (vat < 0) throw new Refusal(`${tax} cannot be below zero`)
   }
@@ -86,7 +86,7 @@ function checked(company: Company, drafts: readonly ClaimLine[]): ClaimLine[] {
 export function claimSave(company: Company, draft: ExpenseClaim, isDone = false): ExpenseClaim {
   demand(CLAIMING)
   const { empId, purpose } = draft
-  if (!byId(company.employees, empId)) throw new Refusal('Choose the employee')
+  if (!byId(company.employees, empId)) throw new Refusal('Choose the employee', { field: 'empId' })
   const lines = checked(company, draft.lines)
   const before = byId(company.claims, draft.id)
   if (before && !isOpen(before)) throw new Refusal('A submitted claim cannot be changed')

@@ -13,6 +13,7 @@ import { recordDialog, recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, F, fdate, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
 import { expenseTabs } from '../../finance/expenses/expenses.view'
 import { canPay } from '../../payroll/employees'
 import { goToStaff, STAFF_TABS } from '../../payroll/screens/staff.view'
@@ -46,7 +47,13 @@ const costs = tableOf<ClaimLine, ExpenseClaim>(() => ({
     { key: 'date', label: 'Date', kind: 'date', letters: 14 },
     { key: 'cat', label: 'Category', options: () => named(SET().expCats) },
     { key: 'desc', label: 'What for', room: 2 },
-    { key: 'amount', label: () => `Amount incl. ${taxName(CO())}`, kind: 'money', letters: 16 },
+    {
+      key: 'amount',
+      label: () => `Amount incl. ${taxName(CO())}`,
+      kind: 'money',
+      letters: 16,
+      asked: ({ desc, amount }) => Boolean(desc.trim()) && !num(amount),
+    },
     { key: 'vat', label: () => `${taxName(CO())} in it`, kind: 'money', letters: 12 },
   ],
 }))

@@ -99,7 +99,7 @@ export const newOpening = (): JobOpening => ({
 export function hrJobSave(company: Company, draft: JobOpening, changes: Partial<JobOpening> = draft) {
   demand(HIRING)
   const opening = filledIn(company, 'jobs', draft, changes)
-  if (!opening.title) throw new Refusal('Give the job title')
+  if (!opening.title) throw new Refusal('Give the job title', { field: 'title' })
   const slots = Math.max(1, Math.round(num(opening.slots)))
   whole(company, () => {
     put(company, 'jobs', { ...opening, slots, salary: num(opening.salary) })
@@ -125,8 +125,8 @@ export const newApplicant = (company: Company, jobId = ''): Applicant => ({
 
 export function appSave(company: Company, draft: Applicant, changes: Partial<Applicant> = draft): Applicant {
   demand(HIRING)
-  if (!byId(company.jobs, draft.jobId)) throw new Refusal('Choose the opening')
-  if (!draft.name.trim()) throw new Refusal('Give the applicant’s name')
+  if (!byId(company.jobs, draft.jobId)) throw new Refusal('Choose the opening', { field: 'jobId' })
+  if (!draft.name.trim()) throw new Refusal('Give the applicant’s name', { field: 'name' })
   const applicant = filledIn(company, 'applicants', draft, changes)
   const { id, jobId, name, email, phone, expect, score = '' } = applicant
   const other = allBy(company.applicants, 'jobId', jobId).find(
@@ -160,7 +160,7 @@ export function appMove(company: Company, id: string, stage: Stage, given: strin
   if (applicant.stage === 'Hired') throw new Refusal('Already hired')
   if (applicant.stage === 'Rejected') throw new Refusal('This applicant was rejected')
   if (stage === 'Hired') throw new Refusal('Use “Hire” to make the employee record')
-  if (stage === 'Rejected' && !note) throw new Refusal('Write why the applicant was not taken')
+  if (stage === 'Rejected' && !note) throw new Refusal('Write why the applicant was not taken', { field: 'note' })
   whole(company, () => {
     put(company, 'applicants', reach(applicant, stage, note))
     audit(company, 'Applicant moved', `${applicant.name} → ${stage}`)

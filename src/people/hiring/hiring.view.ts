@@ -212,13 +212,13 @@ function drawBoard(): Html | false {
     html`
       <section class="card">
         <header>
-          <h3>Applicants</h3>
+          <h2>Applicants</h2>
           ${choose({ id: 'hire-job', of: ['jobs'], chosen: opening?.id, hint: 'All openings', label: 'Opening' }, showJob)}
         </header>
         <div class="in board">${stages.map(
           ({ stage, found }) => html`
             <section>
-              <h4>${stage} (${found.length})</h4>
+              <h3>${stage} (${found.length})</h3>
               ${found.toReversed().slice(0, most).map(drawCard)}
               ${found.length > most && html`<button class="btn quiet" ${onClick(showMore)}>Show more</button>`}
             </section>`,

@@ -1,6 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import type { Cell } from '../../core/output/sheets'
-import { p2, xDate } from '../../core/values/dates'
+import { p2, toHM, xDate } from '../../core/values/dates'
 import { plainDigits } from '../../core/values/values'
 import { faultOf, inOneLine, numberIn, textOf } from '../../imports/importing'
 
@@ -94,7 +94,7 @@ export function timeIn(cell: Cell): string | undefined {
   if (cell instanceof Date) return cell.toISOString().slice(11, 16)
   if (typeof cell === 'number') {
     const minutes = Math.round(cell * 1440)
-    return cell >= 0 && minutes < 1440 ? `${p2(Math.floor(minutes / 60))}:${p2(minutes % 60)}` : undefined
+    return cell >= 0 && minutes < 1440 ? toHM(minutes) : undefined
   }
   const [isTime, hour = '', minute = '', half = ''] =
     /^(\d{1,2})[:.](\d{2})(?:[:.]\d{2})?\s*([ap]m)?$/i.exec(plainDigits(String(cell)).trim()) ?? []

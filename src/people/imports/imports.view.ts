@@ -251,7 +251,7 @@ function drawFlow(): Html {
   return html`
     <div class="stack">
       <div class="row">
-        <h3>Import ${inText(IMPK[key].name)}</h3>
+        <h2>Import ${inText(IMPK[key].name)}</h2>
         <span class="muted">${STEPS.map((name, at) => html`${at > 0 && ' → '}${at === step ? html`<b aria-current="step">${name}</b>` : name}`)}</span>
         <button class="btn push" ${onClick(hiClose)}>Close</button>
       </div>
@@ -265,7 +265,7 @@ function drawFlow(): Html {
 const drawKind = (key: KindKey): Html => html`
   <div class="topic">
     <div>
-      <h3>${IMPK[key].name}</h3>
+      <h2>${IMPK[key].name}</h2>
       <p class="muted">${IMPK[key].about}</p>
     </div>
     <span class="row">

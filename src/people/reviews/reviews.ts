@@ -103,8 +103,8 @@ export function revSave(
   const review = filledIn(company, 'reviews', draft, changes)
   const { empId, period } = review
   const employee = byId(company.employees, empId)
-  if (!employee) throw new Refusal('Choose the employee')
-  if (!period) throw new Refusal('Give the review period')
+  if (!employee) throw new Refusal('Choose the employee', { field: 'empId' })
+  if (!period) throw new Refusal('Give the review period', { field: 'period' })
   if ((byId(company.reviews, draft.id) ?? review).status !== 'draft')
     throw new Refusal('A submitted review cannot be changed')
   const goals = review.goals
@@ -113,7 +113,7 @@ export function revSave(
       return { t: t.trim(), w: num(w), score: stars, note: '' }
     })
     .filter(({ t }) => t)
-  if (!goals.length) throw new Refusal('Add at least one goal')
+  if (!goals.length) throw new Refusal('Add at least one goal', { field: 't' })
   const weight = Number(goals.reduce((sum, { w }) => sum + w, 0).toFixed(6))
   if (Math.abs(weight - 100) > 0.01) throw new Refusal(`Goal weights must add up to 100% (now ${weight}%)`)
   if (isDone && goals.some(({ score }) => !score)) throw new Refusal('Score every goal (1–5) before submitting')

@@ -62,10 +62,11 @@ export function trSave(company: Company, draft: TrainingRecord, changes: Partial
   const record = filledIn(company, 'trainings', draft, changes)
   const { empId, course, date, hours, cost, expires } = record
   const employee = byId(company.employees, empId)
-  if (!employee) throw new Refusal('Choose the employee')
-  if (!course) throw new Refusal('Give the course name')
-  if (!date) throw new Refusal('Give the date')
-  if (expires && expires < date) throw new Refusal('The certificate cannot expire before the course')
+  if (!employee) throw new Refusal('Choose the employee', { field: 'empId' })
+  if (!course) throw new Refusal('Give the course name', { field: 'course' })
+  if (!date) throw new Refusal('Give the date', { field: 'date' })
+  if (expires && expires < date)
+    throw new Refusal('The certificate cannot expire before the course', { field: 'expires' })
   whole(company, () => {
     put(company, 'trainings', { ...record, hours: num(hours), cost: inCoins(company, num(cost)) })
     audit(company, 'Training saved', `${employee.name} · ${course}`)

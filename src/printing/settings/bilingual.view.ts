@@ -10,7 +10,7 @@ const languages = settingsForm('bil', [
   },
 ])
 
-const draw = () => html`<section class="topic"><h3>Documents in Arabic and English</h3>${languages()}</section>`
+const draw = () => html`<section class="topic"><h2>Documents in Arabic and English</h2>${languages()}</section>`
 
 export function install() {
   SET_CARDS.push({ tab: 'look', draw })

@@ -115,7 +115,7 @@ function drawLook(type: string) {
 
 const drawTypeLooks = () => html`
   <section class="topic">
-    <h3>Per-type look (blank = company default)</h3>
+    <h2>Per-type look (blank = company default)</h2>
     ${lockable(html`
       <div class="tbl"><table class="typed">
         <thead><tr><th>Document</th>${looks.map(({ label }) => html`<th>${wordsOf(label)}</th>`)}<th>Colour</th></tr></thead>

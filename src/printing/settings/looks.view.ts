@@ -62,7 +62,7 @@ const texts = settingsForm('paperTexts', [
 
 const drawColors = ({ color } = SET()) => html`
   <section class="topic">
-    <h3>Document colour</h3>
+    <h2>Document colour</h2>
     <div class="row">
       ${PALETTE.map(
         (one, at) =>
@@ -74,7 +74,7 @@ const drawColors = ({ color } = SET()) => html`
 
 const drawLayouts = ({ layout, color } = SET()) => html`
   <section class="topic">
-    <h3>Layout format</h3>
+    <h2>Layout format</h2>
     <div class="layouts">
       ${PAPER_LAYOUTS.map(
         ({ no, name }) =>
@@ -89,15 +89,15 @@ function drawLooks() {
     <div class="sampled">
       <div class="stack">
         ${!refusal(EDIT) && [drawColors(), drawLayouts()]}
-        <section class="topic"><h3>Paper</h3>${paper()}</section>
+        <section class="topic"><h2>Paper</h2>${paper()}</section>
         <p class="note">
           Columns, totals, footer items and which fields appear are set per document type in
           <button class="link" ${onClick(openSettings, 'docopt')}>Document checklist</button>.
         </p>
-        <section class="topic"><h3>Texts</h3>${texts()}</section>
+        <section class="topic"><h2>Texts</h2>${texts()}</section>
         ${drawInvoiceLook()}
       </div>
-      <section class="sample"><h3>Live sample</h3>${preview('sample', docPages(CO(), doc), paperFor(CO(), doc.type))}</section>
+      <section class="sample"><h2>Live sample</h2>${preview('sample', docPages(CO(), doc), paperFor(CO(), doc.type))}</section>
     </div>`
 }
 

@@ -94,9 +94,9 @@ export function install() {
     tab: 'docopt',
     draw: () => html`
       <section class="topic">
-        <h3>Copies, blank lines and charges</h3>
+        <h2>Copies, blank lines and charges</h2>
         ${lockable(labels())} ${place()} ${rows()} ${charges()}
       </section>
-      <section class="topic"><h3>Watermark look</h3>${watermark()}</section>`,
+      <section class="topic"><h2>Watermark look</h2>${watermark()}</section>`,
   })
 }

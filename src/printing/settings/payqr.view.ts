@@ -58,7 +58,7 @@ function drawSample() {
 
 const drawCode = () => html`
   <section class="topic">
-    <h3>Payment QR code</h3>
+    <h2>Payment QR code</h2>
     ${code()}
     ${SET().qr.type !== 'none' && drawSample()}
   </section>`

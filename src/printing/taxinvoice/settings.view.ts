@@ -108,11 +108,11 @@ const newLines = settingsForm('newLines', [
 /** What only the layouts after a classic tax invoice know. */
 export const drawInvoiceLook = () => html`
   <section class="topic">
-    <div><h3>Quarlo Tax Invoice layout</h3><p class="muted">${ABOUT}</p></div>
+    <div><h2>Quarlo Tax Invoice layout</h2><p class="muted">${ABOUT}</p></div>
     ${fields()}
   </section>
   <section class="topic">
-    <div><h3>Quarlo Tax Invoice – more</h3></div>
+    <div><h2>Quarlo Tax Invoice – more</h2></div>
     ${
       Number(SET().layout) === FULL
         ? html`<span class="muted">✓ All documents use this layout.</span>`
@@ -123,7 +123,7 @@ export const drawInvoiceLook = () => html`
     ${more()}
   </section>
   <section class="topic">
-    <h3>Column order (Quarlo Tax Invoice)</h3>
+    <h2>Column order (Quarlo Tax Invoice)</h2>
     ${drawColumns()} ${newLines()}
     <p class="muted">
       Notes can be formatted with the B / I / U / colour buttons above the Notes box. Folders: Settings menu → Folder Management.

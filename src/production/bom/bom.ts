@@ -8,8 +8,9 @@ import { allBy, byId, put, whole } from '../../core/records/records'
 import { avgCost } from '../../core/stock/costing'
 import { type Item, type ItemPart, kitOf } from '../../core/stock/items'
 import { type Figure, num } from '../../core/values/values'
-import { finishItem } from '../../inventory/items/items'
+import { finishItem, followItem } from '../../inventory/items/items'
 import { bomOf, demandNoLoop, isMade, usedIn } from '../../inventory/items/parts'
+import { type ByProduct, byOf, readBy } from './byproducts'
 import './centres'
 
 /** A step on the way to a finished item. */
@@ -48,18 +49,19 @@ export const madeItems = derived((company: Company): readonly Item[] => company.
 /** What one unit takes of a part, with what is lost of it. */
 export const perUnit = ({ qty, scrap }: ItemPart) => num(qty) * (1 + num(scrap) / 100)
 
-/** What an item is made of, as it is taken from stock: of a kit, its parts. */
-export function materialsOf(company: Company, item: Item | undefined): ItemPart[] {
-  const taken = (part: ItemPart, path: readonly string[]): ItemPart[] => {
-    const kit = byId(company.items, part.itemId)
-    const parts = kit && !path.includes(kit.id) && kitOf(kit)
-    if (!parts) return [{ ...part }]
-    return parts.flatMap(({ itemId, qty }) =>
-      taken({ ...part, itemId, qty: num(part.qty) * num(qty) }, [...path, kit.id]),
-    )
-  }
-  return bomOf(item).flatMap(part => taken(part, []))
+/** What goes out of stock for something, or into it: of a kit, its parts. */
+export function stockedParts(company: Company, part: ItemPart, path: readonly string[] = []): ItemPart[] {
+  const kit = byId(company.items, part.itemId)
+  const parts = kit && !path.includes(kit.id) && kitOf(kit)
+  if (!parts) return [{ ...part }]
+  return parts.flatMap(({ itemId, qty }) =>
+    stockedParts(company, { ...part, itemId, qty: num(part.qty) * num(qty) }, [...path, kit.id]),
+  )
 }
+
+/** What an item is made of, as it is taken from stock. */
+export const materialsOf = (company: Company, item: Item | undefined): ItemPart[] =>
+  bomOf(item).flatMap(part => stockedParts(company, part))
 
 /** How much of each material so many units need. */
 export function needsOf(materials: readonly ItemPart[], count: number): Map<string, number> {
@@ -145,19 +147,24 @@ export const lowLevel = derived((company: Company): ReadonlyMap<string, number> 
   return levels
 })
 
-/** What somebody says of how an item is made. */
+/** How an item is made. */
 export interface Recipe {
   bom: readonly ItemPart[]
   route: readonly Operation[]
-  lot: Figure
+  /** Where there is none, the batch size stays, and so do the by-products. */
+  lot?: Figure
+  by?: readonly ByProduct[]
+  /** Why it is made so. */
+  note?: string
 }
 
 /**
  * Stores how an item is made. Like the dialog of items, it goes through `finishItem`: whatever follows from another bill
- * of materials belongs there.
+ * of materials belongs there. Answers what the user is told when it has to wait.
  */
-export function bomSet(company: Company, itemId: string, recipe: Recipe): Item {
-  const item: Item = { ...stored(company, 'items', itemId) }
+export function bomSet(company: Company, itemId: string, recipe: Recipe): string | undefined {
+  const before = stored(company, 'items', itemId)
+  const item: Item = { ...before, bomWhy: recipe.note?.trim() }
   const bom = recipe.bom.filter(({ itemId, qty }) => itemId && num(qty) > 0)
   if (bom.some(part => part.itemId === itemId)) throw new Refusal('An item cannot be its own component')
   if (bom.length && kitOf(item)) throw new Refusal(`${item.name} is a kit: it is put together when it is sold`)
@@ -165,14 +172,16 @@ export function bomSet(company: Company, itemId: string, recipe: Recipe): Item {
   item.route = recipe.route
     .map(operation => ({ ...operation, name: operation.name.trim() }))
     .filter(({ name, wc }) => name || wc)
-  item.lot = num(recipe.lot) || 1
+  item.lot = num(recipe.lot ?? item.lot) || 1
+  item.byProducts = readBy(company, item, recipe.by ?? byOf(item))
   if (bom.length) item.track ??= true
   demandNoLoop(company, item)
   return whole(company, () => {
     finishItem(company, item)
     put(company, 'items', item)
-    audit(company, 'BOM saved', item.name)
-    return item
+    const held = followItem(company, before)
+    if (!held) audit(company, 'BOM saved', item.name)
+    return held
   })
 }
 

@@ -13,7 +13,9 @@ import { num } from '../../core/values/values'
 import { itemDialog } from '../../inventory/items/itemdialog.view'
 import { isMade, usedIn } from '../../inventory/items/parts'
 import { bomExplode, bomSet, lotOf, madeItems, type Operation, type Recipe, routeOf, stdCost } from './bom'
+import { type ByProduct, byOf } from './byproducts'
 import { wcName } from './centres'
+import { drawVersion } from './versions.view'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -30,6 +32,7 @@ export interface BomDraft extends Recipe {
   id: string
   bom: ItemPart[]
   route: Operation[]
+  by: ByProduct[]
 }
 
 /** In the order of the dialog. */
@@ -68,22 +71,50 @@ export const bomFields: Field<BomDraft>[] = [
       add: '+ Operation',
     })),
   },
+  {
+    key: 'by',
+    label: 'By-products',
+    table: tableOf<ByProduct, BomDraft>(draft => ({
+      blank: () => ({ itemId: '', qty: 1, share: '' }),
+      fields: [
+        {
+          key: 'itemId',
+          label: 'By-product',
+          of: ['items'],
+          only: ({ id, track }) => track === true && id !== draft().id,
+          next: () => 'qty',
+        },
+        { key: 'qty', label: 'Quantity for 1 made', kind: 'number', letters: 18, next: () => 'share' },
+        { key: 'share', label: 'Takes % of the cost', kind: 'number', letters: 18 },
+      ],
+      add: '+ By-product',
+    })),
+  },
   { key: 'lot', label: 'Usual batch size (for setup cost)', kind: 'number' },
+  {
+    key: 'note',
+    label: 'Change note (kept with this BOM version)',
+    hint: 'e.g. thicker planks from supplier B',
+    width: 'wide',
+  },
 ]
 
 const bomForm = form<BomDraft>('bom', bomFields)
 
 const bomSave = action('bomSave', EDIT, (id: string) => {
-  bomSet(CO(), id, bomForm.read())
+  const held = bomSet(CO(), id, bomForm.read())
   closeModal(true)
-  toast('Saved', 'ok')
+  toast(held ?? 'Saved', 'ok')
 })
 
 export const bomEdit = action('bomEdit', EDIT, (id: string) => {
   const item = stored(CO(), 'items', id)
-  const draft = bomForm.start({ id, bom: [...(item.bom ?? [])], route: [...routeOf(item)], lot: lotOf(item) })
+  const { bom = [] } = item
+  const draft = bomForm.start({
+    ...{ id, bom: [...bom], route: [...routeOf(item)], by: [...byOf(item)], lot: lotOf(item), note: '' },
+  })
   if (!draft.bom.length) draft.bom.push({ itemId: '', qty: 1, scrap: '' })
-  openModal(`BOM & routing · ${item.name}`, bomForm.draw, {
+  openModal(`BOM & routing · ${item.name}`, () => html`${bomForm.draw()}${drawVersion(id)}`, {
     key: 'bom',
     wide: true,
     footer: mainButton('Save', onClick(bomSave, id)),
@@ -98,7 +129,7 @@ const showBom = action('bomShow', { view: 'stock' }, (id: string) => {
 const seesCost = () => !refusal({ right: 'cost' })
 
 const drawParts = (item: Item): Html => html`
-  <h3>Bill of materials (all levels) · for 1 ${item.unit || 'unit'}</h3>
+  <h2>Bill of materials (all levels) · for 1 ${item.unit || 'unit'}</h2>
   <div class="tbl">
     <table>
       <thead>
@@ -123,7 +154,7 @@ const drawParts = (item: Item): Html => html`
   </div>`
 
 const drawRoute = (route: readonly Operation[]): Html => html`
-  <h3>Routing</h3>
+  <h2>Routing</h2>
   <div class="tbl">
     <table>
       <thead>
@@ -148,6 +179,7 @@ function drawMade(item: Item): Html {
   const { mat, conv, unit } = stdCost(CO(), item.id)
   const lot = lotOf(item)
   return html`
+    ${drawVersion(item.id)}
     ${drawParts(item)}
     ${routeOf(item).length > 0 && drawRoute(routeOf(item))}
     ${

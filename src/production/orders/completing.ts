@@ -10,6 +10,8 @@ import { today } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
+import { addService } from '../floor/subcontracting'
+import { storeByProducts } from './byproducts'
 import { entryOf, inWork, stillNeeded, takeMaterials, woAdj } from './materials'
 import { changeOrder, type Lot, openOrder, qcNeeded, qcOk, timeCost, type WorkOrder, woStarted } from './orders'
 
@@ -37,6 +39,8 @@ export function woComplete(company: Company, id: string, given: LotEntry): WorkO
     const taken = takeUnissued(company, order, lot)
     useMaterials(company, order, lot, given.final)
     addValue(company, order, lot, given.final)
+    addService(company, order, lot)
+    storeByProducts(company, order, lot)
     return store(company, order, lot, { ...given, taken })
   })
 }
@@ -79,7 +83,7 @@ function useMaterials(company: Company, order: WorkOrder, lot: Lot, isLast: bool
 /** What its materials and its time cost. */
 function addValue(company: Company, order: WorkOrder, lot: Lot, isLast: boolean) {
   const mat = Object.values(lot.worth).reduce((sum, value) => sum + value, 0)
-  const before = order.outputs.reduce((sum, { conv }) => sum + conv, 0)
+  const before = order.outputs.reduce((sum, { conv, sub = 0 }) => sum + conv - sub, 0)
   const time = inCoins(company, timeCost(company, order, woStarted(order) + lot.good + lot.scrap) - before)
   lot.mat = inCoins(company, mat)
   // Earlier lots may have taken more minutes than were booked in the end.

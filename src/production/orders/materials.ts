@@ -7,12 +7,11 @@ import { allBy, byId, put, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import { adjustedValue } from '../../core/stock/costing'
 import { ADJUSTMENTS, batchList, type StockAdjustment, stockQty, TINY } from '../../core/stock/stock'
-import { addDays, today } from '../../core/values/dates'
+import { today } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
-import { isMade } from '../../inventory/items/parts'
 import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
-import { changeOrder, isOpen, itemName, openOrder, type WorkOrder, woLeft, woMake } from './orders'
+import { changeOrder, itemName, openOrder, type WorkOrder } from './orders'
 
 declare module '../../core/stock/stock' {
   interface StockAdjustment {
@@ -144,19 +143,4 @@ export function woIssue(company: Company, id: string, given: string): boolean {
     audit(company, 'Materials issued', order.number)
     return true
   })
-}
-
-/** Makes orders for the parts that are made here, too, and missing. Answers them. */
-export function woExplode(company: Company, id: string): WorkOrder[] {
-  const order = openOrder(company, id)
-  const ordered = allBy(company.workOrders, 'parent', id).filter(isOpen)
-  return whole(company, () =>
-    [...stillNeeded(company, order)].flatMap(([itemId, need]) => {
-      if (!isMade(byId(company.items, itemId))) return []
-      const coming = ordered.reduce((sum, child) => sum + (child.itemId === itemId ? woLeft(child) : 0), 0)
-      const missing = toQty(need - Math.max(0, available(company, itemId, today(), order.wh)) - coming)
-      if (missing <= 0) return []
-      return woMake(company, itemId, missing, addDays(order.due, -1), { wh: order.wh, parent: id })
-    }),
-  )
 }

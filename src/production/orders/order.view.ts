@@ -12,8 +12,9 @@ import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
 import { wcName } from '../bom/centres'
+import { woExplode } from '../planning/mrp'
 import { woDoneModal } from './completing.view'
-import { available, woExplode, woIssue, woIssued, woNeeds } from './materials'
+import { available, woIssue, woIssued, woNeeds } from './materials'
 import {
   isOpen,
   itemName,
@@ -197,20 +198,23 @@ const drawChecks = ({ qc, status }: WorkOrder): Html => html`
 function drawLots(order: WorkOrder): Html {
   const cost = !refusal({ right: 'cost' }) && woCost(order)
   const std = order.std?.unit
+  const beside = order.outputs.flatMap(({ by = [] }) => by).reduce((sum, { value }) => sum + value, 0)
   return html`
     <h3>Made</h3>
     ${
       cost &&
       html`
         <p>
-          Materials <b>${money(cost.mat)}</b> + labour & machines <b>${money(cost.conv)}</b> → <b>${money(cost.unit)}</b> per unit
+          Materials <b>${money(cost.mat)}</b> + labour & machines <b>${money(cost.conv)}</b>
+          ${beside > 0 && html`− by-products <b>${money(beside)}</b>`} → <b>${money(cost.unit)}</b> per unit
           ${std && `(standard ${money(std)}, ${fmtNumber(CO(), ((cost.unit - std) / std) * 100, 1)}%)`}
         </p>`
     }
     ${order.outputs.map(
-      ({ date, good, scrap, batch, serials }) => html`
+      ({ date, good, scrap, batch, serials, by = [] }) => html`
         <p class="muted" dir="auto">
           ${fdate(date)} · ${qfmt(CO(), good)} good, ${qfmt(CO(), scrap)} scrap
+          ${by.map(({ itemId, qty }) => `· ${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`)}
           ${batch && `· batch ${batch}`} ${serials.length > 0 && `· serials ${serials.join(', ')}`}
         </p>`,
     )}`

@@ -8,11 +8,14 @@ import { recordsThat } from '../../core/records/those'
 import { feature } from '../../core/settings/features'
 import type { ItemPart } from '../../core/stock/items'
 import { FIRST_WAREHOUSE } from '../../core/stock/warehouses'
+import { yearlyNumber } from '../../core/trade/numbering'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
 import { toQty } from '../../purchasing/arrived'
 import { convCost, materialsOf, type Operation, routeOf, type StandardCost, stdCost } from '../bom/bom'
+import { type ByProduct, byOf } from '../bom/byproducts'
+import { versionOf } from '../bom/versions'
 
 /** Makes so many of an item in one godown. It copies how the item is made: later changes don't touch it. */
 export interface WorkOrder {
@@ -26,6 +29,9 @@ export interface WorkOrder {
   status: WorkOrderStatus
   bom: ItemPart[]
   route: Operation[]
+  /** What comes out beside it, and the version of its bill of materials. */
+  by?: readonly ByProduct[]
+  bomV?: number
   /** What was done of each operation, in their order. */
   ops: OperationTime[]
   /** The oldest first, and so are the lots. */
@@ -75,6 +81,8 @@ export interface Lot {
   /** How much of each material it used, and what that was worth. */
   use: Record<string, number>
   worth: Record<string, number>
+  /** What came out beside them, and the part of their value that it took over. */
+  by?: { itemId: string; qty: number; value: number }[]
 }
 
 declare module '../../core/company' {
@@ -106,7 +114,7 @@ collection('workOrders', {
   // What was begun before a day was locked goes on.
   dates: ['done'],
   lacking: { bom: [], route: [], ops: [], qc: [], outputs: [] },
-  guarded: [{ fields: ['std', 'outputs'], access: { right: 'cost' } }],
+  guarded: [{ fields: ['std', 'outputs', 'sub'], access: { right: 'cost' } }],
 })
 
 export const isOpen = ({ status }: Pick<WorkOrder, 'status'>) => status !== 'done' && status !== 'cancelled'
@@ -115,7 +123,7 @@ export const isOpen = ({ status }: Pick<WorkOrder, 'status'>) => status !== 'don
 export const openOrders = recordsThat('workOrders', isOpen)
 
 const naming = grouped((order: WorkOrder) =>
-  isOpen(order) ? [order.itemId, ...order.bom.map(({ itemId }) => itemId)] : [],
+  isOpen(order) ? [order, ...order.bom, ...(order.by ?? [])].map(({ itemId }) => itemId) : [],
 )
 stays('items', ({ workOrders }, { id, name }) => {
   const [order] = naming(workOrders, id)
@@ -144,16 +152,7 @@ export function woCost({ outputs }: Pick<WorkOrder, 'outputs'>) {
 export const timeCost = (company: Company, { route, ops }: WorkOrder, made: number) =>
   convCost(company, route, made, ops)
 
-function woNumber({ workOrders }: Company): string {
-  const start = `WO-${today().slice(0, 4)}-`
-  const last = workOrders.reduce(
-    (last, { number }) => (number.startsWith(start) ? Math.max(last, num(number.slice(start.length))) : last),
-    0,
-  )
-  return start + String(last + 1).padStart(4, '0')
-}
-
-type Wanted = Partial<Pick<WorkOrder, 'wh' | 'note' | 'parent' | 'daily' | 'start'>>
+type Wanted = Partial<Pick<WorkOrder, 'wh' | 'note' | 'parent' | 'daily' | 'start' | 'released'>>
 
 /** Makes an order, whoever asks for it: somebody, the planning, or an order that needs parts. */
 export function woMake(company: Company, itemId: string, qty: Figure, due: string, wanted: Wanted = {}): WorkOrder {
@@ -162,7 +161,7 @@ export function woMake(company: Company, itemId: string, qty: Figure, due: strin
   if (!(num(qty) > 0)) throw new Refusal('Quantity must be above zero', { field: 'qty' })
   const order: WorkOrder = {
     id: `wo${gid()}`,
-    number: woNumber(company),
+    number: yearlyNumber(company, 'WO', company.workOrders),
     itemId,
     qty: num(qty),
     due: due || today(),
@@ -170,6 +169,8 @@ export function woMake(company: Company, itemId: string, qty: Figure, due: strin
     status: 'planned',
     bom: materialsOf(company, item),
     route: routeOf(item).map(operation => ({ ...operation })),
+    by: byOf(item),
+    bomV: versionOf(item),
     ops: routeOf(item).map(() => ({ mins: 0, qty: 0 })),
     qc: [],
     outputs: [],

@@ -2,6 +2,7 @@ import { ledgerInfo } from '../../books/ledgers'
 import type { Company } from '../../core/company'
 import { fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
+import { assetSchedule } from '../../finance/assets/assets'
 import { DEFERRALS, deferLeft } from '../../finance/loans/deferrals'
 import { lastDay, leaseState } from '../../finance/loans/leases'
 import type { ReportFilter } from '../filter'
@@ -50,6 +51,33 @@ function deferrals(company: Company, { to }: ReportFilter): Report {
   }
 }
 
+function register(company: Company, { from, to }: ReportFilter): Report {
+  const rows = company.assets
+    .filter(({ date }) => date <= to)
+    .map(asset => {
+      const { id, name, cat, date, cost, disposed } = asset
+      const { rows, acc, nbv } = assetSchedule(company, asset, to)
+      const now = rows.reduce((sum, row) => sum + (row.date >= from ? row.dep : 0), 0)
+      const isGone = Boolean(disposed?.date && disposed.date <= to)
+      const status = disposed?.date ? `Sold ${fdate(company, disposed.date)}` : 'In use'
+      return {
+        cells: [name, cat, date, num(cost), now, acc, isGone ? 0 : nbv, status],
+        link: { of: 'assets', id } as const,
+      }
+    })
+  return {
+    title: 'Fixed Asset Register',
+    cols: [
+      ...texts('Asset', 'Category'),
+      ...dates('Bought'),
+      ...amounts('Cost', 'Depreciation this period', 'Total depreciation', 'Book value'),
+      ...texts('Status'),
+    ],
+    rows,
+    foot: totals(rows, [3, 4, 5, 6]),
+  }
+}
+
 function changes(company: Company, { from, to }: ReportFilter): Report {
   const rows = company.assets.flatMap(({ id, code, name, moves = [], impair = [] }) => {
     const moved = moves.map(({ date, from, to, keeper }) => {
@@ -95,5 +123,14 @@ export function install() {
     description: 'Where assets moved and what was impaired',
     feature: 'assets',
     build: changes,
+  })
+  report({
+    key: 'assetreg',
+    group: 'More reports',
+    title: 'Fixed asset register',
+    description: 'Assets, depreciation & book value',
+    feature: 'assets',
+    view: ['books', 'acc'],
+    build: register,
   })
 }

@@ -94,7 +94,7 @@ export function statementPaper(company: Company, statement: Statement, laid?: re
       <h1>${statementTitle(statement)}</h1>
       <p class="made">(Generated on ${ftime(company, Date.now(), true)})</p>
       <section>
-        <h3>${party === 's' ? 'Supplier' : 'Customer'}</h3>
+        <h2>${party === 's' ? 'Supplier' : 'Customer'}</h2>
         <p dir="auto">${whose ? [whose.name, whose.address, whose.taxId].filter(Boolean).join('\n') : 'All'}</p>
       </section>
       <dl>

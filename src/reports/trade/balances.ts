@@ -49,9 +49,12 @@ function receivables(company: Company): Report {
     ),
   )
   const hasOpenings = company.customers.some(({ openBal }) => num(openBal))
-  const cellsOf = ({ opening, billed, returned, paid }: PartyAccount, balance: number, id = '') => [
+  const hasHeld = company.customers.some(({ id }) => partyAccount(company, 'c', id).held)
+  const cellsOf = ({ opening, billed, returned, paid, held }: PartyAccount, balance: number, id = '') => [
     ...(hasOpenings ? [opening] : []),
-    ...[billed, returned, paid, late.get(id) ?? 0, balance],
+    ...[billed, returned, paid],
+    ...(hasHeld ? [held] : []),
+    ...[late.get(id) ?? 0, balance],
   ]
   const others = otherAccount(company, 'c')
   const rows = [
@@ -65,7 +68,12 @@ function receivables(company: Company): Report {
   ]
     .filter(({ cells }) => cells.some(cell => typeof cell === 'number' && cell))
     .sort((a, b) => Number(b.cells.at(-1)) - Number(a.cells.at(-1)))
-  const columns = [...(hasOpenings ? ['Opening'] : []), 'Invoiced', 'Credit notes', 'Received', 'Overdue', 'Balance']
+  const columns = [
+    ...(hasOpenings ? ['Opening'] : []),
+    ...['Invoiced', 'Credit notes', 'Received'],
+    ...(hasHeld ? ['Held back'] : []),
+    ...['Overdue', 'Balance'],
+  ]
   return {
     title: 'Customer Balances (Receivable)',
     cols: [...texts('Customer'), ...codes('Phone'), ...amounts(...columns)],

@@ -3,7 +3,6 @@ import { isOwed } from '../../core/money/money'
 import { taxNoName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { partyList, type Side, typeName } from '../../core/trade/doctypes'
-import { heldFrom } from '../../core/trade/parties'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
@@ -18,10 +17,11 @@ interface StatementLine extends PartyMove {
 
 /** What a party reads of a move. */
 function lineFor(company: Company, side: Side, move: PartyMove): StatementLine {
-  const { amount, doc, expense, payment, other } = move
+  const { amount, doc, expense, payment, held, other } = move
   if (other) return { ...move, ...other }
   const number = doc?.number ?? expense?.number ?? 'On account'
   const settles = amount < 0
+  if (held) return { ...move, number, text: settles ? 'Held back, not due yet' : 'Released, due now' }
   const [paid, back] = side === 'c' ? ['Payment received', 'Refund paid'] : ['Payment made', 'Refund received']
   const what = payment ? (settles ? paid : back) : doc ? typeName(company, doc.type) : 'Expense'
   const more = payment ? payment.method : expense?.category
@@ -71,11 +71,6 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     balance += amount
     const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
     rows.push({ cells: [date, number, text, ...sides, balance], link: linkOf(line) })
-  }
-  const held = heldFrom(company, side, party.id, to)
-  if (isOwed(company, Math.abs(held))) {
-    balance -= held
-    rows.push({ cells: [to, '', 'Held back, not due yet', undefined, held, balance] })
   }
   const owes = isCustomer ? 'Customer owes' : 'You owe'
   return {

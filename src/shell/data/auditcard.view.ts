@@ -8,7 +8,7 @@ function drawAudit() {
   return html`
     <section class="topic" id="auditCard">
       <div>
-        <h3>Audit log integrity</h3>
+        <h2>Audit log integrity</h2>
         <p>
           ${total} entries kept (newest 5,000) · ${checked} protected by a hash chain ·
           ${

@@ -180,7 +180,7 @@ export const chooseBackup = action('chooseBackup', RESTORE, () => {
 const drawBackup = () => html`
   <section class="topic" id="backup">
     <div>
-      <h3>Backup</h3>
+      <h2>Backup</h2>
       <p class="muted">Save everything for all companies to one file.</p>
     </div>
     <button class="btn" ${onClick(backup)}>Download backup</button>
@@ -189,7 +189,7 @@ const drawBackup = () => html`
 const drawRestore = () => html`
   <section class="topic" id="restore">
     <div>
-      <h3>Restore</h3>
+      <h2>Restore</h2>
       <p class="muted">Load a backup file. This replaces current data.</p>
     </div>
     <label class="btn">

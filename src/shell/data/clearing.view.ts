@@ -24,7 +24,7 @@ const drawClear = () =>
   html`
   <section class="topic" id="clear">
     <div>
-      <h3>Clear this company</h3>
+      <h2>Clear this company</h2>
       <p class="muted">Remove all documents, expenses, stock and records of ${CO().settings.name}. Settings stay.</p>
     </div>
     <button class="btn" ${onClick(clearCo)}>Clear data</button>

@@ -85,7 +85,7 @@ const drawCopies = (copies: BackupInfo['list']) => html`
   <details>
     <summary>${icon('chevron-down')} Restore one of the ${copies.length} copies</summary>
     <div class="tbl"><table>
-      <thead><tr><th>Made</th><th>Kind</th><th class="n">Size</th><th></th></tr></thead>
+      <thead><tr><th>Made</th><th>Kind</th><th class="n">Size</th><th><span class="said">Actions</span></th></tr></thead>
       <tbody>${copies.map(drawCopy)}</tbody>
     </table></div>
     <p class="muted">A safety copy of today's data is saved before a restore, so a restore can itself be undone.</p>
@@ -124,7 +124,7 @@ function drawBackups() {
   return html`
     <section class="topic" id="copies">
       <div>
-        <h3>Automatic backups on this computer</h3>
+        <h2>Automatic backups on this computer</h2>
         <p class="muted">Every change is saved to the data file at once. Verified copies are made automatically: when the program starts (daily), every hour while you work, when it closes and before any restore.</p>
       </div>
       ${answer ? drawInfo(answer) : html`<p>${problem}</p>`}

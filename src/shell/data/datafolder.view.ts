@@ -20,7 +20,7 @@ export const openFolder = action('openFolder', { all: true }, () => globalThis.d
 const drawFolder = () => html`
   <section class="topic" id="dataFolder">
     <div>
-      <h3>Data folder</h3>
+      <h2>Data folder</h2>
       <p><bdi class="path">${path.heard().answer}</bdi></p>
       <p class="muted">Put it on a shared or network drive so other computers can open the same data. A backup copy is kept every time you close the app.</p>
     </div>

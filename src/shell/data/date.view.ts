@@ -11,8 +11,8 @@ const dayOf = (time: number) => new Date(time).toLocaleDateString(undefined, { d
 
 const drawQuestion = () => html`
   <section class="card" id="askDate"><div class="in stack">
-    ${brand()}
-    <h3>Is the date right?</h3>
+    <h1>${brand()}</h1>
+    <h2>Is the date right?</h2>
     <p>This computer says that today is <b>${dayOf(Date.now())}</b>. Your data was last changed on <b>${dayOf(ST.meta.changedAt ?? 0)}</b>.</p>
     <p class="muted">If the date is wrong, set it in the settings of this computer: the program goes on by itself. Until then it makes and deletes nothing.</p>
     <div class="row"><button class="btn pri" ${onClick(dateRight)}>Yes, the date is right</button></div>

@@ -40,7 +40,7 @@ function drawEncryption(): Html | false {
   return html`
     <section class="topic" id="encryption">
       <div>
-        <h3>Encrypt the data file on this computer</h3>
+        <h2>Encrypt the data file on this computer</h2>
         ${answer ? drawState(answer) : html`<p class="muted">Checking…</p>`}
         ${answer && !available && drawMissing(answer.backend)}
         ${answer?.custom && html`<p>Your data folder is a chosen / shared folder. If other computers open the same file, keep this off – they cannot read a file encrypted on this computer.</p>`}

@@ -5,7 +5,7 @@ import { SET_CARDS } from '../settings.view'
 const drawKeys = () => html`
   <section class="topic" id="keys">
     <div>
-      <h3>Keyboard shortcuts</h3>
+      <h2>Keyboard shortcuts</h2>
       <p class="row">${SHORTCUTS.map(({ keys, says }) => says && html`<span><kbd>${keys}</kbd> ${says}</span>`)}</p>
     </div>
   </section>`

@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { keysOf } from '../../core/keys'
 import { listenToArrows } from '../../core/ui/arrows'
+import { listenToCards } from '../../core/ui/board'
 import { openDialogs } from '../../core/ui/dialogs'
 import { enter, keepFocus } from '../../core/ui/focus'
 import { listenToLines } from '../../core/ui/forms/far'
@@ -83,6 +84,7 @@ function press(keys: string, target: Element): boolean {
 export function install() {
   listenToGrids()
   listenToArrows()
+  listenToCards()
   listenToLines()
   document.addEventListener('keydown', event => {
     const { target, defaultPrevented, isComposing, repeat } = event

@@ -82,7 +82,7 @@ const drawFields = () => {
 const drawLetters = () => html`
   <section class="topic" id="letters">
     <div>
-      <h3>Shortcut keys (Ctrl + letter)</h3>
+      <h2>Shortcut keys (Ctrl + letter)</h2>
       <p class="muted">They work on the lists (not while a document is open – Ctrl + S saves there – and not while you type in a box).</p>
     </div>
     ${lockable(drawFields())}

@@ -39,7 +39,7 @@ export interface ScreenView {
   color?: string
   /** Buttons of the title band: the thing to do first. Markup for whatever isn't a plain button. */
   acts?: (Act | Html | false)[]
-  /** The title band stays in sight: something is typed here for long. */
+  /** Something is typed here for long: all buttons of the title band are in sight. */
   stay?: boolean
   /** Large buttons below the menu bar, for what the screen shows. */
   tools?: Html

@@ -13,7 +13,7 @@ const ORDER: Record<FeatureGroup, string> = {
   People: 'hr ts wps',
   Accounts: 'acct cc budget pdc recon lock',
   System: 'auto login audit approve',
-  'More tools': 'assets barcode',
+  'More tools': 'assets tasks cheque barcode serial mileage interest',
   ERP: 'stockcount loans sections',
 }
 
@@ -30,7 +30,7 @@ const drawFeatures = () => html`
       ${Object.entries(ORDER).map(
         ([title, order]) => html`
           <section>
-            <h3>${title}</h3>
+            <h2>${title}</h2>
             <div class="ticks">
             ${featuresIn(title, order).map(
               key => html`

@@ -33,7 +33,7 @@ const lists = settingsForm(
 
 const drawLists = () => html`
   <div class="halves" style="--half: 200px">
-    ${LISTS.map(({ key, label, note }) => html`<section><h3>${label}</h3><p class="muted">${note}</p>${lists(key)}</section>`)}
+    ${LISTS.map(({ key, label, note }) => html`<section><h2>${label}</h2><p class="muted">${note}</p>${lists(key)}</section>`)}
   </div>`
 
 export function install() {

@@ -83,7 +83,7 @@ const MODES = [
 
 const drawScreen = () => html`
   <section class="topic mine" id="screenCard">
-    <div><h3>Screen</h3><p class="muted">Saved on this computer only.</p></div>
+    <div><h2>Screen</h2><p class="muted">Saved on this computer only.</p></div>
     ${shown()}
   </section>`
 
@@ -91,7 +91,7 @@ function drawMode() {
   const { mode = 'light' } = UIP()
   return html`
     <section class="topic mine" id="modeCard">
-      <div><h3>Light or dark</h3><p class="muted">Saved on this device.</p></div>
+      <div><h2>Light or dark</h2><p class="muted">Saved on this device.</p></div>
       <div class="seg">
         ${MODES.map(([key, label]) => html`<button aria-pressed="${String(key === mode)}" ${onClick(setMode, key)}>${label}</button>`)}
       </div>
@@ -104,7 +104,7 @@ function drawFonts() {
   return html`
     <section class="topic mine" id="fontCard">
       <div>
-        <h3>Font</h3>
+        <h2>Font</h2>
         <p class="muted">One font for every screen. Your choice is kept on this computer for you. Printed documents use the font of their layout.</p>
       </div>
       <div class="row">

@@ -24,7 +24,7 @@ const count = (role: string) => ST.meta.users.filter(user => user.role === role)
 const drawRoles = (): Html | false =>
   isAdmin() &&
   html`
-    <h3>Users a company can have</h3>
+    <h2>Users a company can have</h2>
     <p class="muted">Tap to add – then tick exactly what each one may do.</p>
     <div class="types">
       ${ROLE_INFO.map(

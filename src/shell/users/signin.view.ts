@@ -73,7 +73,7 @@ export const logout = action('logout', {}, async () => {
 const drawSignIn = () => html`
   <section class="card" id="signIn">
     <div class="in stack">
-      ${brand()}
+      <h1>${brand()}</h1>
       ${signInCard.lines.map(draw => draw())}
       <div class="form">
         <label class="full">User
@@ -130,7 +130,7 @@ function drawUserBox() {
     html`
       <div class="user row" id="userBox">
         <span class="mark" aria-hidden="true">${initials(user.name)}</span>
-        <span dir="auto" title="${user.name}">${user.name}<br><span class="muted small">${roleTitle(user.role)}</span></span>
+        <span dir="auto" title="${user.name} · ${roleTitle(user.role)}">${user.name}<br><span class="muted small">${roleTitle(user.role)}</span></span>
         <button class="btn quiet icon low" title="Change my password" aria-label="Change my password" ${onClick(myPwModal)}>${icon('key-round')}</button>
         <button class="btn quiet low" title="Log out of Quarlo ERP" ${onClick(logout)}>Log out</button>
       </div>`

@@ -115,7 +115,7 @@ function drawUsers(): Html {
       users.length
         ? html`
           <div class="tbl"><table>
-            <thead><tr><th>User</th><th>Role</th><th>Screens</th><th>Denied</th><th>Companies</th><th>Last login</th><th></th></tr></thead>
+            <thead><tr><th>User</th><th>Role</th><th>Screens</th><th>Denied</th><th>Companies</th><th>Last login</th><th><span class="said">Actions</span></th></tr></thead>
             <tbody>${users.map(drawRow)}</tbody>
           </table></div>`
         : html`<p>No users yet. Create the Admin first – then add staff with only the screens and actions they need.</p>`

@@ -25,8 +25,8 @@ function inColumn(field: HTMLElement, row: Element, way: 'nextElementSibling' | 
 
 /** Keys in a table that is typed into: they lead from field to field. Answers whether the key did something. */
 export function keyInCell(field: HTMLElement, key: string): boolean {
-  const row = field.closest<HTMLElement>(':is(.lines, .typed) tr[data-rid]')
-  if (!row) return false
+  const row = field.closest<HTMLElement>('tr[data-rid]')
+  if (!row || !field.matches(':is(.lines, .typed) *, .list input')) return false
   if (key === 'Enter') {
     const { next } = row.closest('table')?.dataset ?? {}
     if (!next || !field.matches('input, select')) return false

@@ -19,8 +19,8 @@ type TextList = 'list'
 export interface Input<Row> {
   key: keyof Row & string
   label: string | (() => string)
-  /** "ticks" holds a list of those options that are ticked. */
-  kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'checkbox' | 'ticks' | 'password' | 'area' | TextList
+  /** A time is "HH:MM". "ticks" holds a list of those options that are ticked. */
+  kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'time' | 'checkbox' | 'ticks' | 'password' | 'area' | TextList
   /** Offers a choice: value and name. */
   options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */

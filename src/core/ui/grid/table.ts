@@ -249,9 +249,10 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
   }
   const drawGap = (count: number) => html`<tr class="gap" style="height: ${count * height}px"></tr>`
   const [top, bottom] = sight.rows
+  const hasActive = at.row >= top && at.row < bottom && slots.some(({ place }) => place === at.column)
   return html`
     <table role="grid" tabindex="0" aria-label="${name}" aria-rowcount="${rows.length}" aria-colcount="${columns.length}"
-      aria-activedescendant="${key}-at" style="min-width: ${sum(widths)}px">
+      ${hasActive && html`aria-activedescendant="${key}-at"`} style="min-width: ${sum(widths)}px">
       <colgroup>${slots.map(({ width }) => html`<col ${width !== undefined && html`style="width: ${width}px"`}>`)}</colgroup>
       <thead>
         <tr>${across(
@@ -259,7 +260,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
             <th scope="col" class="${[stands, pin && 'pin', dim === true && 'dim'].filter(Boolean).join(' ')}" style="${pin}" title="${title}">
               ${label}${note && html`<small>${note}</small>`}
             </th>`,
-          html`<th class="gap"></th>`,
+          html`<th class="gap" role="none"></th>`,
         )}</tr>
       </thead>
       <tbody>

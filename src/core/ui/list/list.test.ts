@@ -280,3 +280,16 @@ test('two lists can’t share a key: each would search and print the other', () 
     'two lists',
   )
 })
+
+test('a column is there as soon as a row says something in it, found or not', () => {
+  const heads = () => all('th').map(({ textContent }) => textContent)
+  seek('Dana')
+  expect(heads()).toContain('Code')
+  const codeless = CO().customers.map(party => ({ ...party, code: '' }))
+  put(CO(), 'customers', codeless)
+  render()
+  expect(heads()).not.toContain('Code')
+  put(CO(), 'customers', { ...(codeless[0] as Party), code: '7' })
+  render()
+  expect(heads()).toContain('Code')
+})

@@ -3,12 +3,14 @@ import type { Right } from '../../access/roles'
 import type { Company } from '../../company'
 import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
+import { kept } from '../../records/kept'
+import { JV_VER } from '../../store'
 import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
 import { type IconName, icon } from '../icons'
 import { CO, wordsOf } from '../state'
-import { addedIn, type Column, seenColumns } from './columns'
+import { addedIn, type Column, isFigure, seenColumns, textIn } from './columns'
 import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, limitsOf, type OpenFilter, openFilters, seekBy } from './filters'
 import { readIn } from './letters'
@@ -155,7 +157,8 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     ]
   }
 
-  const drawSummary = ({ rows, all, sum }: Found<Row>) => attempt(() => made.summary?.(rows, all, sum))
+  const drawSummary = ({ rows, all, sum }: Found<Row>) =>
+    all.length > 0 && attempt(() => made.summary?.(rows, all, sum))
 
   function drawTools(found: Found<Row>): Html {
     const { filters: open, all } = found
@@ -171,7 +174,8 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
         <button ${look} title="Excel" ${onClick(listExcel, key)}>${called('Excel', 'download')}</button>
         <button ${look} ${byKeys('Ctrl+P', 'Print')} ${onClick(listPrint, key)}>${called('Print', 'printer')}</button>
       </span>`
-    const shown = open.filter(({ apart }) => !apart)
+    // While there is nothing yet, there is nothing to choose from.
+    const shown = open.filter(({ apart }) => !apart && all.length > 0)
     const others = shown.filter(({ chips }) => !chips)
     const isLong = all.length > 1
     const hasFiles = isLong && made.files !== false
@@ -209,16 +213,24 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     )
   }
 
+  const written = kept<readonly Column<Row>[]>()
+  /** Columns in which no row says anything would only keep figures far from their names. */
+  const writtenIn = ({ all, columns }: ReturnType<typeof look>) =>
+    written([CO(), JV_VER, all, columns.length], () =>
+      columns.filter(column => isFigure(column) || column.control || all.some(row => textIn(column, row))),
+    )
+
   /** `head` stands on top of it, in place of its title. */
   function draw(head?: Html): Html {
     const found = look()
-    const { columns, all, rows, sum } = found
+    const { all, rows, sum } = found
+    const columns = writtenIn(found)
     const drawn = rows.slice(0, Math.max(stateOf(key).drawn, firstRows()))
     const opens = onOpen(listOpen, key, ROW)
     const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges, open: opens }
     return html`
       <section class="card" id="${key}" aria-label="${wordsOf(title)}">
-        ${head ?? (made.heading && html`<header><h3>${wordsOf(title)}</h3></header>`)}
+        ${head ?? (made.heading && html`<header><h2>${wordsOf(title)}</h2></header>`)}
         ${drawTools(found)}
         <div class="tbl" id="${key}-rows" ${drawn.length < rows.length && onEnd(listMore, key)}>
           ${all.length > 0 && drawTable(table)}${!rows.length && drawEmpty(all.length > 0)}

@@ -13,6 +13,22 @@ const MOST = 26
 /** Some letters of each name have to stay. With less than this, the table scrolls sideways. */
 const LEAST = 9
 
+/** A head above figures that needs more than this takes two lines, and leaves the room to names. */
+const HEAD = 10
+/** What is more to spare than this for each column stays at the end of the rows: figures stand near their names. */
+const SPARE = '14ch'
+
+/** A head has smaller letters. */
+function headWidth<Row>(column: Column<Row>): number {
+  const head = wordsOf(column.label)
+  const width = 0.95 * boldWidthOf(head)
+  if (width <= HEAD || !isFigure(column)) return width
+  const halves = [...head.matchAll(/[ -]/g)].map(
+    ({ index }) => Math.max(index + 1, head.length - index - 1) / head.length,
+  )
+  return width * Math.min(1, ...halves)
+}
+
 /** A pill has smaller letters and a frame, a kind has a mark before it, and others may be bold. */
 function dressed<Row>(column: Column<Row>, row: Row, text: string): number {
   const look = attempt(() => column.draw?.(text, row))?.text ?? ''
@@ -33,9 +49,7 @@ function widen<Row>(
     const limit = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
     const isBadged = column === badgedOf(placed)
     const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
-    // A head has smaller ones.
-    const label = 0.95 * boldWidthOf(wordsOf(column.label))
-    let widest = Math.max(widths[column.key] ?? 0, total, label)
+    let widest = Math.max(widths[column.key] ?? 0, total, headWidth(column))
     for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)
       // What stands behind it has smaller letters. Beside each other, some take a little more than alone.
@@ -84,8 +98,11 @@ export function columnWidths<Row>(
     return `--n${at}: min(${size([column])}, max(${size([column], LEAST)}, ${most}))`
   })
   // Between a text and a figure, the figure has it on its own side.
-  const wide = placed.filter((column, at) => isFigure(column) || !isFigure(placed[at + 1] ?? {}))
-  const spare = `--spare: max(0px, var(--room) - (${size(names)})) / ${wide.length}`
+  const wide = placed.filter((column, at) => !column.control && (isFigure(column) || !isFigure(placed[at + 1] ?? {})))
+  const left = `max(0px, var(--room) - (${size(names)}))`
+  const spare = `--spare: min(${SPARE}, ${left} / ${wide.length})`
+  // The last column has it. Where that has no buttons, its texts stay beside the others.
+  const rest = `--rest: ${buttons ? '0px' : `max(0px, ${left} - ${wide.length} * ${SPARE})`}`
   const widthOfColumn = (column: Column<Row>) => {
     const at = names.indexOf(column)
     return `${at < 0 ? size([column]) : `var(--n${at})`}${wide.includes(column) ? ' + var(--spare)' : ''}`
@@ -95,6 +112,8 @@ export function columnWidths<Row>(
   const least = `--least: calc(${size(others)} + ${size(names, LEAST)} + ${buttons}px + var(--end))`
   return {
     cols: html`<colgroup>${sized.map(width => html`<col style="width: calc(${width})">`)}<col></colgroup>`,
-    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, ...shares].join('; '),
+    style: [least, `--room: (100cqi - var(--end) - (${size(others)} + ${buttons}px))`, spare, rest, ...shares].join(
+      '; ',
+    ),
   }
 }

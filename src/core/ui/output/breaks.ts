@@ -4,7 +4,7 @@
  * over the paper.
  */
 export function breakPapers(page: ParentNode, height: number) {
-  for (const paper of page.querySelectorAll<HTMLElement>('main > .paper')) {
+  for (const paper of page.querySelectorAll<HTMLElement>(':is(main, .preview) > .paper')) {
     const tables = [...paper.querySelectorAll<HTMLTableElement>(':scope > table')]
     for (const table of tables) fitTable(table, paper)
     fitPage(paper, height)

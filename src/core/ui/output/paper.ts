@@ -29,6 +29,8 @@ export async function openPapers(papers: readonly Html[], title: string, request
   const frame = document.createElement('iframe')
   frame.className = 'backstage'
   frame.ariaHidden = 'true'
+  // A scroll bar would take room from the paper, and everything on it would come out smaller.
+  frame.scrolling = 'no'
   frame.sandbox.add('allow-same-origin', 'allow-modals')
   frame.style.width = `${paperSize(request)[0]}mm`
   frame.srcdoc = standaloneHTML(papers, title, request).text

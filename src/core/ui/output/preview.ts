@@ -10,7 +10,7 @@ const previews = new Map<string, string>()
 /** A box on the screen that shows papers as they will be printed, as large as there is room for them. */
 export function preview(id: string, papers: readonly Html[], request: PrintRequest): Html {
   const height = inPixels(paperSize(request)[1])
-  previews.set(id, html`<main class="preview" data-height="${height}">${[...papers]}</main>`.text)
+  previews.set(id, html`<div class="preview" data-height="${height}">${[...papers]}</div>`.text)
   return html`<div class="pv" id="${id}" data-own></div>`
 }
 
@@ -36,11 +36,11 @@ async function fill(box: HTMLElement) {
   // In a dialog that still swings in, everything has another size.
   const moves = box.closest('dialog')?.getAnimations() ?? []
   await Promise.allSettled(moves.map(({ finished }) => finished))
-  const main = root.querySelector('main')
-  if (main && filled.get(box) === markup) {
+  const pages = root.querySelector<HTMLElement>('.preview')
+  if (pages && filled.get(box) === markup) {
     // However large the user has the window, pages are measured as they will be printed.
-    main.style.zoom = String(1 / box.currentCSSZoom)
-    breakPapers(root, Number(main.dataset.height))
+    pages.style.zoom = String(1 / box.currentCSSZoom)
+    breakPapers(root, Number(pages.dataset.height))
   }
   fitPreview(box)
   sizes.observe(box)
@@ -48,12 +48,12 @@ async function fill(box: HTMLElement) {
 
 /** Makes the pages smaller as a picture: laid out anew, lines would not become thinner, and rows would lose their place. */
 function fitPreview(box: HTMLElement) {
-  const main = box.shadowRoot?.querySelector('main')
-  if (!main) return
-  const { style } = main
+  const pages = box.shadowRoot?.querySelector<HTMLElement>('.preview')
+  if (!pages) return
+  const { style } = pages
   const zoom = box.currentCSSZoom
   Object.assign(style, { zoom: String(1 / zoom), width: '', height: '' })
-  const { offsetWidth: width, offsetHeight: height } = main
+  const { offsetWidth: width, offsetHeight: height } = pages
   const scale = zoom * Math.min(1, roomIn(box) / width)
   style.transform = `scale(${scale})`
   // What it no longer needs is free.

@@ -1,9 +1,9 @@
 import { lockMsg } from '../../../core/access/lock'
 import type { Company } from '../../../core/company'
 import type { Employee, TimesheetDay } from '../../../core/staff'
-import { addDays } from '../../../core/values/dates'
+import { addDays, minsOf } from '../../../core/values/dates'
 import { groupBy, inOrder } from '../../../core/values/values'
-import { coded, minutes, timed, tsDay } from '../../../payroll/attendance/days'
+import { coded, timed, tsDay } from '../../../payroll/attendance/days'
 import { whyLocked } from '../../../payroll/attendance/months'
 import { storeEmployees } from '../../../payroll/employees'
 import type { Punch } from './punches'
@@ -71,13 +71,13 @@ const LONGEST = 14 * 60
 /** Many press twice. */
 const TWICE = 3
 
-const spanOf = (times: readonly string[]) => minutes(times.at(-1) ?? '') - minutes(times[0] ?? '')
+const spanOf = (times: readonly string[]) => minsOf(times.at(-1) ?? '') - minsOf(times[0] ?? '')
 
 function shiftsOf(punches: readonly Punch[]): Shift[] {
   const days = new Map(
     [...groupBy(punches, ({ date }) => date)].map(([date, day]) => {
       const times = day.map(({ time }) => time).sort()
-      return [date, times.filter((time, at) => !at || minutes(time) - minutes(times[at - 1] ?? '') > TWICE)]
+      return [date, times.filter((time, at) => !at || minsOf(time) - minsOf(times[at - 1] ?? '') > TWICE)]
     }),
   )
   const isOdd = (times: readonly string[]) => times.length === 1 || spanOf(times) > LONGEST
@@ -88,7 +88,7 @@ function shiftsOf(punches: readonly Punch[]): Shift[] {
       if (!first || !last) return []
       const next = days.get(addDays(date, 1)) ?? []
       const [morning] = next
-      if (morning && isOdd(times) && isOdd(next) && 24 * 60 + minutes(morning) - minutes(last) <= LONGEST) {
+      if (morning && isOdd(times) && isOdd(next) && 24 * 60 + minsOf(morning) - minsOf(last) <= LONGEST) {
         // It belongs to this night, not to the day on which it ended.
         next.shift()
         return [{ date, in: last, out: morning, isNight: true }]

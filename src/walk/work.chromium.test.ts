@@ -1,3 +1,3 @@
-import { walkThrough } from './walk.view'
+import { walkThrough } from './through.view'
 
 walkThrough('work', ['rxRestore', 'openBin', 'myPw'])

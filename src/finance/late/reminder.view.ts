@@ -3,8 +3,7 @@ import { isOwed } from '../../core/money/money'
 import { addAfter } from '../../core/records/lists'
 import { isSale } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { isOpen } from '../../core/trade/figures'
-import { docBalance } from '../../core/trade/payments'
+import { isOpen, owedOf } from '../../core/trade/figures'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, cancelButton } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
@@ -13,13 +12,13 @@ import { editing, exporting, getD, getFor } from '../../documents/access.view'
 import { copyMail, drawLink, openMail } from '../../documents/output/mail.view'
 import { previewButtons } from '../../documents/output/preview.view'
 import { docPDF } from '../../documents/output/print.view'
-import { dueOf } from './onaccount'
-import { useAccount } from './payment.view'
+import { dueOf } from '../payments/onaccount'
+import { useAccount } from '../payments/payment.view'
 import { reminderFor, stampAsReminder } from './reminders'
 
 /** What the customer has with us is better used than left out of the message. */
 const drawAccount = (doc: Doc) =>
-  isOwed(CO(), docBalance(CO(), doc) - dueOf(CO(), doc), doc.cur) &&
+  isOwed(CO(), owedOf(CO(), doc) - dueOf(CO(), doc), doc.cur) &&
   !refusal({ edit: 'pay' }) &&
   html`
     <p class="note row">

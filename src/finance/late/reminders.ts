@@ -5,25 +5,26 @@ import { isOwed, money } from '../../core/money/money'
 import { byId, put } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { docBalance } from '../../core/trade/payments'
+import { dueDate, owedOf } from '../../core/trade/figures'
 import { daysBetween, fdate, today } from '../../core/values/dates'
 import type { Message } from '../../documents/output/messages'
-import { dueOf } from './onaccount'
+import { dueOf } from '../payments/onaccount'
 
-const isLate = ({ due }: Doc) => Boolean(due) && (due as string) < today()
+const isLate = (due = '') => due !== '' && due < today()
 
 /** Asks for what is open of a document. */
 export function reminderFor(company: Company, doc: Doc): Message {
-  const { type, number, date, due = '', partyName, partyEmail = '' } = doc
+  const { type, number, date, partyName, partyEmail = '' } = doc
+  const due = dueDate(company, doc) ?? ''
   const days = due ? daysBetween(due, today()) : 0
   const late = `, which was due on ${fdate(company, due)} (${days} ${days === 1 ? 'day' : 'days'} ago)`
   const left = dueOf(company, doc)
   if (!isOwed(company, left, doc.cur)) throw new Refusal(`Nothing is left to be paid of ${number}`)
-  const held = docBalance(company, doc) - left
+  const held = owedOf(company, doc) - left
   const open = `has a balance of ${money(company, left, doc.cur)}`
   const less =
     isOwed(company, held, doc.cur) && ` We took off ${money(company, held, doc.cur)} that you have on account.`
-  const when = isLate(doc) ? late : due && ` due on ${fdate(company, due)}`
+  const when = isLate(due) ? late : due && ` due on ${fdate(company, due)}`
   const body = [
     `Dear ${partyName},`,
     `This is a friendly reminder that ${typeName(company, type).toLowerCase()} ${number} dated ${fdate(company, date)} ${open}${when}.${less || ''}`,
@@ -37,7 +38,7 @@ export function reminderFor(company: Company, doc: Doc): Message {
 export function stampAsReminder(company: Company, id: string) {
   const doc = byId(company.docs, id)
   if (!doc) return
-  const stamp = isLate(doc) ? 'OVERDUE' : 'REMINDER'
+  const stamp = isLate(dueDate(company, doc)) ? 'OVERDUE' : 'REMINDER'
   put(company, 'docs', { ...doc, stamp })
   audit(company, `Stamped ${typeName(company, doc.type)}`, `${doc.number} · ${stamp}`)
 }

@@ -1,0 +1,61 @@
+import { Refusal } from '../core/access/access'
+import type { Company } from '../core/company'
+import { stored } from '../core/kinds/references'
+import { byId } from '../core/records/records'
+import { type Doc, type DocLine, lineCalc } from '../core/trade/documents'
+import { today } from '../core/values/dates'
+import { num } from '../core/values/values'
+import { billedOn } from '../documents/billing'
+import { blankLine, itemToLine, lineTax } from '../documents/lines'
+import { makeDocument } from '../documents/making'
+import { partySnap } from '../documents/parties'
+import { jobNote, partItems } from './completing'
+import type { ServiceJob } from './jobs'
+
+/** An invoice for what a customer pays of a job: parts at his prices, hours, and the way. */
+function invoiceFor(company: Company, job: ServiceJob): Doc {
+  const { id, number, customerId, assetId, fix, hours, callout } = job
+  const customer = byId(company.customers, customerId)
+  if (!customer) throw new Refusal('Choose the customer')
+  const doc = makeDocument(company, 'TI', partySnap(today(), customer))
+  const asset = byId(company.svcAssets, assetId)
+  const about = [`Service job ${number}`, asset && `${asset.name} ${asset.serial}`.trim()].filter(Boolean).join(' · ')
+  doc.notes = [about, doc.notes].filter(Boolean).join('\n')
+  const parts = partItems(company, job).map(({ item, part: { qty } }): DocLine => {
+    const line = { ...blankLine(company, doc), qty }
+    itemToLine(company, doc, line, item)
+    return line
+  })
+  const work = (desc: string, qty: number, price: number, unit = ''): DocLine[] =>
+    qty ? [{ desc, qty, unit, mode: 'qty', price, disc: 0, ...lineTax(company, doc) }] : []
+  const labour = [`Service labour – ${number}`, fix].filter(Boolean).join(' · ')
+  doc.lines = [
+    ...parts,
+    ...work(labour, num(hours), num(company.settings.svcRate), 'hrs'),
+    ...work('Call-out charge', num(callout) ? 1 : 0, num(callout)),
+  ].map(line => ({ ...line, bills: [id] }))
+  return doc
+}
+
+/** The invoice for a job that is done, to be checked and saved. */
+export function jobInvoice(company: Company, id: string): Doc {
+  const job = stored(company, 'svcJobs', id)
+  if (job.status !== 'done') throw new Refusal('Complete the job first')
+  if (job.free) throw new Refusal('This job is under warranty / free – nothing to bill')
+  if (billedOn(company, id)) throw new Refusal('Already invoiced')
+  const doc = invoiceFor(company, job)
+  if (!doc.lines.length) throw new Refusal('No parts or hours to bill')
+  if (doc.lines.some(({ price }) => !(num(price) > 0)))
+    throw new Refusal('Set the service hourly rate (Service jobs → Settings) and part prices')
+  return { ...doc, from: jobNote(company, job)?.id }
+}
+
+/** What a customer pays for each part of a job, after his discount and without tax. */
+export function partPrices(company: Company, job: ServiceJob): number[] {
+  const known = job.parts.filter(({ itemId }) => byId(company.items, itemId))
+  const { lines, taxInc } = invoiceFor(company, { ...job, parts: known })
+  return job.parts.map(part => {
+    const line = lines[known.indexOf(part)]
+    return line ? lineCalc(line, taxInc).net : 0
+  })
+}

@@ -1,0 +1,133 @@
+import { credit, debit, type RecordSource } from '../books/entries'
+import { journalSources } from '../books/journal'
+import { SYS } from '../books/ledgers'
+import { adjustments } from '../books/stock'
+import { Refusal } from '../core/access/access'
+import { demandOpen } from '../core/access/lock'
+import { audit } from '../core/audit'
+import type { Company } from '../core/company'
+import { stays } from '../core/kinds/collections'
+import { addRecords, waitingOf } from '../core/kinds/newrecords'
+import { stored } from '../core/kinds/references'
+import { allBy, byId, put, whole } from '../core/records/records'
+import { adjustedValue } from '../core/stock/costing'
+import { ADJUSTMENTS, type StockAdjustment } from '../core/stock/stock'
+import { type Doc, heldAs } from '../core/trade/documents'
+import { today } from '../core/values/dates'
+import { type Figure, num } from '../core/values/values'
+import { billedOn } from '../documents/billing'
+import { opsDoc } from '../documents/once'
+import { takeOut } from '../inventory/entries'
+import { needsOf, stockedParts } from '../production/bom/bom'
+import { isOpen, jobWarranty, type ServiceJob } from './jobs'
+
+declare module '../core/stock/stock' {
+  interface StockAdjustment {
+    /** The service job that it was given away at. */
+    jobId?: string
+  }
+}
+
+ADJUSTMENTS.svc = { name: 'Free service', value: 'own' }
+
+/** What is said when a job is completed. */
+export interface Completion {
+  date?: string
+  fix?: string
+  hours?: Figure
+  signedBy?: string
+}
+
+/** The items of a job's parts. Refuses what is no longer there, by its name. */
+export const partItems = ({ items }: Company, { parts }: ServiceJob) =>
+  parts.map(part => {
+    const item = byId(items, part.itemId)
+    if (!item) throw new Refusal(`Unknown part: ${part.name}`)
+    return { item, part }
+  })
+
+/** What leaves the stock for a job, of kits their parts, in the godowns where it lies. */
+function takeParts(company: Company, job: ServiceJob, date: string): StockAdjustment[] {
+  const { id: jobId, number: ref } = job
+  const parts = partItems(company, job).flatMap(({ part }) => stockedParts(company, part))
+  const entry = { date, kind: 'svc', jobId, ref, reason: `Warranty / free service ${ref}` }
+  return [...needsOf(parts, 1)].flatMap(([itemId, qty]) =>
+    byId(company.items, itemId)?.track ? takeOut(company, qty, { ...entry, itemId }) : [],
+  )
+}
+
+const noteKey = ({ id }: ServiceJob) => `sj${id}`
+
+/** The delivery note with which the parts of a job left, where stock moves on those. */
+export const jobNote = ({ docs }: Company, job: ServiceJob): Doc | undefined => byId(docs, `ops_${noteKey(job)}`)
+
+/**
+ * Closes a job. Parts that the customer doesn't pay leave the stock now, all others with their invoice, or now on a
+ * delivery note. Answers what the user is told where stock entries have to be approved first.
+ */
+export function jobComplete(company: Company, id: string, said: Completion): string | undefined {
+  const before = stored(company, 'svcJobs', id)
+  if (!isOpen(before)) throw new Refusal('Already closed')
+  const date = said.date || today()
+  demandOpen(company, date)
+  const job: ServiceJob = {
+    ...before,
+    status: 'done',
+    done: date,
+    closedAt: new Date().toISOString(),
+    fix: said.fix?.trim() || before.fix,
+    hours: num(said.hours ?? before.hours),
+    signedBy: said.signedBy?.trim() || before.signedBy,
+    free: jobWarranty(company, before),
+  }
+  if (!job.fix) throw new Refusal('Write what was done', { field: 'fix' })
+  const taken = takeParts(company, job, date)
+  return whole(company, () => {
+    put(company, 'svcJobs', job)
+    audit(company, 'Service job completed', job.number)
+    if (!taken.length) return
+    if (job.free) return addRecords(company, { stockAdj: taken })
+    if (company.settings.stockOn === 'delivery') deliver(company, job, date, taken)
+  })
+}
+
+function deliver(company: Company, job: ServiceJob, date: string, taken: readonly StockAdjustment[]) {
+  const lines = partItems(company, job).map(({ item, part: { itemId, qty } }) => ({
+    ...{ itemId, qty, desc: item.name, unit: item.unit ?? '' },
+    wh: taken.find(entry => entry.itemId === itemId)?.wh,
+  }))
+  opsDoc(company, 'DN', noteKey(job), { partyId: job.customerId, date, lines, notes: `Service job ${job.number}` })
+}
+
+stays('svcJobs', (company, job) => {
+  const { id, number } = job
+  const doc = billedOn(company, id) ?? jobNote(company, job)
+  if (doc && heldAs(doc) !== 'cancelled') return `${number} is on ${doc.number}: cancel or delete that first`
+  const isOf = (entry: StockAdjustment) => entry.jobId === id
+  return allBy(company.stockAdj, 'jobId', id).length || waitingOf(company, 'stockAdj').some(isOf)
+    ? `Parts of ${number} have left the stock, and the books need it`
+    : undefined
+})
+
+/** Parts that customers got for nothing. */
+const given: RecordSource<'stockAdj'> = {
+  ...adjustments,
+  post(company, entry, post) {
+    const { id, date, itemId, ref = 'SVC', reason, kind } = entry
+    if (kind !== 'svc') return
+    const value = -adjustedValue(company, entry)
+    post({
+      date,
+      ref,
+      type: 'Stock journal',
+      narr: [byId(company.items, itemId)?.name, reason].filter(Boolean).join(' · '),
+      lines: [debit('WARR_EXP', value), credit('STOCK', value)],
+      src: { k: 'adj', id },
+    })
+  },
+}
+
+export function install() {
+  SYS.WARR_EXP = { name: 'Warranty & free service cost', group: 'direxp' }
+  journalSources.push(given)
+}
