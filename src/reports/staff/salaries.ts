@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { inCoins, moneyRound } from '../../core/money/money'
-import type { PayRunRow } from '../../core/staff'
+import type { PayRun, PayRunRow } from '../../core/staff'
 import { groupBy, num } from '../../core/values/values'
 import { isMonthly } from '../../payroll/pay/calc'
 import { allHeads } from '../../payroll/pay/components'
@@ -8,7 +8,6 @@ import { headsOf, msSgn, type Sign } from '../../payroll/pay/formula'
 import { salaryParts } from '../../payroll/pay/parts'
 import { payLines } from '../../payroll/pay/payslip'
 import { salaryAt } from '../../payroll/pay/salaries'
-import type { HrImport } from '../../people/imports/log'
 import type { ReportFilter } from '../filter'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
 import { type Paid, salariesOf, staffReports } from './staff'
@@ -25,7 +24,8 @@ const MONTH = dates('Month')
 const MONTH_OF_RUN = [...MONTH, ...states('Status')]
 const WHO = [...codes('Code'), ...texts('Name')]
 
-const PARTS = (company: Company, { run, row }: Paid) => {
+/** What a salary was made of, in the order of the columns that tell it. */
+function partsIn(company: Company, { run, row }: Paid): number[] {
   const { gross, overtime, added, absent, taken, advances, law, net } = salaryParts(company, run, row)
   return [gross, overtime, added, absent, taken, advances, law, net]
 }
@@ -33,7 +33,7 @@ const PARTS = (company: Company, { run, row }: Paid) => {
 function months(company: Company, filter: ReportFilter): Report {
   const rows = [...groupBy(salariesOf(company, filter), ({ run }) => run)].map(([, paid]): ReportRow => {
     const [{ month, state } = { month: '', state: '' }] = paid
-    const parts = paid.map(salary => PARTS(company, salary))
+    const parts = paid.map(salary => partsIn(company, salary))
     const sums = places(0, 8).map(at => parts.reduce((sum, amounts) => sum + num(amounts[at]), 0))
     return { cells: [month, state, paid.length, ...sums] }
   })
@@ -55,7 +55,7 @@ function people(company: Company, filter: ReportFilter): Report {
     const { month, state, employee, row } = paid
     const { code, name, dept } = employee
     return {
-      cells: [month, state, code, name, dept, num(row.fixed), ...PARTS(company, paid)],
+      cells: [month, state, code, name, dept, num(row.fixed), ...partsIn(company, paid)],
       link: ledgerOf(paid),
     }
   })
@@ -111,19 +111,16 @@ function basicOf({ employee, run, row }: Paid) {
 
 /** The components that were added to these salaries or taken off them, and what each of them came to. */
 function components(company: Company, salaries: readonly Paid[], sign: Sign) {
-  const names = new Map<string, string>()
-  const keys = new Map<unknown, string[]>()
-  for (const run of new Set(salaries.map(({ run }) => run))) {
-    const heads = headsOf(company, run).filter(({ k }) => msSgn(company, `h:${k}`, run) === sign)
-    for (const { k, n } of heads) names.set(k, n)
-    keys.set(
+  const headsIn = new Map(
+    [...new Set(salaries.map(({ run }) => run))].map(run => [
       run,
-      heads.map(({ k }) => k),
-    )
-  }
+      new Map(headsOf(company, run).flatMap(({ k, n }) => (msSgn(company, `h:${k}`, run) === sign ? [[k, n]] : []))),
+    ]),
+  )
+  const names = new Map([...headsIn.values()].flatMap(heads => [...heads]))
   return {
     names: [...names.values()],
-    of: ({ run, row }: Paid) => [...names.keys()].map(k => (keys.get(run)?.includes(k) ? num(row.heads?.[k]) : 0)),
+    of: ({ run, row }: Paid) => [...names.keys()].map(k => (headsIn.get(run)?.has(k) ? num(row.heads?.[k]) : 0)),
   }
 }
 
@@ -250,37 +247,34 @@ const TYPED: Readonly<Record<string, string>> = {
 const figureOf = (row: Partial<PayRunRow>, key: string) =>
   key.startsWith('h:') ? row.heads?.[key.slice(2)] : (row[key as 'dedNote'] as string | number | undefined)
 
-/** The files that figures came from, by month, employee and figure. What somebody typed over them isn't from there. */
+/** Tells which file a figure came from. What somebody typed over it isn't from there. */
 function filesOf({ hrImports }: Company) {
   const files = new Map<string, { file: string; value: unknown }>()
-  const place = (month: string, empId: string, key: string) => `${month} ${empId} ${key}`
-  const add = ({ undo, file }: HrImport) => {
+  for (const { undo, file } of hrImports)
     for (const step of undo)
       if (step.t === 'var')
         for (const key of Object.keys(step.after.ed ?? {}))
-          files.set(place(step.ym, step.empId, key), { file, value: figureOf(step.after, key) })
-  }
-  hrImports.forEach(add)
+          files.set(`${step.ym} ${step.empId} ${key}`, { file, value: figureOf(step.after, key) })
   return ({ run, row }: Paid, key: string) => {
-    const found = files.get(place(run.month, row.empId, key))
-    return found && found.value === figureOf(row, key) ? found.file : undefined
+    const found = files.get(`${run.month} ${row.empId} ${key}`)
+    return found?.value === figureOf(row, key) ? found?.file : undefined
   }
 }
 
 function adjustments(company: Company, filter: ReportFilter): Report {
   const fileOf = filesOf(company)
-  const names = new Map(allHeads(company).map(({ k, n }) => [`h:${k}`, n]))
+  const nameOf = (run: PayRun, key: string) =>
+    TYPED[key] ?? [...headsOf(company, run), ...allHeads(company)].find(({ k }) => key === `h:${k}`)?.n ?? key
   return {
     title: 'Payroll Adjustment Report',
     cols: [...MONTH_OF_RUN, ...WHO, ...texts('Changed'), ...amounts('Value'), ...texts('How')],
     rows: salariesOf(company, filter).flatMap(paid => {
-      const { month, state, employee, row } = paid
+      const { month, state, run, employee, row } = paid
       return Object.keys(row.ed ?? {}).map((key): ReportRow => {
         const file = fileOf(paid, key)
         const how = file ? `imported: ${file}` : 'typed on the salary sheet'
-        const changed = TYPED[key] ?? names.get(key) ?? key
         return {
-          cells: [month, state, employee.code, employee.name, changed, figureOf(row, key), how],
+          cells: [month, state, employee.code, employee.name, nameOf(run, key), figureOf(row, key), how],
           link: ledgerOf(paid),
         }
       })
