@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { balances } from '../books/balances'
 import { SALARIES } from '../books/ledgers'
 import { signedOut, signInAs } from '../core/access/access'
-import { newUser } from '../core/access/users'
+import { newUser, type User } from '../core/access/users'
 import type { Company } from '../core/company'
 import { put } from '../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
@@ -75,7 +75,10 @@ let [user, where] = ['', '']
 
 function enter() {
   openStore(storeWith({ ...company }))
-  chooseMeta({ login: true, users: ['Admin', 'HR officer', 'Payroll'].map(role => ({ ...newUser(role), id: role })) })
+  const [admin, clerk, officer] = ['Admin', 'Payroll', 'HR officer'].map(role => ({ ...newUser(role), id: role }))
+  // The log of all that was done isn't for him to read pay in either.
+  const perms = { ...officer?.perms, set: 'view' as const }
+  chooseMeta({ login: true, users: [admin, clerk, { ...officer, perms }] as User[] })
   signInAs(user)
 }
 
