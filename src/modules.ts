@@ -187,9 +187,13 @@ import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
 import * as attendanceReports from './reports/staff/attendance'
+import * as dayReports from './reports/staff/days'
+import * as headcountReports from './reports/staff/headcount'
+import * as payingReports from './reports/staff/paying'
 import * as payrollReports from './reports/staff/payroll'
 import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
+import * as salaryReports from './reports/staff/salaries'
 import * as godownReports from './reports/stock/godowns'
 import * as movementReports from './reports/stock/movement'
 import * as reservedReport from './reports/stock/reserved'
@@ -245,6 +249,8 @@ import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as supportReport from './support/figures'
+import * as support from './support/support.view'
 import * as countryRules from './tax/countryrules.view'
 import * as einvoices from './tax/einvoices/einvoices.view'
 import * as einvoiceFiles from './tax/einvoices/file.view'
@@ -289,6 +295,7 @@ const modules: { install(): void }[] = [
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
+  ...[support, supportReport],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
@@ -378,6 +385,7 @@ const modules: { install(): void }[] = [
   ],
   ...[movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
+  ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]

@@ -40,7 +40,7 @@ function rowEntries(company: Company, id: string, month: string, row: PayRunRow)
     type: 'Payroll',
     narr,
     lines: withAmounts(lines),
-    src: { k: 'payrun', id },
+    src: { k: 'payrun', id, part: empId },
     cc,
   })
   return [
@@ -70,8 +70,8 @@ const KINDS: Record<StaffTransaction['type'], [name: string, debit: string, cred
   gratuity: ['Gratuity', GRATUITY, 'GRAT_DUE'],
 }
 
-/** The last day of somebody who left; nothing while he works here. */
-const lastDay = ({ status, leaveDate, statusDate }: Employee) =>
+/** The last day of somebody who left, empty where nobody knows it; nothing while he works here. */
+export const lastDay = ({ status, leaveDate, statusDate }: Employee) =>
   leaveDate || (status === 'left' || status === 'cancel' ? (statusDate ?? '') : undefined)
 
 /** The day on which an employee is owed what was set aside on a day; nothing while he works here. */

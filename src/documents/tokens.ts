@@ -2,10 +2,10 @@ import type { Company } from '../core/company'
 import { money } from '../core/money/money'
 import { typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
-import { docBalance } from '../core/trade/payments'
+import { docOwed } from '../core/trade/payments'
 import { fdate } from '../core/values/dates'
 
-const due = (company: Company, doc: Doc) => money(company, docBalance(company, doc), doc.cur)
+const due = (company: Company, doc: Doc) => money(company, docOwed(company, doc), doc.cur)
 
 const TOKENS = new Map<string, (company: Company, doc: Doc) => string | undefined>([
   ['amount', due],

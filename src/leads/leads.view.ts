@@ -1,8 +1,9 @@
 import { PERM_MODULES } from '../core/access/roles'
+import { stored } from '../core/kinds/references'
 import { plainLetters, seeker } from '../core/records/find'
 import { byId } from '../core/records/records'
 import { action, mayClick, onClick, onInput, onMove, PLACE, ROW, VALUE } from '../core/ui/actions'
-import { dialogButtons, leaveModal, openDialogs } from '../core/ui/dialogs'
+import { cancelButton, dialogButtons, leaveModal, openDialogs, openModal } from '../core/ui/dialogs'
 import { drawFigures, linked } from '../core/ui/figures'
 import { named } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
@@ -12,7 +13,7 @@ import { inOrder, num } from '../core/values/values'
 import { draftDefaults, openDraft } from '../documents/editor/draft.view'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
-import { rxView } from '../shell/records.view'
+import { drawDetails } from '../shell/records.view'
 import {
   dueLeads,
   isDue,
@@ -109,10 +110,21 @@ const leadMore = action('leadMore', {}, () => {
   S.leadRows = (S.leadRows ?? MORE) + MORE
 })
 
+const leadView = action('leadView', { view: 'crm' }, (id: string) => {
+  const { log, ...lead } = stored(CO(), 'leads', id)
+  openModal(
+    `Lead · ${lead.name}`,
+    () => html`${drawDetails('leads', { ...lead }, true)} ${drawHistory({ ...lead, log })}`,
+    {
+      footer: () => cancelButton('Close'),
+    },
+  )
+})
+
 /** Who may change nothing reads what there is. */
 function opening(id: string): Html {
   const open = onClick(dialog.open, id)
-  if (!mayClick(open)) return onClick(rxView, 'leads', id)
+  if (!mayClick(open)) return onClick(leadView, id)
   return html`draggable="true" ${open} ${onMove(leadStage, ROW, PLACE)}`
 }
 
@@ -163,7 +175,8 @@ function drawLeads(): Html {
       { label: 'Follow-ups due', value: String(dueLeads(CO()).length) },
       { label: 'Won', value: `${won.length} · ${sumOf(won)}` },
     ])}
-    <section class="card" aria-label="Leads">
+    <section class="card" aria-labelledby="lead-board">
+      <h2 class="said" id="lead-board">Leads</h2>
       <div class="listline">
         <input class="search" type="search" id="lead-seek" value="${S.leadSought}" placeholder="${hint}" aria-label="${hint}" ${onInput(leadSeek, VALUE)}>
       </div>

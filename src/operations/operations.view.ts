@@ -19,7 +19,7 @@ const tab = (key: string, title: string, of: Name, list: ListTab['list']): ListT
 export const OPS_TABS: ListTab[] = [
   tab('ap', 'Appointments', 'appts', appointments),
   tab('rent', 'Equipment rental', 'rentals', rentals),
-  tab('equip', 'Rental equipment', 'rentAssets', equipment),
+  tab('equip', 'Equipment', 'rentAssets', equipment),
   tab('sub', 'Subcontractors', 'subcons', subcontracts),
   tab('prog', 'Progress billing', 'progBills', contracts),
   tab('maint', 'Maintenance plans', 'mPlans', plans),

@@ -1,6 +1,13 @@
 import type { Employee } from '../core/staff'
 import { shortDay } from '../core/values/dates'
 
+export const EMP_STATUS: Readonly<Record<Employee['status'], string>> = {
+  active: 'Active',
+  leave: 'On leave',
+  cancel: 'Visa cancelled',
+  left: 'Left',
+}
+
 const dated = (text: string, date?: string) => (date ? `${text} (${shortDay(date)})` : text)
 
 /** "On Leave (7-5-24)" */

@@ -6,6 +6,7 @@ import { byId } from '../core/records/records'
 import { docOpt } from '../core/settings/docoptions'
 import { T } from '../core/trade/doctypes'
 import { type Doc, type DocumentTotals, docTotals, usualTax } from '../core/trade/documents'
+import { heldOf } from '../core/trade/held'
 import { paidFor } from '../core/trade/payments'
 import { num } from '../core/values/values'
 import { wrappable } from '../core/wrappable'
@@ -139,11 +140,13 @@ function outcome(company: Company, doc: Doc, sums: DocumentTotals, paid: number)
     )
   if (shows('tDeposit') && num(deposit))
     rows.push(row('deposit', `${L(company, 'deposit')} (${num(deposit)}%)`, (total * num(deposit)) / 100))
-  if (shows('tPaid') && paid > 0)
-    rows.push(row('paid', L(company, 'paid'), paid), {
-      ...row('balance', L(company, 'balance'), total - paid),
-      look: 'due',
-    })
+  const held = heldOf(company, doc)
+  if (shows('tPaid') && (paid > 0 || held))
+    rows.push(
+      ...(paid > 0 ? [row('paid', L(company, 'paid'), paid)] : []),
+      ...(held ? [row('held', 'Held back, not due yet', held)] : []),
+      { ...row('balance', L(company, 'balance'), total - paid - held), look: 'due' },
+    )
   return rows
 }
 

@@ -106,7 +106,10 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
 
 /** What records say of a person besides his id. */
 const NAMES = ['partyName', 'shipName', 'payee', 'buyer']
-const DETAILS = ['partyAddr', 'partyEmail', 'partyPhone', 'partyTax', 'partyTrn', 'shipTo', 'addr', 'signedBy']
+const DETAILS = [
+  ...['partyAddr', 'partyEmail', 'partyPhone', 'partyTax', 'partyTrn'],
+  ...['shipTo', 'addr', 'signedBy', 'contact'],
+]
 /** Nobody can look for him in a picture or a scan. */
 const FILES = ['pdfs', 'files', 'photos', 'receipt']
 

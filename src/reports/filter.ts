@@ -21,12 +21,19 @@ export interface ReportFilter extends Period {
   acc?: string
   /** A cost centre. */
   cc?: string
+  /** Of employees: a department, a site, a status, and what is sought in names and codes. */
+  dept?: string
+  site?: string
+  status?: string
+  who?: string
+  /** Whether salaries count that aren't final. */
+  drafts?: boolean
 }
 
 /** What a report may be about. Without a choice it is about the first one, or about all where `all` says so. */
 export interface ReportPick {
   /** Where the filter keeps it. */
-  key: Exclude<keyof ReportFilter, keyof Period | 'grp'>
+  key: Exclude<keyof ReportFilter, keyof Period | 'grp' | 'drafts'>
   label: string
   /** Chosen among records of a kind, */
   of?: Name

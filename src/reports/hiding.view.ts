@@ -1,5 +1,6 @@
 import { changeSettings } from '../core/settings/changesettings'
 import { action, CHECKED, onChange } from '../core/ui/actions'
+import { icon } from '../core/ui/icons'
 import { CO, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { lockable, SET_CARDS } from '../shell/settings.view'
@@ -13,7 +14,7 @@ const repShow = action('repShow', { edit: 'set' }, (key: string, isShown: boolea
 const drawReports = () => html`
   <section class="topic">
     <details>
-      <summary>Reports to show</summary>
+      <summary>${icon('chevron-down')}<h2>Reports to show</h2></summary>
       <p class="muted">Untick reports you never use – they disappear from the Reports menu.</p>
     ${lockable(html`
       <div class="halves">

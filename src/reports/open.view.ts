@@ -112,7 +112,7 @@ export function limit(changes: Partial<ReportFilter>) {
   S.repRows = undefined
 }
 
-export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter, value: string) =>
+export const repSet = action('repSet', { view: 'rep' }, (key: keyof ReportFilter, value: string | boolean) =>
   limit({ [key]: value }),
 )
 

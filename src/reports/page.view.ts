@@ -29,6 +29,7 @@ import {
   reportMenu,
 } from './reports'
 import { narrowed } from './shaping'
+import { drawStaffFilter } from './staff/filter.view'
 import { asListed, drawTable, isStatement, moreRows, repMore } from './table.view'
 
 declare module './reports' {
@@ -173,6 +174,7 @@ export function drawPage(): ScreenView {
     html: html`
       <section class="card${report.cols.length <= FEW && ' slim'}" id="rep" aria-label="${report.title}">
         ${drawHead(kind, filter)}${!kind.asOf && !kind.now && drawPeriod(kind, filter)}
+        ${kind.staff && drawStaffFilter(kind, filter)}
         <div class="tbl${isStatement(report) && ' statement'}" id="rep-rows" ${moreRows(drawn < all)}>
           ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
           ${drawCharts(report)}

@@ -40,8 +40,14 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
    * all other reports stay as they are.
    */
   own?(company: Company): Partial<Period>
+  /** It can be limited to some of the employees: of those who work here, or of all. */
+  staff?: 'working' | 'all'
+  /** It tells of final salaries, and of drafts where somebody wants to see these, too. */
+  drafts?: true
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
+  /** It also follows from the time of day. */
+  timed?: true
   /** It adds up by the day, week, month or year that the user chooses: `grp`. */
   grouped?: true
   /**
@@ -126,7 +132,7 @@ const placeIn = (order: readonly string[], { key }: ReportKind) => order.indexOf
 
 /** The last report is kept, because it is drawn at every key. The filter comes as a text: the same for the same choices. */
 const made = derivedFor(
-  (company, kind: ReportKind, filter: string, _day: string): TitledReport => ({
+  (company, kind: ReportKind, filter: string, _time: string): TitledReport => ({
     title: kind.title,
     ...kind.build(company, JSON.parse(filter)),
   }),
@@ -142,7 +148,8 @@ export function filterFor(company: Company, kind: ReportKind, chosen: Partial<Re
 export function wholeReport(company: Company, key: string, chosen: Partial<ReportFilter>): TitledReport {
   const kind = reportKind(company, key)
   const filter = filterFor(company, kind, chosen)
-  return made(company, kind, JSON.stringify(filter), today())
+  const minute = new Date().toISOString().slice(0, 16)
+  return made(company, kind, JSON.stringify(filter), kind.timed ? minute : today())
 }
 
 const shown = kept<TitledReport>()

@@ -50,18 +50,19 @@ function opened(of: Name, id: string): Html | undefined {
 const MANY = 8
 
 /** How the column of a list is called that needs the same room. */
-function listedAs({ kind }: ReportColumn, isFirst: boolean): Column<never>['kind'] {
+function listedAs({ kind }: ReportColumn, isWhole: boolean): Column<never>['kind'] {
   if (kind === 'rate') return 'number'
   if (kind && kind !== 'state') return kind
-  return isFirst ? 'code' : 'name'
+  return isWhole ? 'code' : 'name'
 }
 
 /** Columns of a report as those of a list: they have the same looks. */
 export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
+  const named = cols.length > MANY ? cols.findIndex(({ kind }) => !kind) : -1
   return cols.map((column, at) => ({
     key: String(at),
     label: column.label,
-    kind: listedAs(column, !at && cols.length > MANY),
+    kind: listedAs(column, at === named),
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,

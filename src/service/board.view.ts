@@ -40,12 +40,13 @@ function drawCard(job: ServiceJob): Html {
     <button id="sb-${id}" class="btn" data-rid="${id}" ${onClick(sjOpen, id)} ${moves}>${time || '--:--'} ${number} · <bdi>${customerName(job)}</bdi> ${sjPill(jobStatus(CO(), job))}</button>`
 }
 
-function drawRow(id: string, name: Html | string, jobs: readonly ServiceJob[], most: number): Html {
+/** What nobody has taken yet may be much: it stands side by side. */
+function drawRow(id: string, name: string, jobs: readonly ServiceJob[], most: number): Html {
   const minutes = jobs.reduce((sum, job) => sum + minutesOf(job), 0)
   return html`
     <tr id="sb-row${id}" data-place="${id}">
       <td dir="auto">${name}</td>
-      <td>${jobs.length ? jobs.slice(0, most).map(drawCard) : html`<span class="muted small">${id ? 'free' : '–'}</span>`}</td>
+      <td>${jobs.length ? html`<div class="${!id && 'row'}">${jobs.slice(0, most).map(drawCard)}</div>` : html`<span class="muted small">${id ? 'free' : '–'}</span>`}</td>
       <td class="n ${id && minutes > DAY && 'bad'}">${qfmt(CO(), r2(minutes / 60))} h</td>
     </tr>`
 }
@@ -70,7 +71,7 @@ function drawDay(day: string): Html {
       </table>
     </div>
     <div class="listfoot row">
-      <span>Drag a job to whoever should do it. With the keys, Shift and ↑ or ↓ moves it.</span>
+      <span>${people.length ? 'Drag a job to whoever should do it. With the keys, Shift and ↑ or ↓ moves it.' : 'Jobs are given to your employees: add them in HR Management.'}</span>
       ${isCut && html`<button class="btn low push" ${onClick(showMore)}>Show more</button>`}
     </div>`
 }

@@ -35,6 +35,8 @@ export interface Kind {
   refs?: readonly string[]
   /** What stands before its id where a ledger is named. */
   ledger?: string
+  /** What a record is called that has neither a name nor a number. */
+  called?(company: Company, record: never): string
   /** Also tell a record from others with its name. */
   tell?: readonly string[]
   /** What else finds a record where one is chosen, though nobody reads it there. */
@@ -55,6 +57,7 @@ interface KindOf<Row extends { id: string }, Field extends string = keyof Row & 
   first?: readonly Row[]
   binds?: true | ((record: Readonly<Row>) => unknown)
   lacking?: Partial<Row>
+  called?(company: Company, record: Readonly<Row>): string
   tell?: readonly Field[]
   found?(record: Readonly<Row>): readonly unknown[]
   dates?: readonly Field[] | ((record: Readonly<Row>) => readonly string[])

@@ -7,7 +7,7 @@ import { today } from '../values/dates'
 import { gid } from '../values/values'
 import { collection, kindOf, type Name, whyStays, writing } from './collections'
 import { bookDates } from './fields'
-import { type AnyRecord, recordName, recordsOf, usedBy } from './references'
+import { type AnyRecord, calledAs, recordName, recordsOf, usedBy } from './references'
 
 /** A deleted record as it was. Documents have a bin of their own, together with their payments. */
 export interface RecordBinEntry {
@@ -53,7 +53,7 @@ export function binRecord(company: Company, name: Name, id: string) {
 export function moveToBin(company: Company, name: Name, id: string) {
   const rec = demandDeletable(company, name, id)
   const { one, without } = kindOf(name)
-  const label = recordName(rec)
+  const label = calledAs(company, name, rec)
   whole(company, () => {
     if (without) choose(company, without(company, id))
     remove(company, name, id)

@@ -12,6 +12,10 @@ export const recordsOf = (company: Company, name: Name) => company[name] as unkn
 export const recordName = ({ plate, name, title, number, no, code, course, period, date, id }: AnyRecord) =>
   String(plate || name || title || number || no || code || course || period || date || id)
 
+/** The same where its kind may know it better. */
+export const calledAs = (company: Company, name: Name, record: AnyRecord) =>
+  kindOf(name).called?.(company, record as never) ?? recordName(record)
+
 /** The kinds of records that a field with this name points at; none for a field that holds anything else. */
 export const targetsOf = (field: string) => kindsWith(({ refs }) => refs?.includes(field))
 

@@ -124,13 +124,28 @@ function sequenceIn(series: NumberingSeries, used: string, date?: string): numbe
   return digits.length > MOST_DIGITS ? 0 : Number(digits)
 }
 
-/** The next number of records that are counted anew each year: "SJ-2026-0008". None comes twice, whatever was deleted. */
-export function yearlyNumber(company: Company, kind: string, known: readonly { number: string }[]): string {
+/** The next number with a beginning, such as "TCK-1001". None comes twice, whatever was deleted. */
+export function numberAfter(
+  company: Company,
+  kind: string,
+  start: string,
+  known: readonly string[],
+  first = 1,
+): string {
   const { lastNumbers } = company.settings
-  const start = `${kind}-${today().slice(0, 4)}-`
   const countOf = (number = '') => (number.startsWith(start) ? num(number.slice(start.length)) : 0)
-  const last = known.reduce((last, { number }) => Math.max(last, countOf(number)), countOf(lastNumbers[kind]))
-  const number = start + String(last + 1).padStart(4, '0')
+  const last = Math.max(first - 1, countOf(lastNumbers[kind]))
+  const next = known.reduce((last, number) => Math.max(last, countOf(number)), last) + 1
+  const number = start + String(next).padStart(4, '0')
   choose(company, { lastNumbers: { ...lastNumbers, [kind]: number } })
   return number
 }
+
+/** The next number of records that are counted anew each year: "SJ-2026-0008". */
+export const yearlyNumber = (company: Company, kind: string, known: readonly { number: string }[]) =>
+  numberAfter(
+    company,
+    kind,
+    `${kind}-${today().slice(0, 4)}-`,
+    known.map(({ number }) => number),
+  )

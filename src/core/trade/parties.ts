@@ -58,7 +58,7 @@ collection('customers', {
   many: 'Customers',
   modules: 'cust sales pos',
   saved: 'Saved customer',
-  refs: ['customerId', 'partyId', 'consign'],
+  refs: ['customerId', 'custId', 'partyId', 'consign'],
   ledger: 'C:',
 })
 

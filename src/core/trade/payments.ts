@@ -98,6 +98,9 @@ export const paidFor = (company: Company, doc: Doc) => amountOf(payFor(company, 
 export const docBalance = (company: Company, doc: Doc) =>
   heldAs(doc) === 'cancelled' ? 0 : docTotals(company, doc).total - paidFor(company, doc)
 
+/** What has to be paid of it by now or soon: what is held back isn't due. */
+export const docOwed = (company: Company, doc: Doc) => docBalance(company, doc) - heldOf(company, doc)
+
 export const openStatus = (paid: number, due: string | undefined) =>
   due && due < today() ? 'overdue' : paid > 0 ? 'partial' : 'unpaid'
 

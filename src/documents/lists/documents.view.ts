@@ -6,7 +6,7 @@ import { countBy } from '../../core/records/records'
 import { recordsThat } from '../../core/records/those'
 import { BUY_TYPES, HL, hasPrices, isPayable, isSale, SALES_TYPES, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
-import { balanceOf, baseTotalOf, overdueSales, paidOf, statusOf, totalsOf, touchedDocs } from '../../core/trade/figures'
+import { baseTotalOf, overdueSales, owedOf, paidOf, statusOf, totalsOf, touchedDocs } from '../../core/trade/figures'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import type { Column } from '../../core/ui/list/columns'
@@ -106,8 +106,8 @@ export const docs = list<Doc>({
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => isPayable(doc) && balanceOf(CO(), doc),
-      text: doc => (isPayable(doc) ? amountIn(doc, balanceOf(CO(), doc)) : '–'),
+      value: doc => isPayable(doc) && owedOf(CO(), doc),
+      text: doc => (isPayable(doc) ? amountIn(doc, owedOf(CO(), doc)) : '–'),
       extra: true,
     },
     {

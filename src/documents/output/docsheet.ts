@@ -5,7 +5,7 @@ import { type Amount, type Cell, priceCell, type Sheet, type SheetRow } from '..
 import { byId } from '../../core/records/records'
 import { isPayable, isSale, typeName } from '../../core/trade/doctypes'
 import { type Doc, docTotals, lineCalc } from '../../core/trade/documents'
-import { docBalance, docStatus, paidFor } from '../../core/trade/payments'
+import { docOwed, docStatus, paidFor } from '../../core/trade/payments'
 import { fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { priceDec } from '../prices'
@@ -26,7 +26,7 @@ export function* docRows(company: Company, docs: readonly Doc[]): Generator<Shee
   const rowOf = (doc: Doc): SheetRow => {
     const { sub, disc, tax, total } = docTotals(company, doc)
     const paid = paidFor(company, doc)
-    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? docBalance(company, doc) : 0]
+    const amounts = [sub, disc, tax, num(doc.shipping), total, paid, isPayable(doc) ? docOwed(company, doc) : 0]
     return [
       ...[doc.number, typeName(company, doc.type), doc.date, doc.due, doc.partyName, doc.partyTax, doc.ref],
       byId(company.salespersons, doc.spId)?.name,

@@ -2,7 +2,7 @@ import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { isPayable, typeName } from '../../core/trade/doctypes'
 import { type Doc, heldAs } from '../../core/trade/documents'
-import { docBalance, docStatus, type Payment, payFor } from '../../core/trade/payments'
+import { docOwed, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, byKeys, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { cancelButton, openModal } from '../../core/ui/dialogs'
@@ -66,7 +66,7 @@ function drawHead(doc: Doc, isStored: boolean): Html {
       <b dir="auto">${doc.partyName}</b>
       ${counts && payFor(company, doc).map(drawPayment)}
       <span class="row push">
-        ${counts && html`<span>Balance <b>${money(docBalance(company, doc), doc.cur)}</b></span>`}
+        ${counts && html`<span>Balance <b>${money(docOwed(company, doc), doc.cur)}</b></span>`}
         <span class="muted">Copies:</span> ${drawCopies()}
       </span>
     </div>`

@@ -6,6 +6,7 @@ import { type ChequeLayout, xset } from '../../core/settings/extras'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../../core/ui/dialogs'
 import { type Field, form, storedForm } from '../../core/ui/forms/form'
+import { icon } from '../../core/ui/icons'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, F, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -15,6 +16,7 @@ import { bandActs } from '../../shell/window.view'
 import { type Cheque, chequeOf, chequePaper } from './chequepaper'
 
 const PRINTING = { right: 'print', view: 'pay' } as const
+const PLACING = { edit: 'pay' }
 
 const chequeForm = form<Cheque>('chq', [
   { key: 'payee', label: 'Pay to', width: 'wide' },
@@ -39,10 +41,10 @@ const PLACES: Partial<Record<keyof ChequeLayout, string>> = {
 
 const places = storedForm<ChequeLayout>(
   'chqPlace',
-  Object.entries(PLACES).map(([key, label]) => ({ key, label, kind: 'number' }) as Field<ChequeLayout>),
+  Object.entries(PLACES).map(([key, label]) => ({ key, label, kind: 'number', open: PLACING }) as Field<ChequeLayout>),
   () => SET().extras.chq,
   changes => {
-    demand(PRINTING)
+    demand(PLACING)
     xset(CO(), { chq: { ...SET().extras.chq, ...changes } })
   },
 )
@@ -71,7 +73,7 @@ const chequeModal = action('chequeModal', PRINTING, (known: Partial<Cheque> = {}
       <div class="stack">
         ${chequeForm.draw()}
         <details>
-          <summary>Adjust positions for your bank's cheque (mm from top-left)</summary>
+          <summary>${icon('chevron-down')} Adjust positions for your bank's cheque (mm from top-left)</summary>
           <div class="stack">
             ${places()}
             <p class="muted">Print on a plain page first and hold it over a real cheque to check, then fine-tune. Settings are saved.</p>

@@ -6,8 +6,8 @@ import { type Side, T } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
 import { type Expense, expBalance } from '../../core/trade/expenses'
 import { isOpen } from '../../core/trade/figures'
-import { duesOf, heldOf } from '../../core/trade/held'
-import { docBalance } from '../../core/trade/payments'
+import { duesOf } from '../../core/trade/held'
+import { docOwed } from '../../core/trade/payments'
 import { inOrder } from '../../core/values/values'
 
 /** Something that a party, or the company, still has to pay. */
@@ -42,7 +42,7 @@ export const itemsOn = (company: Company, items: readonly OpenItem[], date: stri
   })
 
 export function docItem(company: Company, doc: Doc): OpenItem {
-  const balance = docBalance(company, doc) - heldOf(company, doc)
+  const balance = docOwed(company, doc)
   const own = rate(company, doc)
   const due = duesOf(company, doc, balance)[0]?.due || doc.date
   return { id: doc.id, doc, due, balance, rate: own, worth: worthOf(company, balance, own) }

@@ -35,7 +35,7 @@ export function cataloguePages(company: Company, { category, phone, showPrices }
       <b dir="auto">${name}</b>
       <span class="spec" dir="auto">${spec || code}</span>
       ${showPrices && html`<span class="price"><b>${money(company, price)}</b> / ${unit || 'pc'}</span>`}
-      ${number && html`<span class="order">Order: https://wa.me/${number}</span>`}
+      ${number && html`<a class="order" href="https://wa.me/${number}">Order: https://wa.me/${number}</a>`}
     </section>`
   return Array.from(
     { length: Math.ceil(items.length / ON_PAGE) || 1 },

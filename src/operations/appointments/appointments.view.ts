@@ -31,8 +31,8 @@ const dialog = recordDialog('appts', {
   blank: () => newAppointment(shownDay()),
   save: 'Book',
   told: () => 'Appointment booked',
-  store(company, draft) {
-    S.apDay = apSave(company, draft).date
+  store(company, draft, changes) {
+    S.apDay = apSave(company, { ...draft, ...byId(company.appts, draft.id), ...changes }).date
     return undefined
   },
   fields: [
@@ -58,7 +58,9 @@ const done = action('apDone', writing('appts'), (id: string) => {
   toast(doc ? `Done – invoice ${doc.number}` : 'Done', 'ok')
 })
 
-const set = action('apSet', writing('appts'), (id: string, status: 'noshow' | 'cancelled') => apSet(CO(), id, status))
+const settle = action('apSettle', writing('appts'), (id: string, status: 'noshow' | 'cancelled') =>
+  apSet(CO(), id, status),
+)
 
 const isBooked = ({ status }: Appointment) => status === 'booked'
 
@@ -91,6 +93,7 @@ export const appointments = list<Appointment>({
       <button class="btn icon" aria-label="Next day" ${onClick(showDay, addDays(shownDay(), 1))}>▶</button>`,
   ],
   actions: [
+    { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(dialog.open, ROW), when: isBooked },
     {
       key: 'doneBill',
       label: 'Done & invoice',
@@ -105,14 +108,14 @@ export const appointments = list<Appointment>({
       on: onClick(done, ROW),
       when: appointment => isBooked(appointment) && num(appointment.price) <= 0,
     },
-    { key: 'noshow', label: 'No-show', icon: 'user-round', on: onClick(set, ROW, 'noshow'), when: isBooked },
-    { key: 'cancel', label: 'Cancel', icon: 'ban', on: onClick(set, ROW, 'cancelled'), when: isBooked },
+    { key: 'noshow', label: 'No-show', icon: 'user-round', on: onClick(settle, ROW, 'noshow'), when: isBooked },
+    { key: 'cancel', label: 'Cancel', icon: 'ban', on: onClick(settle, ROW, 'cancelled'), when: isBooked },
   ],
   buttons: ['doneBill', 'done'],
   bars: [
     () =>
       resources().length > 0 &&
-      html`<p class="muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</p>`,
+      html`<p class="listline"><span class="muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</span></p>`,
   ],
   add: () => ({ label: '+ Appointment', on: onClick(dialog.open) }),
   empty: 'Nothing booked this day',

@@ -1,8 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ledgerBal } from '../../books/balances'
+import { journal } from '../../books/journal'
 import { bsFigures } from '../../books/statements'
+import { Refusal } from '../../core/access/access'
 import { type Company, newCompany } from '../../core/company'
+import { normalize } from '../../core/normalize'
 import { byId, choose, put } from '../../core/records/records'
+import { chance } from '../../core/sample/chance'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { openDocs, overdueSales, statusOf } from '../../core/trade/figures'
@@ -13,6 +17,7 @@ import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { aged, ageing, install as dues, duesBetween, owedMoney, toPay } from '../../finance/payments/dues'
 import { dueOf } from '../../finance/payments/onaccount'
 import { openItems } from '../../finance/payments/openitems'
+import { newProject } from '../../projects/projects'
 import * as progress from './progress'
 import { newContract, pbBilled, pbClaim, pbDone, pbHeld, pbInvoice, pbRelease, pbSave } from './progress'
 import * as subcontracts from './subcontracts'
@@ -128,7 +133,7 @@ test('a building contract: four claims, one cancelled and claimed again, and ret
   expect(fourth).toMatchObject({ n: 4, gross: 30_000, ret: 1500 })
   expectAgreed('2026-06-02', 30_000, 38_000, [5000, 4000])
   // What was cancelled can't come back: its work is billed.
-  expect(() => put(company, 'docs', { ...third.doc, status: 'sent' })).toThrow('was claimed again: Villa 9')
+  expect(() => put(company, 'docs', { ...third.doc, status: 'sent' })).toThrow('than the work of “Villa 9” comes to')
 
   // 4,000 of 5,000: all of the first two claims, and 500 of the last. It is due from now on, not from March.
   expect(pbRelease(company, contract().id, '2026-06-10', 4000)).toBe(4000)
@@ -169,7 +174,9 @@ test('claims stay within their contract, and it stays with them', () => {
   expect(claim('2026-03-03', 120, 25).pct).toEqual({ a: 100, b: 25 })
 
   order()
-  certify(90_000, '2026-03-03')
+  put(company, 'projects', { ...newProject(), id: 'villa', name: 'Villa 9', cc: 'P-1 Villa 9' })
+  put(company, 'subcons', { ...subcontract(), projectId: 'villa' })
+  expect(certify(90_000, '2026-03-03').doc.cc).toBe('P-1 Villa 9')
   expect(() => certify(10_001, '2026-03-03')).toThrow(
     'Claims would exceed the contract value 100,000.00 (already 90,000.00)',
   )
@@ -177,7 +184,68 @@ test('claims stay within their contract, and it stays with them', () => {
   binDocument(company, last.doc.id)
   expect([subconClaimed(company, subcontract()), subconHeld(company, subcontract())]).toEqual([90_000, 9000])
   certify(10_000, '2026-03-04')
-  expect(() => restoreDocument(company, last.doc.id)).toThrow('was claimed again: Electrical')
+  expect(() => restoreDocument(company, last.doc.id)).toThrow('than the work of “Electrical” comes to')
   const other = { ...subcontract(), supplierId: '' }
   expect(() => storeSubcontract(company, other, { supplierId: '' })).toThrow('Choose the subcontractor')
+})
+
+test('what an invoice doesn’t bill any more can be claimed, and what older versions claimed counts', () => {
+  begin()
+  const { doc } = claim('2026-03-01', 50, 25)
+  const lines = doc.lines.map(line => ({ ...line, price: 35_000 }))
+  put(company, 'docs', { ...doc, lines })
+  expect(claim('2026-03-02', 50, 25).gross).toBe(5000)
+  put(
+    company,
+    'docs',
+    company.docs.map(old => ({ ...old, lines: old.lines.map(({ bills, ...line }) => line) })),
+  )
+  expect([pbBilled(company, contract()), pbHeld(company, contract())]).toEqual([0, 0])
+  const store = storeWith(structuredClone(company))
+  normalize(store)
+  const [loaded] = Object.values(store.cos) as [Company]
+  expect([pbBilled(loaded, contract()), pbHeld(loaded, contract())]).toEqual([40_000, 2250])
+})
+
+test('after any change, what is due is what a company says that is seen for the first time', () => {
+  put(company, 'customers', { id: 'cara', name: 'Cara' })
+  begin()
+  begin({ customerId: 'cara', retPct: 10 })
+  order()
+  for (const [at, { id }] of company.progBills.entries())
+    for (const share of [20, 50, 90])
+      pbClaim(company, id, { pct: { a: share, b: share - 10 * at }, date: `2026-03-${share / 10 + 10}`, note: '' })
+  for (const amount of [10_000, 20_000, 30_000]) certify(amount)
+  const draw = chance()
+  const pick = <Value>(values: readonly Value[]) => values[draw(0, values.length - 1)] as Value
+  const steps = [
+    () => cancel(pick(company.docs)),
+    () => put(company, 'docs', { ...pick(company.docs), status: 'sent' }),
+    () => put(company, 'docs', { ...pick(company.docs), partyId: pick(company.customers).id }),
+    () => pay(pick(company.docs).id, draw(1, 9000), '2026-04-01'),
+    () => pbRelease(company, pick(company.progBills).id, `2026-04-${draw(10, 30)}`, draw(1, 900)),
+    () => subconRelease(company, subcontract().id, `2026-04-${draw(10, 30)}`),
+    () => company.docs.length > 6 && binDocument(company, pick(company.docs).id),
+    () => company.bin[0] && restoreDocument(company, company.bin[0].id),
+  ]
+  const told = (each: Company) => [
+    journal(each),
+    each.customers.map(({ id }) => [custBalance(each, id), openItems(each, 'c', id)]),
+    each.docs.map(doc => [dueOf(each, doc), statusOf(each, doc)]),
+    [openDocs(each), overdueSales(each, '2026-05-20'), ageing(each, '2026-05-20'), toPay(each, 'bills')],
+  ]
+  for (let i = 0; i < 300; i++) {
+    try {
+      pick(steps)()
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+    expect(JSON.stringify(told(company)), `change ${i}`).toBe(JSON.stringify(told({ ...company })))
+    for (const { id } of company.customers)
+      expect(custBalance(company, id)).toBeCloseTo(ledgerBal(company, `C:${id}`), 5)
+    expect(suppBalance(company, 'badr')).toBeCloseTo(-ledgerBal(company, 'S:badr'), 5)
+    for (const each of company.progBills) expect(pbHeld(company, each)).toBeGreaterThanOrEqual(0)
+    const held = company.progBills.reduce((sum, each) => sum + pbHeld(company, each), 0)
+    expect(ledgerBal(company, 'RET_REC')).toBeCloseTo(held, 5)
+  }
 })

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ledgerBal } from '../../books/balances'
+import { signInAs } from '../../core/access/access'
+import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
 import { binRecord } from '../../core/kinds/recordbin'
 import { choose, put } from '../../core/records/records'
-import { openStore, storeWith } from '../../core/store'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { custBalance } from '../../core/trade/parties'
+import { addDays, today } from '../../core/values/dates'
 import { newRentalAsset, type Rental, type RN_PER, rentDocs, rentReturn, rentStart, rentUtil } from './rental'
 
 let company: Company
@@ -76,4 +79,17 @@ test('nobody gets what is out, and customers abroad pay no tax', () => {
   back(first, '2026-01-10')
   expect(() => out('2026-01-05', '2026-01-10')).toThrow('closed period')
   expect(company.rentals).toHaveLength(2)
+})
+
+test('whoever may not enter old days rents nothing out on them, and without the right to sell, nothing at all', () => {
+  const users = ['Sales', 'Store'].map(role => ({ ...newUser(role), id: role, name: role }))
+  chooseMeta({ login: true, users })
+  const as = (role: string, from: string) => () => {
+    signInAs(role)
+    return out(from, today())
+  }
+  expect(as('Sales', addDays(today(), -30))).toThrow('can only enter or change dates from')
+  expect(as('Store', today())).toThrow('You can only view Sales documents')
+  expect(as('Sales', today())()).toMatchObject({ status: 'out' })
+  signInAs('')
 })

@@ -2,16 +2,20 @@ import { Refusal } from '../../core/access/access'
 import { writing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { derivedFor } from '../../core/records/derived'
-import { byId } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
+import { totalsOf } from '../../core/trade/figures'
 import { action, onClick, ROW } from '../../core/ui/actions'
-import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { drawFacts } from '../../core/ui/facts'
+import { linked } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
-import { recordDialog } from '../../core/ui/forms/records'
+import { deletion, recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, money } from '../../core/ui/state'
 import { addDays, monthStart, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
+import { preview } from '../../documents/output/preview.view'
 import {
   isOverdue,
   newRentalAsset,
@@ -20,6 +24,7 @@ import {
   type RentalReturn,
   type RentalStart,
   RN_PER,
+  rentDocs,
   rentReturn,
   rentStart,
   rentUtil,
@@ -88,13 +93,39 @@ const takeBack = action('rentRet', writing('rentals'), (id: string) => {
 })
 
 const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
-  const { assetId } = stored(CO(), 'rentals', id)
+  const rental = stored(CO(), 'rentals', id)
   returnForm.start({ date: today(), charge: '', note: '' })
-  openModal(`Return · ${byId(CO().rentAssets, assetId)?.name ?? '?'}`, returnForm.draw, {
+  openModal(`Return · ${nameOf(rental)}`, returnForm.draw, {
     footer: mainButton('Save', onClick(takeBack, id)),
   })
 })
 
+const statusText = ({ status, returned }: Rental) =>
+  ({ out: 'Out', returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
+
+/** A rental with its invoices. */
+const open = action('rentOpen', { view: 'sales' }, (id: string) => {
+  const body = () => {
+    const rental = stored(CO(), 'rentals', id)
+    const docs = rentDocs(CO(), rental).map(
+      doc => html`<div>${linked(doc.number, onClick(preview, doc.id))} ${money(totalsOf(CO(), doc).total)}</div>`,
+    )
+    return drawFacts([
+      ['Equipment', nameOf(rental)],
+      ['Customer', customerOf(rental)],
+      ['Days', `${fdate(rental.from)} – ${fdate(rental.to)}`],
+      ['Rate', rateText(rental)],
+      ['Deposit', num(rental.deposit) > 0 && money(rental.deposit)],
+      ['Status', statusText(rental)],
+      ['Invoices', docs.length > 0 && html`${docs}`],
+    ])
+  }
+  openModal('Rental', body, { footer: () => cancelButton('Close') })
+})
+
+const del = deletion('rentals', 'rentDel')
+
+const nameOf = ({ assetId }: Pick<Rental, 'assetId'>) => byId(CO().rentAssets, assetId)?.name ?? '?'
 const customerOf = ({ customerId }: Rental) => byId(CO().customers, customerId)?.name ?? '?'
 
 export const rentals = list<Rental>({
@@ -104,7 +135,7 @@ export const rentals = list<Rental>({
   rows: () => CO().rentals,
   order: () => ({ by: 'from', down: true }),
   columns: [
-    { key: 'asset', label: 'Equipment', value: ({ assetId }) => byId(CO().rentAssets, assetId)?.name ?? '?' },
+    { key: 'asset', label: 'Equipment', value: nameOf },
     { key: 'customer', label: 'Customer', value: customerOf },
     { key: 'from', label: 'From', kind: 'date', value: ({ from }) => from },
     {
@@ -114,12 +145,7 @@ export const rentals = list<Rental>({
       value: ({ to }) => to,
       draw: (text, rental) => html`<span class="${isOverdue(rental) && 'bad'}">${text}</span>`,
     },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: ({ status, returned }) => (status === 'out' ? 'Out' : `Returned ${fdate(returned)}`),
-    },
+    { key: 'status', label: 'Status', kind: 'code', value: statusText },
   ],
   actions: [
     {
@@ -129,8 +155,10 @@ export const rentals = list<Rental>({
       on: onClick(returnModal, ROW),
       when: ({ status }) => status === 'out',
     },
+    { key: 'view', label: 'View', icon: 'eye', on: onClick(open, ROW) },
+    { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW) },
   ],
-  buttons: ['return'],
+  open: 'view',
   // Without equipment, there is nothing to rent out.
   add: () =>
     CO().rentAssets.length
@@ -146,7 +174,7 @@ const usage = derivedFor(
 const usageOf = ({ id }: RentalAsset) => usage(CO(), monthStart(today()), today()).get(id)
 
 /** The rental on which equipment is out. */
-const outOn = ({ id }: RentalAsset) => CO().rentals.find(({ assetId, status }) => assetId === id && status === 'out')
+const outOn = ({ id }: RentalAsset) => allBy(CO().rentals, 'assetId', id).find(({ status }) => status === 'out')
 
 export const equipment = list<RentalAsset>({
   key: 'rentAssets',

@@ -3,9 +3,17 @@ import { allBy, byId, put, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
 import type { Employee, Timesheet, TimesheetDay } from '../../core/staff'
 import { dayOfWeek, minsOf, monthEnd } from '../../core/values/dates'
-import { groupBy, num } from '../../core/values/values'
+import { type Figure, groupBy, num } from '../../core/values/values'
 import { attCode, attKind } from './codes'
 import { demandEditable } from './months'
+
+declare module '../../core/staff' {
+  interface PayrollSettings {
+    /** When the working day begins, "08:00" if nobody says otherwise; and how many minutes later is still in time. */
+    dayStart?: string
+    lateGrace?: Figure
+  }
+}
 
 feature('ts', { group: 'People', label: 'Timesheets & attendance' })
 
@@ -68,6 +76,19 @@ export function coded(company: Company, code: string, before?: TimesheetDay): Ti
   const own = num(attCode(company, code)?.hours)
   const hours = own || (kind === 'H' ? usual / 2 : num(before?.h) || usual)
   return { ...before, s: code, h: hours, ot: num(before?.ot) }
+}
+
+/** When a working day begins, and how many minutes later nobody is late yet. */
+export const workStart = ({ settings }: Company) => ({
+  start: settings.payroll.dayStart || '08:00',
+  grace: num(settings.payroll.lateGrace),
+})
+
+/** How many minutes after the start of the day somebody came; 0 where he wasn't late, or his time can't be read. */
+export function minutesLate(company: Company, came: string): number {
+  const { start, grace } = workStart(company)
+  const late = minsOf(came) - minsOf(start)
+  return late > grace ? late : 0
 }
 
 /** A day with the hours between its times: an hour of break is taken off long ones, and the rest is overtime. */

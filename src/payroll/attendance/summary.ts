@@ -1,7 +1,8 @@
 import type { Company } from '../../core/company'
-import { byId } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
 import type { Employee, TimesheetDay } from '../../core/staff'
-import { monthsBetween, stepMonth } from '../../core/values/dates'
+import { p2, stepMonth } from '../../core/values/dates'
+import type { Period } from '../../core/values/periods'
 import { num, r2 } from '../../core/values/values'
 import { finalRow } from '../pay/final'
 import { salaryAt } from '../pay/salaries'
@@ -25,12 +26,22 @@ export interface AttendanceSummary extends Record<AttendanceKind, number> {
 
 type Day = readonly [key: string, day: TimesheetDay]
 
-/** Days that say something. Those before somebody joined or after his last one are nobody's, whatever they say. */
+const DAYS = Array.from({ length: 31 }, (_, at) => p2(at + 1))
+
+/**
+ * Days that say something, in their order. Those before somebody joined or after his last one are nobody's, whatever
+ * they say.
+ */
 function daysOf(company: Company, empId: string, month: string): Day[] {
+  const days = tsRec(company, empId, month)?.days ?? {}
   const employee = byId(company.employees, empId)
-  return Object.entries(tsRec(company, empId, month)?.days ?? {}).filter(
-    ([key, { s }]) => s && (!employee || isEmployedOn(employee, `${month}-${key}`)),
-  )
+  const found: Day[] = []
+  // Reports go through hundreds of thousands of them.
+  for (const key of DAYS) {
+    const day = days[key]
+    if (day?.s && (!employee || isEmployedOn(employee, `${month}-${key}`))) found.push([key, day])
+  }
+  return found
 }
 
 function count(company: Company, days: readonly Day[]): AttendanceSummary {
@@ -49,16 +60,22 @@ function count(company: Company, days: readonly Day[]): AttendanceSummary {
 export const attSummary = (company: Company, { id }: Pick<Employee, 'id'>, month: string): AttendanceSummary =>
   count(company, daysOf(company, id, month))
 
+/** Somebody's days of any period, by their dates. */
+export function daysWithin(company: Company, empId: string, { from, to }: Period): Day[] {
+  const months = new Set(allBy(company.timesheets, 'empId', empId).map(({ month }) => month))
+  const found: Day[] = []
+  for (const month of [...months].sort())
+    if (month >= from.slice(0, 7) && month <= to.slice(0, 7))
+      for (const [key, day] of daysOf(company, empId, month)) {
+        const date = `${month}-${key}`
+        if (date >= from && date <= to) found.push([date, day])
+      }
+  return found
+}
+
 /** The days of any period, with how many of them were worked and how many hours are paid. */
 export function xlTot(company: Company, { id }: Pick<Employee, 'id'>, dates: readonly string[]) {
-  const [first = '', last = ''] = [dates[0], dates.at(-1)]
-  const days: Day[] = []
-  for (const month of monthsBetween(first, last))
-    for (const day of daysOf(company, id, month)) {
-      const date = `${month}-${day[0]}`
-      if (date >= first && date <= last) days.push(day)
-    }
-  const sum = count(company, days)
+  const sum = count(company, daysWithin(company, id, { from: dates[0] ?? '', to: dates.at(-1) ?? '' }))
   const free = (sum.L + sum.S + sum.HO) * hoursPerDay(company)
   return { ...sum, worked: sum.P + sum.H * halfDay(company), payH: r2(sum.hours + free) }
 }

@@ -48,10 +48,8 @@ function wages(company: Company, employee: Employee | undefined, month: string, 
   ]
 }
 
-export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip {
-  const { month } = run
-  const employee = byId(company.employees, row.empId)
-  const { P = 0, A = 0, H = 0, L = 0, S = 0, hours = 0, ot = 0 } = row.att ?? {}
+/** All that was added to a salary and taken off it, in the words of the payslip. */
+export function payLines(company: Company, run: PayRun, row: PayRunRow): Pick<Payslip, 'earnings' | 'deductions'> {
   const items: [key: string, label: string, amount: number][] = [
     ['ot', 'Overtime', num(row.otPay)],
     ['bonus', 'Bonus', num(row.bonus)],
@@ -67,13 +65,8 @@ export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip 
   const charged = Object.values(row.charged ?? {}).reduce((sum, amount) => sum + amount, 0)
   const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
   return {
-    employee,
-    month,
-    advPay: num(row.advPay),
-    net: num(row.net),
-    words: words(company, num(row.net)),
     earnings: shown([
-      ...wages(company, employee, month, row),
+      ...wages(company, byId(company.employees, row.empId), run.month, row),
       ...signed('+'),
       // Tax that he gets back.
       ...law.flatMap(({ label, amount }) => (amount < 0 ? { label, amount: -amount } : [])),
@@ -86,6 +79,18 @@ export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip 
       { label: 'Fines & costs paid back', amount: charged },
       { label: 'Advance recovery', amount: num(row.advRec) - charged },
     ]),
+  }
+}
+
+export function payslip(company: Company, run: PayRun, row: PayRunRow): Payslip {
+  const { P = 0, A = 0, H = 0, L = 0, S = 0, hours = 0, ot = 0 } = row.att ?? {}
+  return {
+    ...payLines(company, run, row),
+    employee: byId(company.employees, row.empId),
+    month: run.month,
+    advPay: num(row.advPay),
+    net: num(row.net),
+    words: words(company, num(row.net)),
     attendance: [
       `Present ${P}`,
       `Absent ${A}`,

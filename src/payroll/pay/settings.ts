@@ -54,6 +54,8 @@ const RULES: Partial<Record<keyof PayrollSettings, readonly [name: string, usual
   statOff: ['No statutory contributions', false],
   minWage: ['Minimum wage for EOBI'],
   ssPct: ['Provincial social security – employer %'],
+  dayStart: ['Normal start time', '08:00'],
+  lateGrace: ['Grace (minutes)', 0],
 }
 
 function words(key: string, value: unknown): string {

@@ -1,11 +1,16 @@
-import { refusal } from '../../core/access/access'
+import { demand, refusal } from '../../core/access/access'
+import type { PayrollSettings } from '../../core/staff'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
-import { type Field, tableOf } from '../../core/ui/forms/form'
+import { type Field, storedForm, tableOf } from '../../core/ui/forms/form'
 import { standingForm } from '../../core/ui/forms/standing'
-import { CO } from '../../core/ui/state'
+import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
+import { num } from '../../core/values/values'
 import { ATT_KINDS, type AttendanceCode, addCode, attCodes, deleteCode, saveCodes } from '../attendance/codes'
+import { workStart } from '../attendance/days'
+import { choosePayroll } from '../pay/settings'
+import { timeOf } from '../timesheet/fields'
 import { inCard, STAFF_TABS } from './staff.view'
 
 const EDIT = { edit: 'hr' }
@@ -87,6 +92,26 @@ const attAdd = action('attAdd', EDIT, () => {
   fresh.renew()
 })
 
+/** Reports on who came late go by these. */
+const drawStart = storedForm<PayrollSettings>(
+  'dayStart',
+  [
+    { key: 'dayStart', label: 'Normal start time', hint: '08:00' },
+    { key: 'lateGrace', label: 'Grace (minutes)', kind: 'number' },
+  ],
+  () => {
+    const { start, grace } = workStart(CO())
+    return { ...SET().payroll, dayStart: start, lateGrace: grace }
+  },
+  ({ dayStart, lateGrace }) => {
+    demand(EDIT)
+    choosePayroll(CO(), {
+      ...(dayStart !== undefined && { dayStart: dayStart && timeOf(dayStart) }),
+      ...(lateGrace !== undefined && { lateGrace: Math.max(0, num(lateGrace)) }),
+    })
+  },
+)
+
 function drawCodes(): Html {
   const isLocked = refusal(EDIT) !== undefined
   return html`
@@ -94,7 +119,10 @@ function drawCodes(): Html {
     <fieldset ${isLocked && 'disabled'}>${shown.draw()}</fieldset>
     <div class="row"><button class="btn pri" ${onClick(attSave)}>Save codes</button></div>
     ${!isLocked && fresh.draw()}
-    <div class="row"><button class="btn" ${onClick(attAdd)}>+ Add code</button></div>`
+    <div class="row"><button class="btn" ${onClick(attAdd)}>+ Add code</button></div>
+    <h3>Working day start (late arrival report)</h3>
+    <fieldset ${isLocked && 'disabled'}>${drawStart()}</fieldset>
+    <p class="muted">“Time in” and “Time out” come from the attendance import (columns Time in / Time out).</p>`
 }
 
 export function install() {

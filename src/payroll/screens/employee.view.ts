@@ -27,6 +27,7 @@ import { CHANNELS } from '../pay/channels'
 import { fixedPay, payHeads } from '../pay/components'
 import { usualFrom } from '../pay/salaries'
 import { sheetMonth } from '../sheet/chosen.view'
+import { EMP_STATUS } from '../status'
 
 declare module '../../core/staff' {
   interface Employee {
@@ -150,12 +151,7 @@ const fields: Field<Employee>[] = [
   {
     key: 'status',
     label: 'Status / remarks',
-    options: () => [
-      ['active', 'Active'],
-      ['leave', 'On leave'],
-      ['cancel', 'Visa cancelled'],
-      ['left', 'Left'],
-    ],
+    options: () => Object.entries(EMP_STATUS),
     part: 'job',
     // Without a last day, his last month wouldn't be paid.
     changed(draft) {
@@ -189,14 +185,14 @@ const fields: Field<Employee>[] = [
   },
   {
     key: 'costHr',
-    label: 'Cost of an hour on projects (blank = from pay)',
+    label: 'Project cost per hour (blank = pay)',
     kind: 'money',
     part: 'job',
     when: onProjects,
     ...PAY,
   },
-  { key: 'billRate', label: 'Billed for an hour on projects', kind: 'money', part: 'job', when: onProjects },
-  { key: 'hrsWeek', label: 'Hours a week for projects (blank = 40)', kind: 'number', part: 'job', when: onProjects },
+  { key: 'billRate', label: 'Project bill rate per hour', kind: 'money', part: 'job', when: onProjects },
+  { key: 'hrsWeek', label: 'Project hours a week (blank = 40)', kind: 'number', part: 'job', when: onProjects },
   {
     key: 'payChannel',
     label: 'Salary paid through',

@@ -248,7 +248,7 @@ function sumsOf({ company, doc, layout, totals, words }: Paper): Pick<Paper, 'to
       value: (coins < 0 ? '− ' : '') + fmtNumber(company, Math.abs(coins), decimals),
     }
   }
-  const isHidden = ({ key }: Total) => layout === FULL && !ebShowPaid && (key === 'paid' || key === 'balance')
+  const isHidden = ({ key }: Total) => layout === FULL && !ebShowPaid && ['paid', 'held', 'balance'].includes(key)
   const total = totals.find(({ key }) => key === 'total')?.amount ?? docTotals(company, doc).total
   const text = doc.wordsText || (layout === FULL ? ebWords(company, total, doc.cur) : words?.value)
   return {

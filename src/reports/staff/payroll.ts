@@ -1,11 +1,10 @@
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { allBy, byId } from '../../core/records/records'
-import { isLent, type PayRun, type PayRunRow } from '../../core/staff'
+import { isLent, type PayRunRow } from '../../core/staff'
 import { fdate } from '../../core/values/dates'
-import { inOrder, num } from '../../core/values/values'
+import { num } from '../../core/values/values'
 import { empBalance } from '../../payroll/pay/calc'
-import { RUN_ST, runState } from '../../payroll/pay/runs'
 import { PAYROLL_CHECKED } from '../../payroll/statutory/packs'
 import { payrollPack } from '../../payroll/statutory/statutory'
 import { EMPLOYEE, type ReportFilter } from '../filter'
@@ -23,18 +22,13 @@ import {
   totals,
 } from '../report'
 import { report } from '../reports'
-
-/** The runs of the months that a period touches, each with its rows. */
-const runsOf = ({ payruns }: Company, { from, to }: ReportFilter): readonly PayRun[] =>
-  payruns
-    .filter(({ month }) => month >= from.slice(0, 7) && month <= to.slice(0, 7))
-    .sort((a, b) => inOrder(a.month, b.month))
+import { runsOf, stateOf } from './staff'
 
 const nameOf = (company: Company, { empId }: PayRunRow) => byId(company.employees, empId)?.name ?? empId
 
 function register(company: Company, filter: ReportFilter): Report {
   const rows = runsOf(company, filter).flatMap(run => {
-    const status = RUN_ST[runState(company, run)]
+    const status = stateOf(company, run)
     return run.rows.map((row): ReportRow => {
       const { empId, gross, absentDed, otPay, bonus, fine, ded, advThis, advRec, net } = row
       const taken = num(advThis) + num(advRec)

@@ -19,7 +19,7 @@ function ageing(company: Company, { to }: ReportFilter): Report {
     const [, , , older = 0, oldest = 0] = ages
     const value = stockWorth(company, id, to)
     return {
-      cells: [name, unit, ...ages, qty, value, (value * (older + oldest)) / qty],
+      cells: [name, unit, ...ages.map(age => age || undefined), qty, value, (value * (older + oldest)) / qty],
       link: { rep: 'ledger', item: id },
     }
   })

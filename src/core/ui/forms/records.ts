@@ -3,7 +3,7 @@ import type { Collections, Company } from '../../company'
 import { inText, kindOf, type Name, writing } from '../../kinds/collections'
 import { waitingRecord } from '../../kinds/newrecords'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
-import { recordName } from '../../kinds/references'
+import { calledAs } from '../../kinds/references'
 import { storeRecord } from '../../kinds/storing'
 import { byId } from '../../records/records'
 import { type Html, html } from '../../values/html'
@@ -66,7 +66,7 @@ export const deletion = <N extends Name>(name: N, key: string, question?: (recor
     async (id: string) => {
       const company = CO()
       const record = demandDeletable(company, name, id)
-      const label = recordName(record)
+      const label = calledAs(company, name, record)
       const asked = question?.(record as unknown as Collections[N]) ?? `Delete this ${inText(kindOf(name).one)}?`
       const about = asked.includes(label) ? '' : label
       if (!(await askConfirm(asked, 'Delete', about, 'You can restore it from the recycle bin.'))) return

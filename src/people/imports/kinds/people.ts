@@ -10,10 +10,10 @@ import { isOfSalary, newEmployee, usualPayType } from '../../../payroll/employee
 import { idCard } from '../../../payroll/papers'
 import { CHANNELS } from '../../../payroll/pay/channels'
 import { codeKey } from '../../../payroll/sheet/columns'
+import { EMP_STATUS } from '../../../payroll/status'
 import { type ImportField, plainWord, type Value } from '../fields'
 import { CODE, here, type ImportKind, type ImportRow, knownBy, WHO, whoIs } from './kind'
 
-const STATUS = { active: 'Active', leave: 'On leave', cancel: 'Visa cancelled', left: 'Left' }
 export const PAY_TYPES = { monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }
 const OVERTIME = { none: 'Not paid separately', paid: 'Paid at overtime rate' }
 const VIA = Object.fromEntries(Object.entries(CHANNELS).map(([key, { name }]) => [key, name]))
@@ -69,7 +69,7 @@ const fieldsOfEmployee = (company: Company): ImportField[] => [
   { key: 'email', name: 'Email' },
   { key: 'nationality', name: 'Nationality' },
   { key: 'joinDate', name: 'Joining date', kind: 'date' },
-  { key: 'status', name: 'Status', kind: 'choice', options: STATUS },
+  { key: 'status', name: 'Status', kind: 'choice', options: EMP_STATUS },
   { key: 'payType', name: 'Pay type', kind: 'choice', options: PAY_TYPES },
   ...AMOUNTS,
   { key: 'otMode', name: 'Overtime', kind: 'choice', options: OVERTIME },
