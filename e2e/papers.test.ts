@@ -55,6 +55,11 @@ test('a document leaves the program as a PDF, a page of its own, a mail and a ch
   expect(await reader.title()).toBe('TI/7')
   expect(await reader.locator('.copy').allTextContents()).toEqual(['ORIGINAL', 'ORIGINAL', 'TRIPLICATE', 'TRIPLICATE'])
   expect(await reader.locator('.paper').last().textContent()).toContain('Photos')
+  // Feet are laid over the pages of a PDF.
+  await reader.emulateMedia({ media: 'print' })
+  expect(await reader.evaluate(() => getComputedStyle(document.querySelector('main') as Element).backgroundColor)).toBe(
+    'rgba(0, 0, 0, 0)',
+  )
   expect(await reader.getByText(TRAP).count()).toBe(2)
   expect(await reader.evaluate(() => [...document.fonts].every(({ status }) => status === 'loaded'))).toBe(true)
 

@@ -90,6 +90,8 @@ import * as owed from './finance/payments/dues'
 import * as payments from './finance/payments/payments.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
+import * as fleet from './fleet/fleet.view'
+import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
 import * as oldItems from './inventory/classic.view'
@@ -105,6 +107,7 @@ import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
 import * as subcontracts from './operations/contracts/subcontracts.view'
 import * as opsDashboard from './operations/dashboard.view'
+import * as maintenanceReport from './operations/maintenance/report'
 import * as operations from './operations/operations.view'
 import * as rentalReport from './operations/rental/reports'
 import * as oldParties from './parties/classic.view'
@@ -112,6 +115,7 @@ import * as parties from './parties/parties.view'
 import * as salespersons from './parties/salespersons.view'
 import * as staffCalendar from './payroll/calendar.view'
 import * as staffDashboard from './payroll/dashboard.view'
+import * as charges from './payroll/pay/charges'
 import * as salariesAhead from './payroll/pay/expected'
 import * as attendanceCodes from './payroll/screens/codes.view'
 import * as salaryComponents from './payroll/screens/components.view'
@@ -288,7 +292,7 @@ const modules: { install(): void }[] = [
   ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
-  ...[subcontractBooks, progressBilling, subcontracts, operations],
+  ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[support, supportReport],
@@ -313,7 +317,18 @@ const modules: { install(): void }[] = [
     salarySheetPaper,
     salaryComponents,
   ],
-  ...[salariesAhead, staffEntries, payslips, dues, gratuities, payrollSettings, statutory, staffImports, timeClock],
+  ...[
+    charges,
+    salariesAhead,
+    staffEntries,
+    payslips,
+    dues,
+    gratuities,
+    payrollSettings,
+    statutory,
+    staffImports,
+    timeClock,
+  ],
   staffCalendar,
   ...[claims, hiring, reviews, training, employeeApp],
   // What is noted of a document stands behind what has to be done with it.
@@ -356,7 +371,7 @@ const modules: { install(): void }[] = [
     orderReport,
   ],
   assetReports,
-  ...[contractReports, rentalReport],
+  ...[contractReports, rentalReport, fleetReport, maintenanceReport],
   ...[
     purchaseReports,
     spendingReports,

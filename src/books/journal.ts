@@ -18,7 +18,7 @@ import {
 } from './entries'
 import { appliedNotes, expenses, payments, transfers } from './money'
 import { openings } from './openings'
-import { expenseClaims, payRuns, staffTransactions } from './staff'
+import { chargedExpenses, expenseClaims, payRuns, staffTransactions } from './staff'
 import { adjustments, landed, valueGaps } from './stock'
 import { documents } from './trade'
 import { vouchers } from './vouchers'
@@ -30,7 +30,7 @@ feature('acct', { group: 'Accounts', label: 'Full accounting (ledgers, vouchers,
 /** What the books follow from. If one fails, all do: books without some of their entries would look right and be wrong. */
 export const journalSources: (JournalSource | RecordSource)[] = [
   ...[openings, documents, payments, appliedNotes, expenses, transfers, adjustments, landed, valueGaps],
-  ...[payRuns, staffTransactions, expenseClaims, vouchers],
+  ...[payRuns, staffTransactions, expenseClaims, chargedExpenses, vouchers],
 ]
 
 /**

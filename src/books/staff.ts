@@ -3,8 +3,10 @@ import type { Company } from '../core/company'
 import { inCoins, moneyRound } from '../core/money/money'
 import { derivedFrom } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
+import { recordsThat } from '../core/records/those'
 import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../core/staff'
 import { bookedOn, type ClaimLine } from '../core/trade/claims'
+import { expTotals } from '../core/trade/expenses'
 import { addDays, monthEnd } from '../core/values/dates'
 import { groupBy, num } from '../core/values/values'
 import { credit, debit, type JournalEntry, type JournalLine, type JournalSource, withAmounts } from './entries'
@@ -117,6 +119,22 @@ export const staffTransactions: JournalSource = (company, post) => {
     }
     post(entry)
     if (type === 'gratuity') for (const owed of owedGratuity(company, entry, transaction)) post(owed)
+  }
+}
+
+const charged = recordsThat('expenses', ({ chargedTo }) => chargedTo)
+
+/** Expenses that employees pay back: they owe them from the day on. */
+export const chargedExpenses: JournalSource = (company, post) => {
+  for (const expense of charged(company)) {
+    const { id, number, date, chargedTo = '', lines } = expense
+    const { total } = expTotals(company, expense)
+    post({
+      ...{ date, ref: number, type: 'Deduction' },
+      narr: [nameOf(company, chargedTo), lines[0]?.desc].filter(Boolean).join(' · '),
+      lines: [debit(`E:${chargedTo}`, total), credit('PAY_FINES', total)],
+      src: { k: 'exp', id },
+    })
   }
 }
 

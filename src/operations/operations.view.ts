@@ -6,6 +6,7 @@ import './operations'
 import { appointments } from './appointments/appointments.view'
 import { contracts } from './contracts/progress.view'
 import { subcontracts } from './contracts/subcontracts.view'
+import { plans } from './maintenance/plans.view'
 import { equipment, rentals } from './rental/rental.view'
 
 /** For whoever may see its records. */
@@ -21,6 +22,7 @@ export const OPS_TABS: ListTab[] = [
   tab('equip', 'Rental equipment', 'rentAssets', equipment),
   tab('sub', 'Subcontractors', 'subcons', subcontracts),
   tab('prog', 'Progress billing', 'progBills', contracts),
+  tab('maint', 'Maintenance plans', 'mPlans', plans),
 ]
 
 export function install() {

@@ -6,6 +6,10 @@ import { EMP_PAY_FIELDS } from '../core/staff'
 /** How somebody is paid says what he earns, too. */
 export const isPayField = (key: string) => key === 'payType' || key.startsWith('h_') || EMP_PAY_FIELDS.includes(key)
 
+/** Whether a line of the audit log says what somebody earns or got, told by what was done. */
+export const isPayNote = (action: string) =>
+  /^(Salary changed|Employee (advance|loan|salary|repay|bonus|deduction|gratuity|entry)\b)/.test(action)
+
 const WITH_PAY = ['hr', 'payroll']
 /** Salaries and timesheets need these as much as somebody's papers do. */
 const SHARED: Readonly<Record<string, string[]>> = {

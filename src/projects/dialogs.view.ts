@@ -1,4 +1,4 @@
-import { can, refusal } from '../core/access/access'
+import { can } from '../core/access/access'
 import { type AnyRecord, stored } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { NO_RETAINER, type Project, type ProjectRetainer, type ProjectTask } from '../core/trade/projects'
@@ -221,7 +221,7 @@ export const pjIssue = action('pjIssue', { edit: 'stock' }, () => {
   issueForm.start({ itemId: '', qty: 1, date: today() })
   const body = () => html`
     ${issueForm.draw()}
-    <p class="muted">The cost (${refusal({ right: 'cost' }) ? 'as the books know it' : 'average cost'}) is charged to the project. To charge the client, add the items to an invoice instead.</p>`
+    <p class="muted">What they cost is charged to the project. To charge the client, add the items to an invoice instead.</p>`
   openModal(`Use stock on ${openProject().name}`, body, { footer: mainButton('Save', onClick(pjIssueSave)) })
 })
 

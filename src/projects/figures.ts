@@ -17,6 +17,8 @@ export interface ProjectFigures {
   exp: number
   /** Hours of the time log at what they cost. */
   labour: number
+  /** One person alone worked: what his hours cost tells what he earns. */
+  alone: boolean
   /** Salaries with its cost centre, less fines: hours count in place of them. */
   pay: number
   hours: number
@@ -55,9 +57,11 @@ function figuresOf(company: Company, project: Project, moves: readonly CentreMov
     // A fine is income, and lowers what people cost.
     sums[part] += part === 'pay' && move.isIncome ? -move.amount : move.amount
   }
+  const people = new Set<string>()
   let [hours, labour, unbilledHrs, unbilledVal] = [0, 0, 0, 0]
   for (const entry of timeOf(company, project)) {
     if (entry.date < from || entry.date > to) continue
+    people.add(entry.empId)
     hours += num(entry.hours)
     labour += entry.cost
     if (!entry.billable || billedOn(company, entry.id)) continue
@@ -66,7 +70,17 @@ function figuresOf(company: Company, project: Project, moves: readonly CentreMov
   }
   const profit = sums.rev - sums.mat - sums.exp - labour
   const margin = sums.rev && (100 * profit) / sums.rev
-  return { ...sums, hours, labour, profit, margin, unbilledHrs, unbilledVal, pct: donePart(project) }
+  return {
+    ...sums,
+    hours,
+    labour,
+    alone: people.size === 1,
+    profit,
+    margin,
+    unbilledHrs,
+    unbilledVal,
+    pct: donePart(project),
+  }
 }
 
 const LAST = '9999-12-31'

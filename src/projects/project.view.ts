@@ -3,7 +3,7 @@ import { can, right } from '../core/access/access'
 import { isOwed, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
-import { typeName } from '../core/trade/doctypes'
+import { isPayable, typeName } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { balanceOf } from '../core/trade/figures'
 import type { Project, ProjectTask } from '../core/trade/projects'
@@ -33,6 +33,8 @@ import { hoursOf, type ProjectTimeEntry, projRate, timeImport, timeOf, unbilledT
 
 const BILLING = { edit: 'sales' }
 const seeCost = () => right('cost')
+/** Whether the user may know what the hours of a project cost, and so what it earned. */
+export const seeLabour = (project: Project) => seeCost() && (canPay() || !projFigures(CO(), project).alone)
 const COST = { right: 'cost' } as const
 
 /** Opens an invoice for what is to be billed. What it bills is billed once it is saved. */
@@ -86,7 +88,7 @@ function drawBudget(project: Project): Html {
           <thead><tr><th><span class="said">Part</span></th>${['Budget', 'Actual', 'Difference', 'Used'].map(head => html`<th class="n">${head}</th>`)}</tr></thead>
           <tbody>
             ${drawBudgetLine('Revenue', num(budget.rev), rev, undefined, true)}
-            ${drawBudgetLine('Labour (from time log)', num(budget.labour), labour)}
+            ${seeLabour(project) && drawBudgetLine('Labour (from time log)', num(budget.labour), labour)}
             ${drawBudgetLine('Materials & purchases', num(budget.mat), mat)}
             ${drawBudgetLine('Other expenses', num(budget.exp), exp)}
             ${drawBudgetLine('Hours', num(budget.hours), hours, n => qfmt(CO(), n))}
@@ -109,13 +111,9 @@ const overview = {
             [
               { label: 'Done', value: `${Math.round(pct)}%` },
               { label: 'Hours', value: qfmt(CO(), hours) + (planned ? ` / ${qfmt(CO(), planned)}` : '') },
-              ...(seeCost()
-                ? [
-                    { label: 'Revenue', value: money(rev) },
-                    { label: 'Costs', value: money(mat + exp + labour) },
-                    { label: 'Profit', value: money(profit), note: `${margin.toFixed(1)}%` },
-                  ]
-                : []),
+              seeCost() && { label: 'Revenue', value: money(rev) },
+              seeLabour(project) && { label: 'Costs', value: money(mat + exp + labour) },
+              seeLabour(project) && { label: 'Profit', value: money(profit), note: `${margin.toFixed(1)}%` },
               { label: 'Unbilled time', value: money(unbilledVal) },
             ],
             '',
@@ -335,7 +333,7 @@ const invoices = list<Doc>({
       key: 'balance',
       label: 'Balance',
       kind: 'money',
-      value: doc => balanceOf(CO(), doc) * rate(CO(), doc),
+      value: doc => isPayable(doc) && balanceOf(CO(), doc) * rate(CO(), doc),
       total: true,
     },
   ],

@@ -19,6 +19,7 @@ import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
 import { copyExpense, newExpense, storeExpense } from '../finance/expenses/expenses'
 import { leadQuote, newLead, storeLead } from '../leads/leads'
+import { newEmployee } from '../payroll/employees'
 import { billExpenses, billMilestone, billTime, retainerRun, retPeriods, toRecharge } from './billing'
 import { projFigures, projLoad } from './figures'
 import { newTask, projSave, taskDel, taskDone, taskSave } from './projects'
@@ -34,37 +35,18 @@ let company: Company
 const now = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00`), toFake: ['Date'] })
 beforeEach(() => {
   now('2026-05-20')
-  const employee = {
-    code: '',
-    designation: '',
-    dept: '',
-    joinDate: '',
-    status: 'active',
-    contract: 'unlimited',
-  } as const
-  const papers = { nationality: '', cc: '', molId: '', emiratesId: '', passportNo: '', routing: '', iban: '' }
-  const expiry = { eidExpiry: '', passportExpiry: '', visaExpiry: '' }
-  const person = { ...employee, ...papers, ...expiry }
   company = newCompany({
     customers: [{ id: 'amal', name: 'Amal', disc: 5 }],
     suppliers: [{ id: 'dana', name: 'Dana' }],
     items: [{ id: 'pipe', name: 'Pipe', track: true, cost: 12.5, openQty: 10 }],
-    employees: [
-      {
-        ...person,
-        id: 'ali',
-        name: 'Ali',
-        payType: 'monthly',
-        basic: 5000,
-        housing: 2000,
-        transport: 500,
-        otherAllow: 820,
-      },
-      { ...person, id: 'ben', name: 'Ben', payType: 'hourly', hourlyRate: 22, billRate: 80 },
-    ],
     settings: { taxInclusive: true },
   })
   openStore(storeWith(company))
+  const salary = { basic: 5000, housing: 2000, transport: 500, otherAllow: 820 }
+  put(company, 'employees', [
+    { ...newEmployee(company), id: 'ali', name: 'Ali', ...salary },
+    { ...newEmployee(company), id: 'ben', name: 'Ben', payType: 'hourly', hourlyRate: 22, billRate: 80 },
+  ])
 })
 
 const add = (name: string, more: Partial<Project> = {}) =>

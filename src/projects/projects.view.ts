@@ -16,7 +16,7 @@ import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { retainerRun } from './billing'
 import { projEdit, projOpen } from './dialogs.view'
 import { projFigures, projLoad } from './figures'
-import { drawProjectPage } from './project.view'
+import { drawProjectPage, seeLabour } from './project.view'
 import { PJ_ST, PJ_TYPE } from './projects'
 import './older'
 
@@ -53,7 +53,7 @@ const projects = list<Project>({
       key: 'profit',
       label: 'Profit',
       kind: 'money',
-      value: project => figures(project).profit,
+      value: project => seeLabour(project) && figures(project).profit,
       draw: (text, project) => html`<span class="${figures(project).profit < 0 && 'bad'}">${text}</span>`,
       total: true,
       ...COST,

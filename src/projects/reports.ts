@@ -10,6 +10,9 @@ import { report } from '../reports/reports'
 import { projFigures } from './figures'
 import { projRate } from './time'
 
+/** Its days can be chosen so that one person alone worked: what his hours cost tells what he earns. */
+const LABOUR = { kind: 'money', right: 'cost', view: 'payroll' } as const
+
 function profits(company: Company, { from, to }: ReportFilter): Report {
   const rows = company.projects.map(project => {
     const { hours, rev, labour, mat, exp, profit, margin, unbilledVal } = projFigures(company, project, from, to)
@@ -26,8 +29,11 @@ function profits(company: Company, { from, to }: ReportFilter): Report {
     title: `Project profitability · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
       ...[...texts('Project', 'Client'), ...numbers('Hours')],
-      ...costs('Revenue', 'Labour', 'Materials', 'Other costs', 'Profit'),
-      { label: 'Margin', kind: 'code', right: 'cost' },
+      ...[...costs('Revenue'), { ...LABOUR, label: 'Labour' }, ...costs('Materials', 'Other costs')],
+      ...[
+        { ...LABOUR, label: 'Profit' },
+        { ...LABOUR, label: 'Margin', kind: 'code' as const },
+      ],
       ...[...costs('Budget profit'), ...amounts('Unbilled time')],
     ],
     rows,
@@ -56,8 +62,7 @@ function timeSpent(company: Company, { from, to }: ReportFilter): Report {
     title: `Project time · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
       ...[...dates('Date'), ...texts('Project', 'Person', 'Task'), ...numbers('Hours')],
-      // What an hour costs tells what somebody earns.
-      { label: 'Cost', kind: 'money', right: 'cost', view: 'payroll' },
+      { ...LABOUR, label: 'Cost' },
       ...[...amounts('Bill value'), ...states('Billing')],
     ],
     rows,

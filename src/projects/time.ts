@@ -3,7 +3,7 @@ import { demandOpen, despiteLocks } from '../core/access/lock'
 import type { Company } from '../core/company'
 import { collection, stays } from '../core/kinds/collections'
 import { isDate } from '../core/kinds/fields'
-import { qfmt } from '../core/money/money'
+import { inCoins, qfmt } from '../core/money/money'
 import { allBy, byId, put } from '../core/records/records'
 import type { Employee } from '../core/staff'
 import type { Project } from '../core/trade/projects'
@@ -117,7 +117,7 @@ export function timeAdd(company: Company, given: Partial<ProjectTimeEntry>): Pro
     })
   // Another salary changes nothing of what work cost before.
   const isSame = before && before.empId === empId && num(before.hours) === hours
-  const cost = isSame ? before.cost : r2(empCostHr(company, employee, date) * hours)
+  const cost = isSame ? before.cost : inCoins(company, empCostHr(company, employee, date) * hours)
   const logged = { ...entry, hours, cost }
   put(company, 'projTime', logged)
   return logged
@@ -132,7 +132,7 @@ export function timeImport(company: Company, project: Project): number {
       const employee = byId(company.employees, empId)
       if (proj !== project.cc || hours <= 0 || !employee || allBy(company.projTime, 'src', src).length) return []
       const date = `${month}-${day.padStart(2, '0')}`
-      const cost = r2(empCostHr(company, employee, date) * hours)
+      const cost = inCoins(company, empCostHr(company, employee, date) * hours)
       // Deleted and brought in again, it is the same entry.
       return [{ ...newTime(project.id), id: `pt_${src}`, empId, date, hours, cost, note: 'From attendance', src }]
     }),

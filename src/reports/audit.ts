@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { ftime, ymd } from '../core/values/dates'
+import { isPayNote } from '../payroll/access'
 import type { ReportFilter } from './filter'
 import { inRange } from './periods'
 import { type Report, texts } from './report'
@@ -12,7 +13,10 @@ function auditLog(company: Company, filter: ReportFilter): Report {
     cols: texts('When', 'User', 'Action', 'Details'),
     rows: lines
       .filter(({ t }) => inRange(ymd(new Date(t)), filter))
-      .map(({ t, user, action, detail }) => ({ cells: [ftime(company, t, true), user, action, detail] })),
+      .map(({ t, user, action, detail }) => ({
+        cells: [ftime(company, t, true), user, action, detail],
+        view: isPayNote(action) ? 'payroll' : undefined,
+      })),
   }
 }
 

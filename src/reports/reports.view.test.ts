@@ -6,6 +6,7 @@ import type { Payment } from '../core/trade/payments'
 import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render, trigger } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
+import { run } from '../core/ui/testing'
 import { addDays, today } from '../core/values/dates'
 import { install } from '../modules'
 import { openRep } from '../shell/reportlinks.view'
@@ -158,4 +159,20 @@ test('a row leads into another report, and back to where it was', () => {
   click('[data-onclick*="repBack"]')
   expect(document.querySelector('#rep-rows .link')?.textContent?.trim()).toBe(name)
   expect(openReport().filter.to).toBe('2026-01-31')
+})
+
+test('whom one report on employees is limited to holds for the next, until somebody clears it', () => {
+  const [{ dept } = { dept: '' }] = CO().employees
+  const seen = (key: string) => {
+    run('repTab', key)
+    render()
+    return document.querySelector('#rep .listfoot')?.textContent ?? ''
+  }
+  run('repTab', 'p_emp')
+  run('repSet', 'dept', dept)
+  run('repSet', 'drafts', true)
+  expect(seen('h_sum')).toContain(`Filter: department ${dept}.`)
+  expect(document.querySelector('#rep-drafts')).toBe(null)
+  run('repEverybody')
+  expect(seen('p_sum')).toMatch(/^\s*Includes draft pay runs\./)
 })

@@ -50,12 +50,12 @@ export function jobInvoice(company: Company, id: string): Doc {
   return { ...doc, from: jobNote(company, job)?.id }
 }
 
-/** What a customer pays for each part of a job, after his discount and without tax. */
+/** What a customer pays for each part of a job, or paid, after his discount and without tax. */
 export function partPrices(company: Company, job: ServiceJob): number[] {
-  const known = job.parts.filter(({ itemId }) => byId(company.items, itemId))
-  const { lines, taxInc } = invoiceFor(company, { ...job, parts: known })
+  const parts = job.parts.filter(({ itemId }) => byId(company.items, itemId))
+  const { lines, taxInc } = billedOn(company, job.id) ?? invoiceFor(company, { ...job, parts })
   return job.parts.map(part => {
-    const line = lines[known.indexOf(part)]
+    const line = lines.find(({ itemId }) => itemId === part.itemId)
     return line ? lineCalc(line, taxInc).net : 0
   })
 }

@@ -71,7 +71,7 @@ function drawDay(day: string): Html {
       </table>
     </div>
     <div class="listfoot row">
-      <span>Drag a job to whoever should do it. With the keys, Shift and ↑ or ↓ moves it.</span>
+      <span>${people.length ? 'Drag a job to whoever should do it. With the keys, Shift and ↑ or ↓ moves it.' : 'Jobs are given to your employees: add them in HR Management.'}</span>
       ${isCut && html`<button class="btn low push" ${onClick(showMore)}>Show more</button>`}
     </div>`
 }

@@ -12,11 +12,11 @@ import { stored } from '../core/kinds/references'
 import { allBy, byId, put, whole } from '../core/records/records'
 import { adjustedValue } from '../core/stock/costing'
 import { ADJUSTMENTS, type StockAdjustment } from '../core/stock/stock'
-import { type Doc, heldAs } from '../core/trade/documents'
+import { heldAs } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
-import { opsDoc } from '../documents/once'
+import { opsDoc, opsId } from '../documents/once'
 import { takeOut } from '../inventory/entries'
 import { needsOf, stockedParts } from '../production/bom/bom'
 import { isOpen, jobWarranty, type ServiceJob } from './jobs'
@@ -59,7 +59,7 @@ function takeParts(company: Company, job: ServiceJob, date: string): StockAdjust
 const noteKey = ({ id }: ServiceJob) => `sj${id}`
 
 /** The delivery note with which the parts of a job left, where stock moves on those. */
-export const jobNote = ({ docs }: Company, job: ServiceJob): Doc | undefined => byId(docs, `ops_${noteKey(job)}`)
+export const jobNote = (company: Company, job: ServiceJob) => byId(company.docs, opsId(noteKey(job)))
 
 /**
  * Closes a job. Parts that the customer doesn't pay leave the stock now, all others with their invoice, or now on a

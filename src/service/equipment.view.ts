@@ -2,6 +2,7 @@ import { allBy, byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { closeModal, dialogButtons, toast } from '../core/ui/dialogs'
 import { linked } from '../core/ui/figures'
+import { matchNotes } from '../core/ui/forms/choose'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { CO, counted, F, fdate } from '../core/ui/state'
@@ -36,12 +37,12 @@ const dialog = recordDialog('svcAssets', {
   title: ({ id }) => (byId(CO().svcAssets, id) ? 'Equipment' : 'New equipment'),
   fields: [
     { key: 'name', label: 'Name' },
-    { key: 'customerId', label: 'Customer', of: ['customers'] },
+    { key: 'customerId', label: 'Customer', of: ['customers'], width: 'wide' },
     { key: 'serial', label: 'Serial no.' },
     { key: 'installed', label: 'Installed / sold', kind: 'date' },
     { key: 'warrantyTo', label: 'Warranty until', kind: 'date' },
-    { key: 'every', label: 'Maintenance every (months, 0 = none)', kind: 'number' },
-    { key: 'location', label: 'Location', width: 'full' },
+    { key: 'every', label: 'Maintenance every (months, 0 = none)', kind: 'number', width: 'wide' },
+    { key: 'location', label: 'Location' },
   ],
   draw: form => html`${form.draw()} ${drawHistory(form.draft())}`,
   store(company, draft, changes) {
@@ -94,6 +95,10 @@ export const equipment = list<ServiceEquipment>({
 })
 
 export function install() {
+  matchNotes.set('svcAssets', id => {
+    const asset = byId(CO().svcAssets, id)
+    return asset ? [asset.serial, customerName(asset)].filter(Boolean).join(' · ') : ''
+  })
   dialogButtons.push({
     dialog: 'eq',
     draw() {

@@ -14,6 +14,7 @@ import {
   toast,
   typedIsOut,
 } from '../core/ui/dialogs'
+import { enter } from '../core/ui/focus'
 import { type Field, form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { CO, fdate, S } from '../core/ui/state'
@@ -70,6 +71,8 @@ const fields: Field<ServiceJob>[] = [
     only: ({ customerId }) => !dialog.draft().customerId || customerId === dialog.draft().customerId,
     width: 'wide',
     changed: job => fit(job, 'assetId'),
+    // A customer may have several that are called the same.
+    beside: ({ assetId }) => html`<span class="muted">${byId(CO().svcAssets, assetId)?.serial}</span>`,
   },
   { key: 'type', label: 'Type', options: () => Object.entries(SJ_TYPE) },
   {
@@ -115,7 +118,7 @@ const dialog = recordDialog('svcJobs', {
   },
   added: ({ id }) => sjOpen(id),
 })
-export const { open: sjEdit, del: sjDel } = dialog
+export const sjEdit = dialog.open
 
 const sjCancel = action('sjCancel', EDIT, async (id: string) => {
   const { number } = jobOf(id)
@@ -155,6 +158,7 @@ const sjPartAdd = action('sjPartAdd', EDIT, (id: string) => {
   const draft = typed.read()
   partAdd(CO(), id, draft.itemId, draft.qty)
   Object.assign(draft, { itemId: '', qty: 1 })
+  enter(document.getElementById(typed.idOf('itemId')))
 })
 
 const sjPartDel = action('sjPartDel', EDIT, (id: string, itemId: string) => partDel(CO(), id, itemId))

@@ -8,7 +8,7 @@ import { allBy, byId, choose, put, whole } from '../core/records/records'
 import { firstSettings, type Settings } from '../core/settings/settings'
 import type { Employee } from '../core/staff'
 import { yearlyNumber } from '../core/trade/numbering'
-import { fdate, today } from '../core/values/dates'
+import { fdate, minsOf, today } from '../core/values/dates'
 import { type Figure, gid, inOrder, num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
 import { keepWith } from '../payroll/employees'
@@ -159,22 +159,16 @@ export const technicians = ({ employees }: Company): readonly Employee[] =>
 
 export const techName = ({ employees }: Company, id: string) => byId(employees, id)?.name ?? '?'
 
-/** Minutes since midnight; nothing where there is no time. */
-function toMin(time: string): number | undefined {
-  const [, hours, minutes] = /^(\d\d?):(\d\d)/.exec(time) ?? []
-  return hours === undefined ? undefined : 60 * Number(hours) + Number(minutes)
-}
-
 export const minutesOf = ({ dur }: Pick<ServiceJob, 'dur'>) => (num(dur) > 0 ? num(dur) : 60)
 
 /** Another job of the same technician at the same time. */
 export function jobClash({ svcJobs }: Company, job: ServiceJob): ServiceJob | undefined {
   const { id, date, tech, time } = job
-  const start = toMin(time)
-  if (!date || !tech || start === undefined) return
+  if (!date || !tech || !time) return
+  const start = minsOf(time)
   return allBy(svcJobs, 'date', date).find(other => {
-    const from = toMin(other.time)
-    if (other.id === id || other.tech !== tech || other.status === 'cancelled' || from === undefined) return false
+    if (other.id === id || other.tech !== tech || !other.time || other.status === 'cancelled') return false
+    const from = minsOf(other.time)
     return from < start + minutesOf(job) && from + minutesOf(other) > start
   })
 }

@@ -33,6 +33,8 @@ function drawDue(): Html | false {
 const statusOf = (job: ServiceJob) => jobStatus(CO(), job)
 const assetOf = ({ assetId }: ServiceJob) => byId(CO().svcAssets, assetId)
 
+const isCovered = (job: ServiceJob) => underWarranty(assetOf(job), job.date || undefined)
+
 const isLate = ({ date, status }: ServiceJob) =>
   (status === 'new' || status === 'sched') && date !== '' && date < today()
 
@@ -49,16 +51,20 @@ export const jobs = list<ServiceJob>({
       label: 'Job',
       kind: 'code',
       value: ({ number }) => number,
-      draw: (number, { priority }) =>
-        html`<b>${number}</b>${priority === 'urgent' && html` <span class="pill" style="--c: #e11d48">Urgent</span>`}`,
+      draw: number => html`<b>${number}</b>`,
+      badged: true,
     },
     { key: 'customer', label: 'Customer', value: customerName },
     {
       key: 'equipment',
       label: 'Equipment',
       value: job => assetOf(job)?.name,
-      draw: (name, job) =>
-        html`${name}${underWarranty(assetOf(job), job.date || undefined) && html` <span class="pill" style="--c: #15803d">warranty</span>`}`,
+      text: job => [assetOf(job)?.name, isCovered(job) && 'warranty'].filter(Boolean).join(' '),
+      draw: (text, job) =>
+        isCovered(job)
+          ? html`${assetOf(job)?.name} <span class="pill" style="--c: #15803d">warranty</span>`
+          : html`${text}`,
+      extra: true,
     },
     { key: 'serial', label: 'Serial', value: job => assetOf(job)?.serial, behind: 'equipment' },
     { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => SJ_TYPE[type], extra: true },
@@ -98,6 +104,7 @@ export const jobs = list<ServiceJob>({
       keeps: () => job => Boolean(stateOf('svcJobs').chosen.status) || isOpen(job),
     },
   ],
+  badges: [({ priority }) => priority === 'urgent' && html`<span class="pill" style="--c: #e11d48">Urgent</span>`],
   bars: [drawDue],
   actions: [
     { key: 'view', label: 'Open', icon: 'eye', on: onClick(sjOpen, ROW) },

@@ -1,13 +1,17 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import './older'
+import { install as holdBack } from '../approvals/holding'
+import { apprItems, approve } from '../approvals/requests'
 import { balances, ledgerBal } from '../books/balances'
+import { signInAs } from '../core/access/access'
+import { newUser } from '../core/access/users'
 import { type Company, newCompany } from '../core/company'
 import { binRecord, demandDeletable, restoreRecord } from '../core/kinds/recordbin'
 import { loadSteps } from '../core/normalize'
 import { byId, choose, put, remove } from '../core/records/records'
 import { stockSummary } from '../core/stock/costing'
 import { stockByWarehouse, stockQty } from '../core/stock/stock'
-import { openStore, storeWith } from '../core/store'
+import { chooseMeta, openStore, storeWith } from '../core/store'
 import { type Doc, docTotals } from '../core/trade/documents'
 import { custBalance } from '../core/trade/parties'
 import { install as billOnce } from '../documents/billing'
@@ -15,15 +19,19 @@ import { binDocument, restoreDocument } from '../documents/changes/binning'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
 import { deleteEntry } from '../inventory/entries'
+import { buildReport } from '../reports/reports'
 import { jobInvoice, partPrices } from './billing'
 import { install as bookFree, jobComplete } from './completing'
 import { assetSave, assetsFromSales, newEquipment, type ServiceEquipment, underWarranty } from './equipment'
 import { jobCancel, jobSave, jobStatus, jobWarranty, partAdd, type ServiceJob } from './jobs'
 import { pmCreate, pmDue } from './maintenance'
+import { install as reports } from './reports'
 
 beforeAll(() => {
   billOnce()
   bookFree()
+  reports()
+  holdBack()
 })
 
 let company: Company
@@ -68,7 +76,11 @@ function standing() {
   expect(books.get('STOCK')).toBeCloseTo(value, 6)
   expect(ledgerBal(company, 'C:amal')).toBeCloseTo(custBalance(company, 'amal'), 6)
   const pumps = stockQty(company, 'pump')
-  return { pumps, value, owed: custBalance(company, 'amal'), free: ledgerBal(company, 'WARR_EXP') }
+  const free = ledgerBal(company, 'WARR_EXP')
+  const year = { from: '2026-01-01', to: '2026-12-31' }
+  const [invoiced, given] = ['svcrep', 'warrep'].map(key => buildReport(company, key, year).foot?.at(-1))
+  expect([invoiced, given]).toEqual([-ledgerBal(company, 'SALES') || 0, free])
+  return { pumps, value, owed: custBalance(company, 'amal'), free }
 }
 const BEFORE = { pumps: 5, value: 450, owed: 0, free: 0 }
 // Two pumps less 10 %, three hours and the way, with 5 % tax: (360 + 450 + 50) × 1.05.
@@ -123,6 +135,20 @@ test.each([
   expect(() => jobInvoice(company, job.id)).toThrow('nothing to bill')
   expect(() => demandDeletable(company, 'svcJobs', job.id)).toThrow('have left the stock')
   expect(() => deleteEntry(company, company.stockAdj[0]?.id ?? '')).toThrow(`belongs to ${job.number}`)
+})
+
+test('parts that somebody gives away wait for an approval, where stock entries do', () => {
+  const steps = [{ who: ['user:boss'], mode: 'any' as const }]
+  choose(company, { apprRules: [{ id: 'big', name: '', kind: 'adj', min: 100, disc: 0, esc: 0, steps }] })
+  const roles = { sam: 'Accountant', boss: 'Admin' }
+  chooseMeta({ login: true, users: Object.entries(roles).map(([id, role]) => ({ ...newUser(role), id, name: id })) })
+  signInAs('sam')
+  const job = finished({ charge: 'free' })
+  expect(standing()).toEqual(BEFORE)
+  expect(() => demandDeletable(company, 'svcJobs', job.id)).toThrow('have left the stock')
+  signInAs('boss')
+  approve(company, apprItems(company)[0]?.id ?? '')
+  expect(standing()).toEqual({ pumps: 3, value: 290, owed: 0, free: 160 })
 })
 
 test('parts are taken from the godowns where they are, and nothing moves when one is missing', () => {

@@ -9,8 +9,8 @@ export type AnyRecord = Readonly<Record<string, unknown>> & { readonly id: strin
 export const recordsOf = (company: Company, name: Name) => company[name] as unknown as readonly AnyRecord[]
 
 /** What a record is called, whatever it is. */
-export const recordName = ({ name, title, number, no, code, plate, course, period, id }: AnyRecord) =>
-  String(name || title || number || no || code || plate || course || period || id)
+export const recordName = ({ plate, name, title, number, no, code, course, period, date, id }: AnyRecord) =>
+  String(plate || name || title || number || no || code || course || period || date || id)
 
 /** The same where its kind may know it better. */
 export const calledAs = (company: Company, name: Name, record: AnyRecord) =>

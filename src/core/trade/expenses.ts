@@ -22,6 +22,10 @@ export interface Expense {
   cc?: string
   notes?: string
   receipt?: string
+  /** The employee who pays it back from his salary: who drove when the fine came, for one. */
+  chargedTo?: string
+  /** The vehicle that it was spent on. */
+  vehId?: string
 }
 
 collection('expenses', {

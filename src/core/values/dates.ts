@@ -153,6 +153,15 @@ export function readMonth(typed: string): string | undefined {
   return dateIn(text && (/^\d{4}/.test(text) ? `${text}-1` : `1/${text}`), 'dmy', nearestDay)?.slice(0, 7)
 }
 
+/** The time that a user typed, as "09:30": "9", "930", "9:30" or "9.30 pm". Empty and nothing as for a date. */
+export function readTime(typed: string): string | undefined {
+  const text = plainDigits(typed).trim().toLowerCase()
+  if (!text) return ''
+  const [, hours, minutes = '0', half] = /^(\d\d?)[:. ]?(\d\d)?\s*([ap])?\.?m?\.?$/.exec(text) ?? []
+  const hour = half ? (Number(hours) % 12) + (half === 'p' ? 12 : 0) : Number(hours)
+  return hour < 24 && Number(minutes) < 60 && !(half && Number(hours) > 12) ? `${p2(hour)}:${p2(minutes)}` : undefined
+}
+
 /** `own` is the order that is usual there; `guess` finds the day of a date without a year. */
 function dateIn(typed: string, own: string, guess: (month: number, day: number) => string | undefined) {
   const text = plainDigits(typed).trim().toLowerCase()

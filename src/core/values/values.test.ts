@@ -2,7 +2,18 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { newCompany } from '../company'
 import { curDec, fmtNumber, money, moneyRound, qfmt, rfmt } from '../money/money'
 import { ebWords, words } from '../money/words'
-import { addDays, addMonths, daysBetween, fdate, monthText, readDate, readMonth, weekStart, xDate } from './dates'
+import {
+  addDays,
+  addMonths,
+  daysBetween,
+  fdate,
+  monthText,
+  readDate,
+  readMonth,
+  readTime,
+  weekStart,
+  xDate,
+} from './dates'
 import { initials, num, r2, readNumber } from './values'
 
 const company = newCompany({})
@@ -71,6 +82,17 @@ test('a month is typed as people write it', () => {
   ]
   expect(typed.map(readMonth)).toEqual(typed.map(() => '2027-01'))
   expect(['', '13/2026', '2026', 'soon', '1/2/2026'].map(readMonth)).toEqual(['', ...Array(4)])
+})
+
+test('times are read as people type them', () => {
+  const typed = { '9': '09:00', '930': '09:30', '0930': '09:30', '9:30': '09:30', '14.05': '14:05', '9.30 pm': '21:30' }
+  expect(Object.keys(typed).map(readTime)).toEqual(Object.values(typed))
+  expect(['12am', '12 p.m.', '', '25', '9:60', '13pm', 'noon'].map(readTime)).toEqual([
+    '00:00',
+    '12:00',
+    '',
+    ...Array(4),
+  ])
 })
 
 test('a date reads back as it is shown', () => {

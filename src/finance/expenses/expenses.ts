@@ -49,8 +49,8 @@ export const newExpense = (company: Company): Expense => ({
   lines: [{ ...blankExpenseLine(company, today()), qty: 1 }],
 })
 
-/** The same spent again today. When it is due follows from its supplier, as for a new one. */
-export const copyExpense = (company: Company, { due, ...expense }: Expense): Expense => ({
+/** The same spent again today. When it is due follows from its supplier, as for a new one. Nobody pays it back. */
+export const copyExpense = (company: Company, { due, chargedTo, vehId, ...expense }: Expense): Expense => ({
   ...structuredClone(expense),
   ...numbered(company),
 })

@@ -1,9 +1,10 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
 import { put } from '../../core/records/records'
 import { xset } from '../../core/settings/extras'
 import { openStore, storeWith } from '../../core/store'
 import { type Doc, docTotals } from '../../core/trade/documents'
+import { heldBack } from '../../core/trade/held'
 import { install as billing } from '../../documents/billing'
 import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { makeDocument } from '../../documents/making'
@@ -54,6 +55,16 @@ test('what money on account covers bears none, and a foreign invoice is converte
   // 1,000 × 3.6725 × 12 % × 30 / 365
   expect(interest()).toEqual([[30, 0, 36.22]])
   expect(docTotals(company, interestNote(company, 'amal')).total).toBe(36.22)
+})
+
+test('what was held back bears interest from its release on', () => {
+  const { id } = invoice(10_000, '2026-05-31')
+  const released = { docId: id, date: '2026-06-20', amount: -4000 }
+  const kept = { docId: id, date: '2026-05-01', amount: 4000 }
+  heldBack.push({ of: 'customers', docs: () => [id], held: () => [kept, released] })
+  onTestFinished(() => void heldBack.pop())
+  // 6,000 for 30 days and 4,000 for 10.
+  expect(interest()).toEqual([[30, 0, 72.33]])
 })
 
 test('each invoice pays for each day once, also on a note for several', () => {

@@ -6,6 +6,7 @@ import { feature } from '../../core/settings/features'
 import { isSale } from '../../core/trade/doctypes'
 import { type Doc, type DocLine, heldAs, lineCalc, rate } from '../../core/trade/documents'
 import { openDocs } from '../../core/trade/figures'
+import { duesOf } from '../../core/trade/held'
 import { daysBetween, today } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { blankLine } from '../../documents/lines'
@@ -53,15 +54,23 @@ const chargedFor = (company: Company, invoice: Doc) =>
 /** Simple interest on what customers should have paid before a day. What they have on account is paid. */
 export function interestRows(company: Company, asof = today()): InterestRow[] {
   const { intRate, intGrace } = company.settings.extras
-  return openDocs(company).flatMap(d => {
-    const days = isSale(d) ? daysBetween(d.due || d.date, asof) - num(intGrace) : 0
-    if (days <= 0) return []
-    const open = dueOf(company, d)
-    if (!isOwed(company, open, d.cur)) return []
-    const [bal, already] = [open * rate(company, d), chargedFor(company, d)]
-    const int = inCoins(company, ((bal * num(intRate)) / 100 / 365) * days - already)
-    return { d, bal, days, int: Math.max(int, 0), already }
-  })
+  return openDocs(company)
+    .filter(isSale)
+    .flatMap(d => {
+      // What was held back is due later than the rest.
+      const late = duesOf(company, d, dueOf(company, d))
+        .map(({ due, amount }) => ({
+          bal: amount * rate(company, d),
+          days: daysBetween(due || d.date, asof) - num(intGrace),
+        }))
+        .filter(({ bal, days }) => days > 0 && isOwed(company, bal))
+      const [first] = late
+      if (!first) return []
+      const already = chargedFor(company, d)
+      const all = late.reduce((sum, { bal, days }) => sum + (bal * num(intRate) * days) / 36_500, 0)
+      const int = Math.max(inCoins(company, all - already), 0)
+      return { d, bal: late.reduce((sum, { bal }) => sum + bal, 0), days: first.days, int, already }
+    })
 }
 
 /** Whoever isn't in the list of customers goes by his name. */
@@ -69,6 +78,12 @@ const customerOf = ({ partyId, partyName = '' }: Doc) => partyId || partyName
 
 /** The same by customer. */
 export const interestByCustomer = (company: Company) => groupBy(interestRows(company), ({ d }) => customerOf(d))
+
+/** What a note charges next: the days since the last one. Nobody can charge them twice. */
+function daysOn(company: Company, invoice: Doc): string {
+  const dates = notesFor(company, invoice).map(({ date }) => date)
+  return `${invoice.id} ${dates.sort().at(-1) ?? ''}`
+}
 
 /** A debit note over what a customer owes for that, to be looked at and saved. */
 export function interestNote(company: Company, customer: string): Doc {
@@ -87,16 +102,7 @@ export function interestNote(company: Company, customer: string): Doc {
     spec: `${money(company, bal)} overdue ${days} days @ ${num(company.settings.extras.intRate)}% p.a.`,
     ...{ unit: '', qty: 1, price: int, disc: 0, tax: 0, taxCat: 'O' },
     intFor: d.id,
-    // The same days aren't charged twice: the next note begins where the last one ended.
-    bills: [
-      [
-        d.id,
-        ...notesFor(company, d)
-          .map(({ date }) => date)
-          .sort()
-          .slice(-1),
-      ].join(' '),
-    ],
+    bills: [daysOn(company, d)],
   }))
   return note
 }

@@ -16,6 +16,7 @@ import { bandActs } from '../../shell/window.view'
 import { type Cheque, chequeOf, chequePaper } from './chequepaper'
 
 const PRINTING = { right: 'print', view: 'pay' } as const
+const PLACING = { edit: 'pay' }
 
 const chequeForm = form<Cheque>('chq', [
   { key: 'payee', label: 'Pay to', width: 'wide' },
@@ -40,10 +41,10 @@ const PLACES: Partial<Record<keyof ChequeLayout, string>> = {
 
 const places = storedForm<ChequeLayout>(
   'chqPlace',
-  Object.entries(PLACES).map(([key, label]) => ({ key, label, kind: 'number' }) as Field<ChequeLayout>),
+  Object.entries(PLACES).map(([key, label]) => ({ key, label, kind: 'number', open: PLACING }) as Field<ChequeLayout>),
   () => SET().extras.chq,
   changes => {
-    demand(PRINTING)
+    demand(PLACING)
     xset(CO(), { chq: { ...SET().extras.chq, ...changes } })
   },
 )

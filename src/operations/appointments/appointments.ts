@@ -9,8 +9,8 @@ import { F } from '../../core/settings/features'
 import type { Doc } from '../../core/trade/documents'
 import { fdate, minsOf, today, toHM } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
-import { isBilling } from '../../documents/billing'
-import { opsDoc, opsDocOf } from '../../documents/once'
+import { billedOn } from '../../documents/billing'
+import { opsDoc } from '../../documents/once'
 
 export const AP_ST = { booked: 'Booked', done: 'Done', noshow: 'No-show', cancelled: 'Cancelled' } as const
 
@@ -54,11 +54,11 @@ collection('appts', {
   fixed: ['status'],
 })
 
-export const apInvoice = (company: Company, { id }: Appointment): Doc | undefined => opsDocOf(company, `ap${id}`)
+export const apInvoice = (company: Company, { id }: Appointment): Doc | undefined => billedOn(company, `ap${id}`)
 
 stays('appts', (company, appointment) => {
   const doc = apInvoice(company, appointment)
-  return isBilling(doc) ? `This appointment is invoiced on ${doc.number}. Cancel that first.` : undefined
+  return doc && `This appointment is invoiced on ${doc.number}. Cancel that first.`
 })
 
 export const newAppointment = (date = today()): Appointment => ({

@@ -31,8 +31,8 @@ const dialog = recordDialog('appts', {
   blank: () => newAppointment(shownDay()),
   save: 'Book',
   told: () => 'Appointment booked',
-  store(company, draft) {
-    S.apDay = apSave(company, draft).date
+  store(company, draft, changes) {
+    S.apDay = apSave(company, { ...draft, ...byId(company.appts, draft.id), ...changes }).date
     return undefined
   },
   fields: [
@@ -115,7 +115,7 @@ export const appointments = list<Appointment>({
   bars: [
     () =>
       resources().length > 0 &&
-      html`<p class="listline muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</p>`,
+      html`<p class="listline"><span class="muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</span></p>`,
   ],
   add: () => ({ label: '+ Appointment', on: onClick(dialog.open) }),
   empty: 'Nothing booked this day',

@@ -4,6 +4,7 @@ import { journal } from '../../books/journal'
 import { bsFigures } from '../../books/statements'
 import { Refusal } from '../../core/access/access'
 import { type Company, newCompany } from '../../core/company'
+import { normalize } from '../../core/normalize'
 import { byId, choose, put } from '../../core/records/records'
 import { chance } from '../../core/sample/chance'
 import { openStore, storeWith } from '../../core/store'
@@ -16,6 +17,7 @@ import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { aged, ageing, install as dues, duesBetween, owedMoney, toPay } from '../../finance/payments/dues'
 import { dueOf } from '../../finance/payments/onaccount'
 import { openItems } from '../../finance/payments/openitems'
+import { newProject } from '../../projects/projects'
 import * as progress from './progress'
 import { newContract, pbBilled, pbClaim, pbDone, pbHeld, pbInvoice, pbRelease, pbSave } from './progress'
 import * as subcontracts from './subcontracts'
@@ -131,7 +133,7 @@ test('a building contract: four claims, one cancelled and claimed again, and ret
   expect(fourth).toMatchObject({ n: 4, gross: 30_000, ret: 1500 })
   expectAgreed('2026-06-02', 30_000, 38_000, [5000, 4000])
   // What was cancelled can't come back: its work is billed.
-  expect(() => put(company, 'docs', { ...third.doc, status: 'sent' })).toThrow('was claimed again: Villa 9')
+  expect(() => put(company, 'docs', { ...third.doc, status: 'sent' })).toThrow('than the work of “Villa 9” comes to')
 
   // 4,000 of 5,000: all of the first two claims, and 500 of the last. It is due from now on, not from March.
   expect(pbRelease(company, contract().id, '2026-06-10', 4000)).toBe(4000)
@@ -172,7 +174,9 @@ test('claims stay within their contract, and it stays with them', () => {
   expect(claim('2026-03-03', 120, 25).pct).toEqual({ a: 100, b: 25 })
 
   order()
-  certify(90_000, '2026-03-03')
+  put(company, 'projects', { ...newProject(), id: 'villa', name: 'Villa 9', cc: 'P-1 Villa 9' })
+  put(company, 'subcons', { ...subcontract(), projectId: 'villa' })
+  expect(certify(90_000, '2026-03-03').doc.cc).toBe('P-1 Villa 9')
   expect(() => certify(10_001, '2026-03-03')).toThrow(
     'Claims would exceed the contract value 100,000.00 (already 90,000.00)',
   )
@@ -180,9 +184,27 @@ test('claims stay within their contract, and it stays with them', () => {
   binDocument(company, last.doc.id)
   expect([subconClaimed(company, subcontract()), subconHeld(company, subcontract())]).toEqual([90_000, 9000])
   certify(10_000, '2026-03-04')
-  expect(() => restoreDocument(company, last.doc.id)).toThrow('was claimed again: Electrical')
+  expect(() => restoreDocument(company, last.doc.id)).toThrow('than the work of “Electrical” comes to')
   const other = { ...subcontract(), supplierId: '' }
   expect(() => storeSubcontract(company, other, { supplierId: '' })).toThrow('Choose the subcontractor')
+})
+
+test('what an invoice doesn’t bill any more can be claimed, and what older versions claimed counts', () => {
+  begin()
+  const { doc } = claim('2026-03-01', 50, 25)
+  const lines = doc.lines.map(line => ({ ...line, price: 35_000 }))
+  put(company, 'docs', { ...doc, lines })
+  expect(claim('2026-03-02', 50, 25).gross).toBe(5000)
+  put(
+    company,
+    'docs',
+    company.docs.map(old => ({ ...old, lines: old.lines.map(({ bills, ...line }) => line) })),
+  )
+  expect([pbBilled(company, contract()), pbHeld(company, contract())]).toEqual([0, 0])
+  const store = storeWith(structuredClone(company))
+  normalize(store)
+  const [loaded] = Object.values(store.cos) as [Company]
+  expect([pbBilled(loaded, contract()), pbHeld(loaded, contract())]).toEqual([40_000, 2250])
 })
 
 test('after any change, what is due is what a company says that is seen for the first time', () => {

@@ -10,7 +10,7 @@ import { byId, put, whole } from '../../core/records/records'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, inPercent, num } from '../../core/values/values'
 import { opsDoc } from '../../documents/once'
-import { type Claim, type Contract, claimed, mostOf } from './retention'
+import { type Claim, type Contract, centreOf, claimed, mostOf } from './retention'
 
 /** Work for a customer that is billed in stages. */
 export interface ProgressContract extends Contract {
@@ -69,7 +69,6 @@ const {
   says: 'Retention held',
   none: 'No retention held',
   most: (_, __, claims) => Math.max(0, ...claims.map(({ cum }) => cum)),
-  amount: ({ gross }) => gross,
 })
 
 export { billed as pbBilled, pbHeld, pbInvoice, pbRelease }
@@ -173,7 +172,7 @@ export function pbClaim(company: Company, id: string, { pct: given, date, note }
   whole(company, () => {
     put(company, 'progBills', { ...contract, claims: [...claims, claim] })
     opsDoc(company, 'TI', `pg${claim.id}`, {
-      ...{ partyId: customerId, date: claim.date },
+      ...{ partyId: customerId, date: claim.date, cc: centreOf(company, contract) },
       lines: [{ desc, qty: 1, price: gross, tax: rateOn(company, tax, claim.date) }],
       notes: `Retention ${num(retPct)}% held: ${plain(company, ret)} (payable at the end of the contract)`,
     })

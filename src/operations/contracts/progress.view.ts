@@ -27,14 +27,15 @@ import {
   pbRelease,
   pbSave,
 } from './progress'
+import { PROJECT, projectColumn } from './project.view'
 
 const dialog = recordDialog('progBills', {
   key: 'pb',
   wide: true,
   blank: newContract,
   title: ({ id }) => (byId(CO().progBills, id) ? 'Edit contract' : 'New contract (progress billing)'),
-  store(company, draft) {
-    pbSave(company, draft)
+  store(company, draft, changes) {
+    pbSave(company, { ...draft, ...byId(company.progBills, draft.id), ...changes })
     return undefined
   },
   fields: [
@@ -43,6 +44,7 @@ const dialog = recordDialog('progBills', {
     { key: 'retPct', label: 'Retention %', kind: 'number' },
     { key: 'tax', label: () => `${taxName(CO())} %`, kind: 'number', suggested: offeredRates },
     { key: 'varPct', label: 'Allowed variation %', kind: 'number' },
+    PROJECT,
     {
       key: 'lines',
       label: 'Bill of quantities',
@@ -148,6 +150,7 @@ export const contracts = list<ProgressContract>({
   rows: () => CO().progBills,
   columns: [
     { key: 'title', label: 'Contract', value: ({ title }) => title, draw: text => html`<b>${text}</b>`, room: 2 },
+    projectColumn,
     { key: 'customer', label: 'Customer', value: ({ customerId }) => byId(CO().customers, customerId)?.name ?? '?' },
     { key: 'value', label: 'Value', kind: 'money', value: ({ value }) => value, total: true },
     { key: 'done', label: 'Certified', kind: 'money', value: contract => pbDone(CO(), contract), total: true },

@@ -12,11 +12,12 @@ import { differences } from '../../core/records/lists'
 import { byId, changeGuards, grouped, put, whole } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
 import { type Doc, live } from '../../core/trade/documents'
+import { lineNet } from '../../core/trade/figures'
 import { type Held, heldBack } from '../../core/trade/held'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, groupBy, inOrder, num } from '../../core/values/values'
-import { isBilling } from '../../documents/billing'
-import { opsDocOf } from '../../documents/once'
+import { billedOn } from '../../documents/billing'
+import { opsId } from '../../documents/once'
 
 // Work under a contract is billed step by step. Of each claim, a part is held back until the work is accepted.
 
@@ -43,6 +44,8 @@ export interface Contract {
   /** Percent by which the work may come to more than its value. */
   varPct?: Figure
   value: Figure
+  /** The project that it belongs to: what is billed has its cost centre. */
+  projectId?: string
   claims: readonly Claim[]
   releases: readonly Release[]
 }
@@ -50,6 +53,9 @@ export interface Contract {
 /** The most that claims may come to. Half a coin is no reason to refuse one. */
 export const mostOf = (company: Company, { value, varPct }: Pick<Contract, 'value' | 'varPct'>) =>
   inCoins(company, num(value) * (1 + num(varPct) / 100))
+
+/** The cost centre of what is billed for a contract. */
+export const centreOf = ({ projects }: Company, { projectId }: Contract) => byId(projects, projectId)?.cc ?? ''
 
 interface Claimed<Row extends Contract> {
   of: 'subcons' | 'progBills'
@@ -62,26 +68,25 @@ interface Claimed<Row extends Contract> {
   none: string
   /** What all claims together may bill: no more work than was done, or may be done. */
   most: (company: Company, contract: Row, claims: Row['claims']) => number
-  /** What one of them bills, before tax. */
-  amount: (claim: Row['claims'][number]) => number
 }
 
 /** What can be asked of a kind of contracts, and done with it. */
-export function claimed<Row extends Contract>({ of, key, ledger, says, none, most, amount: amountOf }: Claimed<Row>) {
+export function claimed<Row extends Contract>({ of, key, ledger, says, none, most }: Claimed<Row>) {
   const all = (company: Company) => company[of] as unknown as readonly Row[]
-  const docOf = (company: Company, { id }: Claim) => opsDocOf(company, key + id)
+  const docOf = (company: Company, { id }: Claim) => billedOn(company, key + id)
   /** The claims that bill something: work that was on a cancelled, rejected or deleted document can be claimed again. */
   const billing = (company: Company, { claims }: Row): Row['claims'][number][] =>
-    claims.filter(claim => isBilling(docOf(company, claim)))
-  /** What they come to, before tax. */
-  const billed = (company: Company, contract: Row, upto?: string) =>
-    inCoins(
-      company,
-      billing(company, contract).reduce(
-        (sum, claim) => (upto && (docOf(company, claim)?.date ?? '') > upto ? sum : sum + amountOf(claim)),
-        0,
-      ),
-    )
+    claims.filter(claim => docOf(company, claim))
+  /** What their documents come to, before tax: somebody may have corrected one. */
+  function billed(company: Company, { claims }: Row, upto?: string) {
+    let total = 0
+    for (const claim of claims) {
+      const doc = docOf(company, claim)
+      if (!doc || (upto && doc.date > upto)) continue
+      for (const line of doc.lines) if (line.bills?.includes(key + claim.id)) total += lineNet(company, doc, line)
+    }
+    return inCoins(company, total)
+  }
 
   /** What was held back and released, by document. A release frees the oldest claims, as far as they were there. */
   function moves(company: Company, { claims, releases }: Row): (Held & { doc: Doc })[] {
@@ -158,18 +163,20 @@ export function claimed<Row extends Contract>({ of, key, ledger, says, none, mos
     }
   }
 
-  const docs = ({ claims }: Pick<Row, 'claims'>) => claims.map(({ id }) => `ops_${key}${id}`)
+  const docs = ({ claims }: Pick<Row, 'claims'>) => claims.map(({ id }) => opsId(key + id))
   const withDoc = grouped((contract: Row) => docs(contract))
 
-  /** A document that comes back may bill what was claimed again meanwhile. */
+  /** A document that comes back may bill what was claimed again meanwhile, and so may a corrected one. */
   function billOnce(company: Company, before: Company) {
     if (isQuiet()) return
     for (const { id } of differences(before.docs, company.docs)) {
-      const doc = byId(company.docs, id)
-      if (!isBilling(doc) || isBilling(byId(before.docs, id))) continue
-      for (const contract of withDoc(all(company), id))
-        if (isOwed(company, billed(company, contract) - most(company, contract, billing(company, contract))))
-          throw new Refusal(`The work on ${doc.number} was claimed again: ${contract.title}`)
+      for (const contract of withDoc(all(company), id)) {
+        const over = (each: Company) => billed(each, contract) - most(each, contract, billing(each, contract))
+        if (isOwed(company, over(company)) && over(company) > over(before))
+          throw new Refusal(
+            `With ${byId(company.docs, id)?.number}, more would be billed than the work of “${contract.title}” comes to`,
+          )
+      }
     }
   }
 

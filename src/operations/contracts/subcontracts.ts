@@ -11,7 +11,7 @@ import { byId, put, whole } from '../../core/records/records'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { opsDoc } from '../../documents/once'
-import { type Claim, type Contract, claimed, mostOf } from './retention'
+import { type Claim, type Contract, centreOf, claimed, mostOf } from './retention'
 
 /** Work that somebody else does for us. */
 export interface Subcontract extends Contract {
@@ -68,7 +68,6 @@ const {
   says: 'Retention withheld',
   none: 'No retention to release',
   most: mostOf,
-  amount: ({ amount }) => amount,
 })
 
 export { subconBill, subconClaimed, subconHeld, subconRelease, subconWithheld }
@@ -113,7 +112,7 @@ export function subconClaim(company: Company, id: string, { amount: given, date,
   whole(company, () => {
     put(company, 'subcons', { ...contract, claims: [...claims, claim] })
     opsDoc(company, 'PB', `sc${claim.id}`, {
-      ...{ partyId: supplierId, date: claim.date },
+      ...{ partyId: supplierId, date: claim.date, cc: centreOf(company, contract) },
       lines: [{ desc, qty: 1, price: amount, tax: rateOn(company, tax, claim.date) }],
       notes: `Retention ${num(retPct)}% withheld: ${plain(company, ret)}`,
     })

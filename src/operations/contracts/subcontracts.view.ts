@@ -14,6 +14,7 @@ import { addDays, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { partyFields } from '../../parties/partydialog.view'
+import { PROJECT, projectColumn } from './project.view'
 import {
   type Certified,
   newSubcontract,
@@ -35,6 +36,7 @@ const dialog = recordDialog('subcons', {
     { key: 'supplierId', label: 'Subcontractor', of: ['suppliers'], width: 'full' },
     { key: 'value', label: 'Contract value', kind: 'money' },
     { key: 'retPct', label: 'Retention %', kind: 'number' },
+    PROJECT,
   ],
 })
 
@@ -88,6 +90,7 @@ export const subcontracts = list<Subcontract>({
   rows: () => CO().subcons,
   columns: [
     { key: 'title', label: 'Subcontract', value: ({ title }) => title, draw: text => html`<b>${text}</b>`, room: 2 },
+    projectColumn,
     { key: 'supplier', label: 'Subcontractor', value: contract => supplierOf(contract)?.name ?? '?' },
     { key: 'value', label: 'Value', kind: 'money', value: ({ value }) => value, total: true },
     {

@@ -10,8 +10,8 @@ import { totalsOf } from '../../core/trade/figures'
 import { addDays, daysIn, fdate, today } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { type Figure, gid, num } from '../../core/values/values'
-import { isBilling } from '../../documents/billing'
-import { opsDoc, opsDocOf } from '../../documents/once'
+import { billedOn } from '../../documents/billing'
+import { opsDoc } from '../../documents/once'
 
 /** For how long a rate is paid, and how many days that are. */
 export const RN_PER = {
@@ -75,12 +75,12 @@ collection('rentals', {
 const EVENTS = ['1', 'late', 'dmg'] as const
 const keyOf = ({ id }: Pick<Rental, 'id'>, event: (typeof EVENTS)[number]) => `rn${id}_${event}`
 
-/** The invoices of a rental: when it went out, for days that it was late, and for damage. */
+/** The invoices of a rental that count: when it went out, for days that it was late, and for damage. */
 export const rentDocs = (company: Company, rental: Rental): Doc[] =>
-  EVENTS.flatMap(event => opsDocOf(company, keyOf(rental, event)) ?? [])
+  EVENTS.flatMap(event => billedOn(company, keyOf(rental, event)) ?? [])
 
 stays('rentals', (company, rental) => {
-  const doc = rentDocs(company, rental).find(isBilling)
+  const [doc] = rentDocs(company, rental)
   return doc && `This rental is invoiced on ${doc.number}. Cancel that first.`
 })
 

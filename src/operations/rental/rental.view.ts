@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import { writing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { derivedFor } from '../../core/records/derived'
-import { byId } from '../../core/records/records'
+import { allBy, byId } from '../../core/records/records'
 import { totalsOf } from '../../core/trade/figures'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
@@ -100,7 +100,8 @@ const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
   })
 })
 
-const statusText = ({ status, returned }: Rental) => (status === 'out' ? 'Out' : `Returned ${fdate(returned)}`)
+const statusText = ({ status, returned }: Rental) =>
+  ({ out: 'Out', returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
 
 /** A rental with its invoices. */
 const open = action('rentOpen', { view: 'sales' }, (id: string) => {
@@ -144,12 +145,7 @@ export const rentals = list<Rental>({
       value: ({ to }) => to,
       draw: (text, rental) => html`<span class="${isOverdue(rental) && 'bad'}">${text}</span>`,
     },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: statusText,
-    },
+    { key: 'status', label: 'Status', kind: 'code', value: statusText },
   ],
   actions: [
     {
@@ -178,7 +174,7 @@ const usage = derivedFor(
 const usageOf = ({ id }: RentalAsset) => usage(CO(), monthStart(today()), today()).get(id)
 
 /** The rental on which equipment is out. */
-const outOn = ({ id }: RentalAsset) => CO().rentals.find(({ assetId, status }) => assetId === id && status === 'out')
+const outOn = ({ id }: RentalAsset) => allBy(CO().rentals, 'assetId', id).find(({ status }) => status === 'out')
 
 export const equipment = list<RentalAsset>({
   key: 'rentAssets',

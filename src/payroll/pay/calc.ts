@@ -9,7 +9,7 @@ import { halfDay, hoursPerDay, monthDays } from '../attendance/days'
 import { type AttendanceSummary, attPeriod } from '../attendance/summary'
 import { borneBy, statutory, statutorySums } from '../statutory/statutory'
 import { fixedPay, headDefault, payHeads } from './components'
-import { paidAhead } from './final'
+import { openCharges, paidAhead, unpaidBy } from './final'
 import { addUp, msSgn } from './formula'
 import { salaryAt } from './salaries'
 import { uniformCharge } from './uniforms'
@@ -162,9 +162,28 @@ function advances(company: Company, employee: Employee, month: string, pay: numb
   const most = Math.max(0, pay)
   const advThis = typed.advThis ?? (company.settings.payroll.advThisAuto === false ? 0 : Math.min(advGiven, most))
   // The balance holds what he got this month, too.
-  const older = Math.max(0, -prevBal - advThis - paidAhead(company, employee.id, month))
-  const advRec = typed.advRec ?? Math.min(older, num(employee.installment), Math.max(0, most - advThis))
-  return { prevBal, advGiven, advThis, advRec }
+  const owes = -prevBal - advThis - paidAhead(company, employee.id, month)
+  // Fines and the like come off at once, of whatever he is still to get of earlier months.
+  const charges = openCharges(company, employee.id, month)
+  const charge = charges.length
+    ? Math.max(0, Math.min(sumOf(charges), owes + unpaidBy(company, employee.id, month)))
+    : 0
+  const older = Math.min(Math.max(0, owes - charge), num(employee.installment))
+  const advRec = typed.advRec ?? Math.min(charge + older, Math.max(0, most - advThis))
+  return { prevBal, advGiven, advThis, advRec, charged: settled(charges, advRec) }
+}
+
+const sumOf = (charges: ReturnType<typeof openCharges>) => charges.reduce((sum, [, left]) => sum + left, 0)
+
+/** The part of each charge that an amount pays, the first ones first. */
+function settled(charges: ReturnType<typeof openCharges>, amount: number): PayRunRow['charged'] {
+  let rest = amount
+  const parts = charges.flatMap(([id, left]) => {
+    const part = Math.min(left, rest)
+    rest -= part
+    return part > 0 ? [[id, part] as const] : []
+  })
+  return parts.length ? Object.fromEntries(parts) : undefined
 }
 
 type Earnings = Pick<PayFigures, 'gross' | 'absentDed' | 'otPay' | 'bonus' | 'heads'>
@@ -220,6 +239,7 @@ export function calcPay(company: Company, person: Employee, month: string, typed
     dRate: round(dRate),
     fixed: fixedPay(employee),
     ed: typed._ed ?? {},
+    ...(taken.charged && { charged: taken.charged }),
   }
 }
 

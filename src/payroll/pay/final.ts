@@ -1,7 +1,9 @@
 import type { Company } from '../../core/company'
+import { inCoins } from '../../core/money/money'
 import { derivedFrom } from '../../core/records/derived'
 import { allBy, grouped } from '../../core/records/records'
 import type { PayRun, PayRunRow } from '../../core/staff'
+import { expTotals } from '../../core/trade/expenses'
 import { monthEnd } from '../../core/values/dates'
 import { inOrder, num } from '../../core/values/values'
 
@@ -19,6 +21,11 @@ declare module '../../core/staff' {
   interface PayRun {
     /** When it became final, in ISO time. */
     approved?: string
+  }
+
+  interface PayRunRow {
+    /** What was taken off for single expenses that he pays back, by their ids. It is part of what is recovered. */
+    charged?: Readonly<Record<string, number>>
   }
 }
 
@@ -78,4 +85,29 @@ export function paidAhead(company: Company, empId: string, month: string): numbe
   const { ahead, alone } = salariesPaid(company, empId)
   const later = alone.reduce((sum, { date, amount }) => sum + (date > monthEnd(month) ? amount : 0), 0)
   return Math.max(0, ahead - later)
+}
+
+/** What somebody hadn't got by the end of a month of the final salaries before it. */
+export function unpaidBy(company: Company, empId: string, month: string): number {
+  const earned = finalRuns(company, empId).reduce(
+    (sum, run) => (run.month < month ? sum + num(finalRow(company, empId, run.month)?.net) : sum),
+    0,
+  )
+  const paid = allBy(company.empTx, 'empId', empId).reduce(
+    (sum, { type, date, amount, dues }) =>
+      type === 'salary' && date <= monthEnd(month) ? sum + num(amount) - num(dues) : sum,
+    0,
+  )
+  return Math.max(0, earned - paid)
+}
+
+/** What is left by the end of a month of the expenses that somebody pays back, by their ids. */
+export function openCharges(company: Company, empId: string, month: string): [id: string, left: number][] {
+  const due = allBy(company.expenses, 'chargedTo', empId).filter(({ date }) => date <= monthEnd(month))
+  if (!due.length) return []
+  const rows = finalRuns(company, empId).map(run => finalRow(company, empId, run.month))
+  return due.map(expense => {
+    const taken = rows.reduce((sum, row) => sum + num(row?.charged?.[expense.id]), 0)
+    return [expense.id, Math.max(0, inCoins(company, expTotals(company, expense).total - taken))]
+  })
 }

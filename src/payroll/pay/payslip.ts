@@ -62,6 +62,7 @@ export function payLines(company: Company, run: PayRun, row: PayRunRow): Pick<Pa
   const { stat = [] } = row
   const share = stat.flatMap(({ name, emp }) => (emp ? { label: name || 'Statutory deduction', amount: emp } : []))
   const law = share.length ? share : [{ label: 'Social security / salary tax', amount: num(row.statEmp) }]
+  const charged = Object.values(row.charged ?? {}).reduce((sum, amount) => sum + amount, 0)
   const shown = (lines: PayLine[]) => lines.filter(({ amount }) => amount !== 0)
   return {
     earnings: shown([
@@ -75,7 +76,8 @@ export function payLines(company: Company, run: PayRun, row: PayRunRow): Pick<Pa
       ...signed('-'),
       ...law.filter(({ amount }) => amount > 0),
       { label: 'Advance given this month', amount: num(row.advThis) },
-      { label: 'Advance recovery', amount: num(row.advRec) },
+      { label: 'Fines & costs paid back', amount: charged },
+      { label: 'Advance recovery', amount: num(row.advRec) - charged },
     ]),
   }
 }

@@ -185,14 +185,14 @@ const fields: Field<Employee>[] = [
   },
   {
     key: 'costHr',
-    label: 'Cost of an hour on projects (blank = from pay)',
+    label: 'Project cost per hour (blank = pay)',
     kind: 'money',
     part: 'job',
     when: onProjects,
     ...PAY,
   },
-  { key: 'billRate', label: 'Billed for an hour on projects', kind: 'money', part: 'job', when: onProjects },
-  { key: 'hrsWeek', label: 'Hours a week for projects (blank = 40)', kind: 'number', part: 'job', when: onProjects },
+  { key: 'billRate', label: 'Project bill rate per hour', kind: 'money', part: 'job', when: onProjects },
+  { key: 'hrsWeek', label: 'Project hours a week (blank = 40)', kind: 'number', part: 'job', when: onProjects },
   {
     key: 'payChannel',
     label: 'Salary paid through',

@@ -29,7 +29,9 @@ const save = action('woSubSave', BUYING, (id: string) => {
 const woSubModal = action('woSubModal', BUYING, (id: string) => {
   const { number, sub } = stored(CO(), 'workOrders', id)
   if (!CO().suppliers.length) throw new Refusal('First add the subcontractor to your suppliers')
-  const made = allBy(CO().docs, 'woId', id).map(({ number }) => number)
+  const made = allBy(CO().docs, 'woId', id)
+    .filter(({ status }) => status !== 'cancelled')
+    .map(({ number }) => number)
   agreed.start({ supplierId: sub?.supplierId ?? '', price: sub?.price ?? '' })
   const body = () => html`
     <p>

@@ -8,6 +8,7 @@ import { F } from '../../core/settings/features'
 import { TINY } from '../../core/stock/stock'
 import { today } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
+import { serialsIn } from '../../documents/serials'
 import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
 import { addService } from '../floor/subcontracting'
@@ -51,10 +52,7 @@ function checked(company: Company, order: WorkOrder, given: LotEntry): Lot {
   demandOpen(company, date)
   if (!(good > 0)) throw new Refusal('Enter the good quantity made', { field: 'good' })
   if (qcNeeded(order) && !qcOk(order)) throw new Refusal('A passed quality check is needed before completing')
-  const serials = given.serials
-    .split(/[,;\n]/)
-    .map(serial => serial.trim())
-    .filter(Boolean)
+  const serials = serialsIn(given.serials)
   if (serials.length && serials.length !== Math.round(good))
     throw new Refusal(`Give one serial number per unit (${qfmt(company, good)}) or none`)
   const batch = given.batch.trim() || (F(company, 'batch') ? nextBatch(order) : '')

@@ -12,7 +12,7 @@ import { salaryAt } from '../../payroll/pay/salaries'
 import type { ReportFilter } from '../filter'
 import { codes, dates, numbers, type Report, type ReportRow, salaries, texts, totals } from '../report'
 import { report } from '../reports'
-import { isHereOn, staffOf, staffReport, toEmployee } from './staff'
+import { isHereOn, staffOf, staffReports, toEmployee } from './staff'
 
 // What timesheets say of everybody's days: worked, late, absent and on leave.
 
@@ -284,60 +284,18 @@ function projects(company: Company, filter: ReportFilter): Report {
 }
 
 export function install() {
-  const HR = { group: 'HR reports', staff: 'working' } as const
-  staffReport({ ...HR, key: 'h_daily', title: 'Daily attendance', description: 'Everyone on one day', build: daily })
-  staffReport({
-    ...HR,
-    key: 'h_month',
-    title: 'Monthly attendance',
-    description: 'Day by day grid for a month',
-    build: monthly,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_abs',
-    title: 'Absence report',
-    description: 'Absent, half and unpaid days',
-    build: absences,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_late',
-    title: 'Late arrival',
-    description: 'Days started after the normal start time',
-    build: late,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_ot',
-    title: 'Overtime hours',
-    description: 'Overtime hours from the timesheet',
-    build: overtime,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_lvsum',
-    title: 'Leave summary',
-    description: 'Leave days taken in the period',
-    build: leaveTaken,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_lvbal',
-    title: 'Leave balance',
-    description: 'Entitlement, taken and balance',
-    build: leaveBalance,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_lvhist',
-    title: 'Leave history',
-    description: 'Each leave from–to',
-    build: leaveHistory,
-  })
+  const add = staffReports({ group: 'HR reports', staff: 'working' })
+  add('h_daily', 'Daily attendance', 'Everyone on one day', daily)
+  add('h_month', 'Monthly attendance', 'Day by day grid for a month', monthly)
+  add('h_abs', 'Absence report', 'Absent, half and unpaid days', absences)
+  add('h_late', 'Late arrival', 'Days started after the normal start time', late)
+  add('h_ot', 'Overtime hours', 'Overtime hours from the timesheet', overtime)
+  add('h_lvsum', 'Leave summary', 'Leave days taken in the period', leaveTaken)
+  add('h_lvbal', 'Leave balance', 'Entitlement, taken and balance', leaveBalance)
+  add('h_lvhist', 'Leave history', 'Each leave from–to', leaveHistory)
   report({
-    group: 'HR reports',
     key: 'projhrs',
+    group: 'HR reports',
     title: 'Hours by project',
     description: 'Hours of everybody for each project',
     feature: 'ts',

@@ -20,7 +20,7 @@ import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { codes, dates, numbers, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
-import { isHereOn, staffOf, staffReport, statusName, toEmployee, UNSET } from './staff'
+import { isHereOn, staffOf, staffReports, statusName, toEmployee, UNSET } from './staff'
 
 // Who works here, who came and who left.
 
@@ -126,19 +126,20 @@ function left(company: Company, filter: ReportFilter): Report {
   }
 }
 
+const countOf = (staff: readonly Employee[], counts: (employee: Employee) => unknown) => staff.filter(counts).length
+
 /** How many people each department or designation has, and who came and left. */
-const groups = (title: string, column: string, field: 'dept' | 'designation') => ({
-  title,
-  build(company: Company, filter: ReportFilter): Report {
-    const count = (staff: readonly Employee[], counts: (employee: Employee) => unknown) => staff.filter(counts).length
+const groups =
+  (column: string, field: 'dept' | 'designation') =>
+  (company: Company, filter: ReportFilter): Report => {
     const rows = [...groupBy(staffOf(company, filter, true), employee => employee[field] || UNSET)]
       .map(([name, staff]) => ({
         cells: [
           name,
-          count(staff, employee => isHereOn(employee, filter.to)),
-          count(staff, ({ status }) => status === 'leave'),
-          count(staff, ({ joinDate }) => joinDate && inRange(joinDate, filter)),
-          count(staff, employee => lastDay(employee) && inRange(lastDay(employee) ?? '', filter)),
+          countOf(staff, employee => isHereOn(employee, filter.to)),
+          countOf(staff, ({ status }) => status === 'leave'),
+          countOf(staff, ({ joinDate }) => joinDate && inRange(joinDate, filter)),
+          countOf(staff, employee => lastDay(employee) && inRange(lastDay(employee) ?? '', filter)),
           staff.length,
         ],
       }))
@@ -153,8 +154,7 @@ const groups = (title: string, column: string, field: 'dept' | 'designation') =>
       rows,
       foot: totals(rows, [1, 2, 3, 4, 5]),
     }
-  },
-})
+  }
 
 function statuses(company: Company, filter: ReportFilter): Report {
   const order = Object.keys(EMP_STATUS)
@@ -237,10 +237,10 @@ function turnover(company: Company, filter: ReportFilter): Report {
   const staff = staffOf(company, filter, true)
   const rows = monthsOf(filter, staff).map(month => {
     const [first, last] = [`${month}-01`, monthEnd(month)]
-    const count = (day: string) => staff.filter(employee => isHereOn(employee, day)).length
-    const [start, end] = [count(addDays(first, -1)), count(last)]
-    const came = staff.filter(({ joinDate }) => joinDate?.startsWith(month)).length
-    const gone = staff.filter(employee => lastDay(employee)?.startsWith(month)).length
+    const hereOn = (day: string) => countOf(staff, employee => isHereOn(employee, day))
+    const [start, end] = [hereOn(addDays(first, -1)), hereOn(last)]
+    const came = countOf(staff, ({ joinDate }) => joinDate?.startsWith(month))
+    const gone = countOf(staff, employee => lastDay(employee)?.startsWith(month))
     const share = start + end ? moneyRound((gone / ((start + end) / 2)) * 100) : 0
     return { cells: [monthText(month), start, came, gone, end, share] }
   })
@@ -261,89 +261,34 @@ function headcount(company: Company, filter: ReportFilter): Report {
     cols: [...codes('Month'), ...numbers(...departments.map(([name]) => name), 'Total')],
     rows: monthsOf(filter, staff).map(month => {
       const last = monthEnd(month)
-      const counts = departments.map(([, staff]) => staff.filter(employee => isHereOn(employee, last)).length)
+      const counts = departments.map(([, staff]) => countOf(staff, employee => isHereOn(employee, last)))
       return { cells: [monthText(month), ...counts, counts.reduce((sum, count) => sum + count, 0)] }
     }),
   }
 }
 
 export function install() {
-  const HR = { group: 'HR reports' } as const
-  staffReport({
-    ...HR,
-    key: 'h_dir',
-    staff: 'working',
-    title: 'Employee directory',
-    description: 'Who works here – contact and post',
-    now: true,
-    build: directory,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_sum',
-    title: 'Employee summary',
-    description: 'Counts by status, department, nationality',
-    now: true,
-    build: summary,
-  })
-  staffReport({ ...HR, key: 'h_join', title: 'Joining report', description: 'Joined in the period', build: joined })
-  staffReport({
-    ...HR,
-    key: 'h_leave',
-    title: 'Leaving report',
-    description: 'Left or visa cancelled in the period',
-    build: left,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_dept',
-    description: 'Headcount and movement per department',
-    ...groups('Department report', 'Department', 'dept'),
-  })
-  staffReport({
-    ...HR,
-    key: 'h_desig',
-    description: 'Headcount per designation',
-    ...groups('Designation report', 'Designation', 'designation'),
-  })
-  staffReport({
-    ...HR,
-    key: 'h_status',
-    title: 'Employee status',
-    description: 'Every employee with status and date',
-    now: true,
-    build: statuses,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_contract',
-    staff: 'working',
-    title: 'Contract expiry',
-    description: 'Contract type and labour card / work permit expiry',
-    now: true,
-    build: contracts,
-  })
+  const add = staffReports({ group: 'HR reports' })
+  const NOW = { now: true } as const
+  const OF_WORKING = { ...NOW, staff: 'working' } as const
+  add('h_dir', 'Employee directory', 'Who works here – contact and post', directory, OF_WORKING)
+  add('h_sum', 'Employee summary', 'Counts by status, department, nationality', summary, NOW)
+  add('h_join', 'Joining report', 'Joined in the period', joined)
+  add('h_leave', 'Leaving report', 'Left or visa cancelled in the period', left)
+  add('h_dept', 'Department report', 'Headcount and movement per department', groups('Department', 'dept'))
+  add('h_desig', 'Designation report', 'Headcount per designation', groups('Designation', 'designation'))
+  add('h_status', 'Employee status', 'Every employee with status and date', statuses, NOW)
+  const ofContracts = 'Contract type and labour card / work permit expiry'
+  add('h_contract', 'Contract expiry', ofContracts, contracts, OF_WORKING)
+  add('h_turn', 'Employee turnover', 'Joiners, leavers and turnover % by month', turnover)
+  add('h_head', 'Headcount', 'Headcount at each month end by department', headcount)
   report({
-    ...HR,
     key: 'docexp',
+    group: 'HR reports',
     title: 'Document expiry',
     description: 'Visa / ID / passport expiries',
     feature: 'hr',
     now: true,
     build: papers,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_turn',
-    title: 'Employee turnover',
-    description: 'Joiners, leavers and turnover % by month',
-    build: turnover,
-  })
-  staffReport({
-    ...HR,
-    key: 'h_head',
-    title: 'Headcount',
-    description: 'Headcount at each month end by department',
-    build: headcount,
   })
 }

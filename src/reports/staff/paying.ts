@@ -29,7 +29,7 @@ import {
   totals,
 } from '../report'
 import { report } from '../reports'
-import { type Paid, runsOf, salariesOf, staffOf, staffReport, stateOf, UNSET } from './staff'
+import { type Paid, runsOf, salariesOf, staffOf, staffReports, stateOf, UNSET } from './staff'
 
 // What became of salaries: who got his, what they cost, and whether the books say the same.
 
@@ -252,57 +252,23 @@ function reconciliation(company: Company, filter: ReportFilter): Report {
 }
 
 export function install() {
-  const PAY = { group: 'Payroll reports' } as const
-  const OF_RUNS = { ...PAY, drafts: true } as const
-  staffReport({
-    ...PAY,
-    key: 'p_adv',
-    title: 'Advances & loans',
-    description: 'Given, recovered and balance per employee',
-    build: advances,
-  })
-  staffReport({
-    ...OF_RUNS,
-    key: 'p_paystat',
-    title: 'Payment status',
-    description: 'Net, paid and still to pay',
-    build: payments,
-  })
-  staffReport({
-    ...OF_RUNS,
-    key: 'p_bank',
-    title: 'Bank export report',
-    description: 'By payment channel (C3, Lulu, bank, cash)',
-    build: channels,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_jnl',
-    title: 'Payroll journal',
-    description: 'Ledger entries made by payroll',
-    build: entries,
-  })
-  staffReport({
-    ...OF_RUNS,
-    key: 'p_dept',
-    title: 'Payroll cost by department',
-    description: 'Payroll cost per department',
-    build: costs('Payroll Cost by Department', 'Department', 'dept'),
-  })
-  staffReport({
-    ...OF_RUNS,
-    key: 'p_site',
-    title: 'Payroll cost by branch / site',
-    description: 'Payroll cost per site / branch',
-    build: costs('Payroll Cost by Branch / Site', 'Branch / site', 'site'),
-  })
-  // It is whole or says nothing: no part of a run can be compared with the books.
+  const add = staffReports({ group: 'Payroll reports' })
+  const DRAFTS = { drafts: true } as const
+  const bySite = costs('Payroll Cost by Branch / Site', 'Branch / site', 'site')
+  const byDepartment = costs('Payroll Cost by Department', 'Department', 'dept')
+  add('p_adv', 'Advances & loans', 'Given, recovered and balance per employee', advances)
+  add('p_paystat', 'Payment status', 'Net, paid and still to pay', payments, DRAFTS)
+  add('p_bank', 'Bank export report', 'By payment channel (C3, Lulu, bank, cash)', channels, DRAFTS)
+  add('p_jnl', 'Payroll journal', 'Ledger entries made by payroll', entries)
+  add('p_dept', 'Payroll cost by department', 'Payroll cost per department', byDepartment, DRAFTS)
+  add('p_site', 'Payroll cost by branch / site', 'Payroll cost per site / branch', bySite, DRAFTS)
+  // Whole or not at all: no part of a run can be compared with the books.
   report({
-    ...PAY,
-    feature: 'hr',
     key: 'p_recon',
+    group: 'Payroll reports',
     title: 'Payroll reconciliation',
     description: 'Pay runs vs ledger vs payments',
+    feature: 'hr',
     build: reconciliation,
   })
 }

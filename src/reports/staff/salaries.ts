@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { inCoins, moneyRound } from '../../core/money/money'
-import type { PayRunRow } from '../../core/staff'
+import type { PayRun, PayRunRow } from '../../core/staff'
 import { groupBy, num } from '../../core/values/values'
 import { isMonthly } from '../../payroll/pay/calc'
 import { allHeads } from '../../payroll/pay/components'
@@ -8,10 +8,9 @@ import { headsOf, msSgn, type Sign } from '../../payroll/pay/formula'
 import { salaryParts } from '../../payroll/pay/parts'
 import { payLines } from '../../payroll/pay/payslip'
 import { salaryAt } from '../../payroll/pay/salaries'
-import type { HrImport } from '../../people/imports/log'
 import type { ReportFilter } from '../filter'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
-import { type Paid, salariesOf, staffReport } from './staff'
+import { type Paid, salariesOf, staffReports } from './staff'
 
 // What everybody earned, month by month, and what it was made of.
 
@@ -25,7 +24,8 @@ const MONTH = dates('Month')
 const MONTH_OF_RUN = [...MONTH, ...states('Status')]
 const WHO = [...codes('Code'), ...texts('Name')]
 
-const PARTS = (company: Company, { run, row }: Paid) => {
+/** What a salary was made of, in the order of the columns that tell it. */
+function partsIn(company: Company, { run, row }: Paid): number[] {
   const { gross, overtime, added, absent, taken, advances, law, net } = salaryParts(company, run, row)
   return [gross, overtime, added, absent, taken, advances, law, net]
 }
@@ -33,7 +33,7 @@ const PARTS = (company: Company, { run, row }: Paid) => {
 function months(company: Company, filter: ReportFilter): Report {
   const rows = [...groupBy(salariesOf(company, filter), ({ run }) => run)].map(([, paid]): ReportRow => {
     const [{ month, state } = { month: '', state: '' }] = paid
-    const parts = paid.map(salary => PARTS(company, salary))
+    const parts = paid.map(salary => partsIn(company, salary))
     const sums = places(0, 8).map(at => parts.reduce((sum, amounts) => sum + num(amounts[at]), 0))
     return { cells: [month, state, paid.length, ...sums] }
   })
@@ -55,7 +55,7 @@ function people(company: Company, filter: ReportFilter): Report {
     const { month, state, employee, row } = paid
     const { code, name, dept } = employee
     return {
-      cells: [month, state, code, name, dept, num(row.fixed), ...PARTS(company, paid)],
+      cells: [month, state, code, name, dept, num(row.fixed), ...partsIn(company, paid)],
       link: ledgerOf(paid),
     }
   })
@@ -111,19 +111,16 @@ function basicOf({ employee, run, row }: Paid) {
 
 /** The components that were added to these salaries or taken off them, and what each of them came to. */
 function components(company: Company, salaries: readonly Paid[], sign: Sign) {
-  const names = new Map<string, string>()
-  const keys = new Map<unknown, string[]>()
-  for (const run of new Set(salaries.map(({ run }) => run))) {
-    const heads = headsOf(company, run).filter(({ k }) => msSgn(company, `h:${k}`, run) === sign)
-    for (const { k, n } of heads) names.set(k, n)
-    keys.set(
+  const headsIn = new Map(
+    [...new Set(salaries.map(({ run }) => run))].map(run => [
       run,
-      heads.map(({ k }) => k),
-    )
-  }
+      new Map(headsOf(company, run).flatMap(({ k, n }) => (msSgn(company, `h:${k}`, run) === sign ? [[k, n]] : []))),
+    ]),
+  )
+  const names = new Map([...headsIn.values()].flatMap(heads => [...heads]))
   return {
     names: [...names.values()],
-    of: ({ run, row }: Paid) => [...names.keys()].map(k => (keys.get(run)?.includes(k) ? num(row.heads?.[k]) : 0)),
+    of: ({ run, row }: Paid) => [...names.keys()].map(k => (headsIn.get(run)?.has(k) ? num(row.heads?.[k]) : 0)),
   }
 }
 
@@ -250,37 +247,34 @@ const TYPED: Readonly<Record<string, string>> = {
 const figureOf = (row: Partial<PayRunRow>, key: string) =>
   key.startsWith('h:') ? row.heads?.[key.slice(2)] : (row[key as 'dedNote'] as string | number | undefined)
 
-/** The files that figures came from, by month, employee and figure. What somebody typed over them isn't from there. */
+/** Tells which file a figure came from. What somebody typed over it isn't from there. */
 function filesOf({ hrImports }: Company) {
   const files = new Map<string, { file: string; value: unknown }>()
-  const place = (month: string, empId: string, key: string) => `${month} ${empId} ${key}`
-  const add = ({ undo, file }: HrImport) => {
+  for (const { undo, file } of hrImports)
     for (const step of undo)
       if (step.t === 'var')
         for (const key of Object.keys(step.after.ed ?? {}))
-          files.set(place(step.ym, step.empId, key), { file, value: figureOf(step.after, key) })
-  }
-  hrImports.forEach(add)
+          files.set(`${step.ym} ${step.empId} ${key}`, { file, value: figureOf(step.after, key) })
   return ({ run, row }: Paid, key: string) => {
-    const found = files.get(place(run.month, row.empId, key))
-    return found && found.value === figureOf(row, key) ? found.file : undefined
+    const found = files.get(`${run.month} ${row.empId} ${key}`)
+    return found?.value === figureOf(row, key) ? found?.file : undefined
   }
 }
 
 function adjustments(company: Company, filter: ReportFilter): Report {
   const fileOf = filesOf(company)
-  const names = new Map(allHeads(company).map(({ k, n }) => [`h:${k}`, n]))
+  const nameOf = (run: PayRun, key: string) =>
+    TYPED[key] ?? [...headsOf(company, run), ...allHeads(company)].find(({ k }) => key === `h:${k}`)?.n ?? key
   return {
     title: 'Payroll Adjustment Report',
     cols: [...MONTH_OF_RUN, ...WHO, ...texts('Changed'), ...amounts('Value'), ...texts('How')],
     rows: salariesOf(company, filter).flatMap(paid => {
-      const { month, state, employee, row } = paid
+      const { month, state, run, employee, row } = paid
       return Object.keys(row.ed ?? {}).map((key): ReportRow => {
         const file = fileOf(paid, key)
         const how = file ? `imported: ${file}` : 'typed on the salary sheet'
-        const changed = TYPED[key] ?? names.get(key) ?? key
         return {
-          cells: [month, state, employee.code, employee.name, changed, figureOf(row, key), how],
+          cells: [month, state, employee.code, employee.name, nameOf(run, key), figureOf(row, key), how],
           link: ledgerOf(paid),
         }
       })
@@ -290,80 +284,23 @@ function adjustments(company: Company, filter: ReportFilter): Report {
 }
 
 export function install() {
-  const PAY = { group: 'Payroll reports', drafts: true } as const
-  staffReport({ ...PAY, key: 'p_sum', title: 'Payroll summary', description: 'Totals per month', build: months })
-  staffReport({
-    ...PAY,
-    key: 'p_emp',
-    title: 'Employee-wise payroll',
-    description: 'Every employee and month with the full breakdown',
-    build: people,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_gross',
-    title: 'Gross salary',
-    description: 'Gross per employee per month',
-    build: table('Gross Salary Report', ({ row }) => row.gross),
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_net',
-    title: 'Net salary',
-    description: 'Net per employee per month',
-    build: table('Net Salary Report', ({ row }) => row.net),
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_basic',
-    title: 'Basic salary',
-    description: 'Basic per employee per month',
-    build: table(
-      'Basic Salary Report',
-      basicOf,
-      'Monthly staff: basic salary of that month (salary history). Daily / hourly staff: fixed pay of the month.',
-    ),
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_allow',
-    title: 'Allowances',
-    description: 'Housing, transport, other and allowance components',
-    build: allowances,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_ded',
-    title: 'Deductions',
-    description: 'Fines, deductions, advance recovery, absence',
-    build: deductions,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_ot',
-    title: 'Overtime payment',
-    description: 'Overtime hours and pay',
-    build: overtime,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_unpaid',
-    title: 'Unpaid leave & absence deduction',
-    description: 'Absent / unpaid days and the amount taken off',
-    build: unpaid,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_slip',
-    title: 'Payslip register',
-    description: 'Payslip number per employee per month',
-    build: slips,
-  })
-  staffReport({
-    ...PAY,
-    key: 'p_adj',
-    title: 'Payroll adjustments',
-    description: 'Hand edits and imported pay items',
-    build: adjustments,
-  })
+  const add = staffReports({ group: 'Payroll reports', drafts: true })
+  const gross = table('Gross Salary Report', ({ row }) => row.gross)
+  const net = table('Net Salary Report', ({ row }) => row.net)
+  const basic = table(
+    'Basic Salary Report',
+    basicOf,
+    'Monthly staff: basic salary of that month (salary history). Daily / hourly staff: fixed pay of the month.',
+  )
+  add('p_sum', 'Payroll summary', 'Totals per month', months)
+  add('p_emp', 'Employee-wise payroll', 'Every employee and month with the full breakdown', people)
+  add('p_gross', 'Gross salary', 'Gross per employee per month', gross)
+  add('p_net', 'Net salary', 'Net per employee per month', net)
+  add('p_basic', 'Basic salary', 'Basic per employee per month', basic)
+  add('p_allow', 'Allowances', 'Housing, transport, other and allowance components', allowances)
+  add('p_ded', 'Deductions', 'Fines, deductions, advance recovery, absence', deductions)
+  add('p_ot', 'Overtime payment', 'Overtime hours and pay', overtime)
+  add('p_unpaid', 'Unpaid leave & absence deduction', 'Absent / unpaid days and the amount taken off', unpaid)
+  add('p_slip', 'Payslip register', 'Payslip number per employee per month', slips)
+  add('p_adj', 'Payroll adjustments', 'Hand edits and imported pay items', adjustments)
 }

@@ -81,15 +81,18 @@ function limits({ dept, site, status, who }: ReportFilter): string | undefined {
   return chosen.length ? `Filter: ${chosen.join(' · ')}.` : undefined
 }
 
-/** A report about employees, which can be limited to some of them. */
-export const staffReport = ({ build, ...kind }: ReportKind) =>
-  report({
-    staff: 'all',
-    ...kind,
-    feature: 'hr',
-    build(company, filter) {
-      const made = build(company, filter)
-      const runs = filter.drafts ? 'Includes draft pay runs.' : 'Approved and paid pay runs only.'
-      return { ...made, note: [limits(filter), kind.drafts && runs, made.note].filter(Boolean).join(' ') || undefined }
-    },
-  })
+/** Adds reports about employees, which can be limited to some of them. */
+export const staffReports =
+  (shared: Pick<ReportKind, 'group' | 'staff' | 'drafts'>) =>
+  (key: string, title: string, description: string, build: ReportKind['build'], own: Partial<ReportKind> = {}) => {
+    const kind = { staff: 'all', feature: 'hr', ...shared, key, title, description, ...own } as const
+    report({
+      ...kind,
+      build(company, filter) {
+        const made = build(company, filter)
+        const runs = filter.drafts ? 'Includes draft pay runs.' : 'Approved and paid pay runs only.'
+        const note = [limits(filter), kind.drafts && runs, made.note].filter(Boolean).join(' ')
+        return { ...made, note: note || undefined }
+      },
+    })
+  }

@@ -1,13 +1,13 @@
-import { monthText, readDate, readMonth } from '../../values/dates'
+import { monthText, readDate, readMonth, readTime } from '../../values/dates'
 import { type Html, html } from '../../values/html'
 import { A, type Action, action, onChange, VALUE } from '../actions'
 import { CO, fdate, S, SET } from '../state'
 import { unchosen } from './choose'
 
-/** What was typed as a date and is none, until it is corrected or something else sets the day. */
+/** What was typed as a date or a time and is none, until it is corrected or something else sets the day. */
 export const noDay = (id: string, day: unknown) => (day ? undefined : unchosen(id))
 
-/** Takes over a day or a month when its field is left. What is none stays there to be corrected. */
+/** Takes over a day, a month or a time when its field is left. What is none stays there to be corrected. */
 const taking =
   (read: (text: string) => string | undefined) =>
   (id: string, text: string, run: string, ...args: unknown[]) => {
@@ -21,6 +21,7 @@ const typeDay = action(
   taking(text => readDate(CO(), text)),
 )
 const typeMonth = action('typeMonth', {}, taking(readMonth))
+const typeTime = action('typeTime', {}, taking(readTime))
 
 function drawField(id: string, text: string, typed: string | undefined, look: Html, calendar: Html): Html {
   return html`
@@ -56,4 +57,14 @@ export const monthField =
     const calendar = html`type="month" max="9999-12" value="${month}" ${change}`
     const look = html`placeholder="mm/yyyy" ${more} ${change}`
     return drawField(id, month && monthText(month), noDay(id, month), look, calendar)
+  }
+
+/** The same for a time. */
+export const timeField =
+  <Args extends unknown[]>(run: Action<(...args: [...Args, string]) => unknown>, args: Args, more?: Html) =>
+  (id: string, time: string): Html => {
+    const typed = noDay(id, time)
+    return html`
+      <input id="${id}" value="${typed ?? time}" ${typed && html`aria-invalid="true"`} class="day" autocomplete="off" placeholder="hh:mm"
+        ${more} ${onChange(typeTime, id, VALUE, run.key, ...args)}>`
   }

@@ -9,7 +9,7 @@ import { toast } from '../dialogs'
 import { enter } from '../focus'
 import { CO, S, wordsOf } from '../state'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
-import { dayField, monthField, noDay } from './day'
+import { dayField, monthField, noDay, timeField } from './day'
 import { fieldWith } from './far'
 
 /** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
@@ -104,7 +104,9 @@ function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): stri
   return num(amount) === num(value) ? amount : String(value)
 }
 
-const isDay = ({ kind }: Pick<Input<never>, 'kind'>) => kind === 'date' || kind === 'month'
+const DAYS = { date: dayField, month: monthField, time: timeField }
+const isDay = <Field extends Pick<Input<never>, 'kind'>>(input: Field): input is Field & { kind: keyof typeof DAYS } =>
+  input.kind !== undefined && input.kind in DAYS
 
 /** Why a field can't be saved as it was filled in. */
 function faultIn<Row extends object>(input: Input<Row>, draft: Row, sought: string | undefined): string | undefined {
@@ -211,7 +213,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
     }
   }
   if (isDay(input)) {
-    const draw = (kind === 'date' ? dayField : monthField)(set, [...args, key], html`${named} ${heard}`)
+    const draw = DAYS[input.kind](set, [...args, key], html`${named} ${heard}`)
     return (draft, id) => draw(id, textIn(input, draft))
   }
   const on = (late ? onChange : onInput)(set, ...args, key, VALUE)
