@@ -3,6 +3,7 @@ import { ledgerBal } from '../../books/balances'
 import { install as keepClosed } from '../../books/closing/closed'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
+import { binRecord } from '../../core/kinds/recordbin'
 import { choose } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { suppBalance } from '../../core/trade/parties'
@@ -118,8 +119,10 @@ test('what was bought on credit is owed to the supplier, until it is bought othe
   expect([suppBalance(company, 'su'), ...ledgers('S:su')]).toEqual([12000, -12000])
   const [, told] = buildReport(company, 'sstmt', { supp: 'su', from: '2025-01-01' }).rows
   expect(told?.cells).toEqual(['2025-01-10', 'FA-01', 'Asset purchase · Van', 12000, undefined, 12000])
+  expect(() => binRecord(company, 'suppliers', 'su')).toThrow('bought from this supplier on credit')
   storeAsset(company, asset(), { payFrom: 'A:acBank' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su', 'A:acBank')]).toEqual([0, 0, -12000])
+  binRecord(company, 'suppliers', 'su')
 })
 
 test.each(['lockDate', 'closedTo'])('bought before the %s, it is moved, impaired and sold on an open day', lock => {
