@@ -4,11 +4,15 @@ import { install as keepClosed } from '../../books/closing/closed'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
 import { binRecord } from '../../core/kinds/recordbin'
-import { choose } from '../../core/records/records'
+import { choose, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { suppBalance } from '../../core/trade/parties'
+import { makeDocument } from '../../documents/making'
+import { refundable } from '../../documents/refundable'
+import { storeDocument } from '../../documents/storing'
 import { buildReport } from '../../reports/reports'
 import { install as statements } from '../../reports/trade/statements'
+import { dueOf } from '../payments/onaccount'
 import { type AssetImpairment, assetSchedule, type FixedAsset } from './assets'
 import { install } from './booking'
 import { assetDispose, assetImpair, assetMove, assetUndispose, newAsset, storeAsset } from './changes'
@@ -123,6 +127,15 @@ test('what was bought on credit is owed to the supplier, until it is bought othe
   storeAsset(company, asset(), { payFrom: 'A:acBank' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su', 'A:acBank')]).toEqual([0, 0, -12000])
   binRecord(company, 'suppliers', 'su')
+})
+
+test('what was paid for an asset on credit pays no later bill, and isn’t paid back', () => {
+  buy({ payFrom: 'S:su' })
+  const paid = { date: TODAY, partyId: 'su', ptype: 's', accountId: 'acBank' } as const
+  put(company, 'payments', { ...paid, id: 'p', amount: 12300 })
+  const lines = [{ desc: 'Tyres', qty: 1, price: 500 }]
+  const bill = storeDocument(company, makeDocument(company, 'PB', { partyId: 'su', partyName: 'Badr', lines }))
+  expect([refundable(company, paid), dueOf(company, bill), suppBalance(company, 'su')]).toEqual([300, 200, 200])
 })
 
 test.each(['lockDate', 'closedTo'])('bought before the %s, it is moved, impaired and sold on an open day', lock => {
