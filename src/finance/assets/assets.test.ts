@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { ledgerBal } from '../../books/balances'
+import { clearedOn, setCleared } from '../../books/accounting/clearing'
+import { bankLines, ledgerBal } from '../../books/balances'
 import { install as keepClosed } from '../../books/closing/closed'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
@@ -127,6 +128,23 @@ test('what was bought on credit is owed to the supplier, until it is bought othe
   storeAsset(company, asset(), { payFrom: 'A:acBank' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su', 'A:acBank')]).toEqual([0, 0, -12000])
   binRecord(company, 'suppliers', 'su')
+})
+
+test('an asset that is sold again was not paid for by the bank already', () => {
+  buy({ payFrom: 'A:acBank' })
+  const sell = () => assetDispose(company, 'van', { date: '2026-01-10', amount: 5000, accountId: 'acBank' })
+  const lines = () => bankLines(company, 'acBank', '2025-01-01', TODAY)
+  const cleared = () => lines().map(line => clearedOn(company, 'acBank', line))
+  sell()
+  setCleared(
+    company,
+    'acBank',
+    lines().map(line => [line, line.date]),
+  )
+  expect(cleared()).toEqual(['2025-01-10', '2026-01-10'])
+  assetUndispose(company, 'van')
+  sell()
+  expect(cleared()).toEqual(['2025-01-10', ''])
 })
 
 test('what was paid for an asset on credit pays no later bill, and isn’t paid back', () => {
