@@ -20,7 +20,7 @@ export interface Sums {
 
 const MONEY = `(?:(?<!\\p{L})(?:${CURRENCIES.map(({ code }) => code).join('|')}|Rs|Dhs?|DHS?|SR|درهم|ريال|دينار)(?!\\p{L})\\.?|\\p{Sc}|د\\.إ|ر\\.س)`
 const CURRENCY = new RegExp(MONEY, 'gu')
-const NUMBER = /^[-−(+]?\s*\d[\d.,'’ ٬٫]*\)?\s*(?:\/?-|CR)?$/
+const NUMBER = /^[-−(+]?\s*(?:\d{1,3}(?: \d{3})+(?!\d)|\d)[\d.,'’٬٫]*\)?\s*(?:\/?-|CR)?$/
 
 /** Whether a paper writes "1.250,00": one number alone doesn't tell. */
 const hasCommas = (cells: readonly Cell[]) => {
@@ -84,6 +84,15 @@ const letters = (text: string) =>
     .trim()
 
 function kindOf(label: string): Kind | undefined {
+  const arabic = /\p{Script=Arabic}/u
+  // Some papers say it in two languages.
+  if (arabic.test(label) && /[a-z]/i.test(label.replace(CURRENCY, ''))) {
+    const words = label.split(' ')
+    return (
+      kindOf(words.filter(word => !arabic.test(word)).join(' ')) ??
+      kindOf(words.filter(word => arabic.test(word)).join(' '))
+    )
+  }
   const words = letters(label.replace(CURRENCY, ''))
   if (!words?.split(' ').every(word => LABEL.has(word) || LABEL.has(`ال${word}`))) return
   // "Total VAT" is a tax, "Total incl. VAT" isn't.
@@ -249,12 +258,15 @@ export function sumsOf(lines: readonly (readonly Cell[])[], coin: number): Sums 
   /** A tax that the paper names, and no amount of it that could be read. */
   const isHidden = !taxes.length && lines.flat().some(({ text }) => kindOf(text) === 'tax')
 
+  /** Of several totals, nobody can say which one counts. */
+  const isOpen = totals.some(value => !same(value, totals[0] ?? 0))
+
   /** Each way in which the sums agree, and how well the lines prove it. */
   const ways = totals.flatMap(total =>
     taxed.flatMap(tax =>
       rounds.flatMap(round => {
         const net = r3(total - tax - round)
-        const isNamed = valuesOf('net').some(value => same(value, net)) || !(tax || isHidden)
+        const isNamed = valuesOf('net').some(value => same(value, net)) || !(tax || isHidden || isOpen)
         const before = sumColumns.find(
           ({ sum, items }) => same(sum + charged, net, items.length) || same(sum, net, items.length),
         )

@@ -15,8 +15,8 @@ const LETTER = /\p{L}/u
 function inOrder(texts: string[]): string {
   if (!texts.some(text => RIGHT_TO_LEFT.test(text))) return texts.join('')
   // Digits of Arabic go from left to right as well.
-  const isTurned = (text: string) => RIGHT_TO_LEFT.test(text) && !/\p{Nd}/u.test(text)
-  const isFirm = (text: string) => LETTER.test(text) || /\p{Nd}/u.test(text)
+  const isTurned = (text: string) => RIGHT_TO_LEFT.test(text) && LETTER.test(text)
+  const isFirm = (text: string) => LETTER.test(text) || /[\p{Nd}\p{Sc}%٪]/u.test(text)
   const letters = texts.filter(text => LETTER.test(text))
   const isRight = letters.filter(isTurned).length * 2 >= letters.length
   // Parts of one direction; what has none goes with its neighbours where both agree, or else with the whole.
@@ -53,9 +53,11 @@ const plain = (text: string) =>
 
 /** What stands further apart belongs to different cells, and to different words; measured in the size of the text. */
 const CELLS = 0.8
+/** The same in a file that draws its spaces, where none was drawn. */
+const BARE_CELLS = 0.35
 const WORDS = 0.17
 
-function cellsOf(runs: Run[]): Cell[] {
+function cellsOf(runs: Run[], drawsSpaces: boolean): Cell[] {
   const cells: { texts: string[]; from: number; to: number }[] = []
   let before = { text: '', from: 0 }
   for (const { glyphs, size } of runs.sort((a, b) => (a.glyphs[0]?.from ?? 0) - (b.glyphs[0]?.from ?? 0))) {
@@ -72,7 +74,8 @@ function cellsOf(runs: Run[]): Cell[] {
       }
       const cell = cells.at(-1)
       const gap = cell ? (glyph.from - cell.to) / size : CELLS
-      if (!cell || gap >= CELLS) cells.push({ texts: [glyph.text], from: glyph.from, to: glyph.to })
+      if (!cell || gap >= (drawsSpaces && !hasSpace ? BARE_CELLS : CELLS))
+        cells.push({ texts: [glyph.text], from: glyph.from, to: glyph.to })
       else {
         if (glyph.text && (hasSpace || gap > WORDS)) cell.texts.push(' ')
         cell.texts.push(glyph.text)
@@ -86,6 +89,7 @@ function cellsOf(runs: Run[]): Cell[] {
 
 /** The lines of a page from top to bottom, whatever order they were drawn in. Those that are turned come last. */
 export function linesOf(runs: readonly Run[]): Cell[][] {
+  const drawsSpaces = runs.some(({ glyphs }) => glyphs.some(({ text }) => text === ' '))
   const turns = groupBy(runs, run => run.turn)
   const size = (group: Run[]) => group.reduce((sum, { glyphs }) => sum + glyphs.length, 0)
   return [...turns.values()]
@@ -97,6 +101,6 @@ export function linesOf(runs: readonly Run[]): Cell[][] {
         if (first && first.up - run.up < Math.min(first.size, run.size) * 0.4) lines.at(-1)?.push(run)
         else lines.push([run])
       }
-      return lines.map(cellsOf).filter(cells => cells.length)
+      return lines.map(line => cellsOf(line, drawsSpaces)).filter(cells => cells.length)
     })
 }
