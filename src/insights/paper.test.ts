@@ -49,7 +49,7 @@ Switch board              8537     3 Nos    333.33       999.99
                                    SGST 9%               11,430.00
                                    Round Off             0.01
                                    Total                 ₹ 1,49,860.00`,
-    'Shree Ganesh Traders 27ABCDE1234F1Z5 SGT/25-26/118 2026-04-07 - INR 126999.99+22860=149860: 100x1260@18 3x333.33@18 ?supplier',
+    'Shree Ganesh Traders 27ABCDE1234F1Z5 SGT/25-26/118 2026-04-07 - INR 126999.99+22860=149859.99: 100x1260@18 3x333.33@18 ?supplier',
   ],
   'prices with tax': [
     `

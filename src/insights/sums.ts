@@ -7,6 +7,7 @@ import type { ReadingLine } from './ubl'
 export interface Sums {
   net: number
   tax: number
+  /** Before it is rounded. */
   total: number
   round: number
   lines: ReadingLine[]
@@ -330,7 +331,7 @@ export function sumsOf(lines: readonly (readonly Cell[])[], coin: number): Sums 
   return {
     net,
     tax,
-    total,
+    total: r3(total - round),
     round,
     lines: isWhole ? made : [],
     charges: isWhole ? extra : [],

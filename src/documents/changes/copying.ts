@@ -19,7 +19,7 @@ export const OWN_FIELDS: string[] = [
   ...['id', 'number', 'created', 'modified', 'modifiedBy', 'versions', 'status', 'hl', 'draftOnly', 'deletedAt'],
   // Where it came from, and what came of it.
   ...['from', 'opening', 'recurId', 'subId', 'subKey', 'ext', 'reqId', 'rfqId', 'icLink', 'intFor', 'convertedTo'],
-  ...['einvIn', 'woId'],
+  ...['einvIn', 'srcHash', 'woId'],
   ...PASSED_FIELDS,
   ...['sent', '_payments', '_new', '_tpl', '_rec'],
 ]

@@ -50,7 +50,7 @@ export const newExpense = (company: Company): Expense => ({
 })
 
 /** The same spent again today. When it is due follows from its supplier, as for a new one. Nobody pays it back. */
-export const copyExpense = (company: Company, { due, chargedTo, vehId, ...expense }: Expense): Expense => ({
+export const copyExpense = (company: Company, { due, chargedTo, vehId, srcHash, ...expense }: Expense): Expense => ({
   ...structuredClone(expense),
   ...numbered(company),
 })
