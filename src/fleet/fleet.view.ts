@@ -11,7 +11,7 @@ import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
 import { rxView } from '../shell/records.view'
 import { COLOR, vlNew } from './entry.view'
-import { expenseOf, fleetCost, type VehicleLog, VL_KIND } from './log'
+import { expenseOf, fleetCost, paidFor, type VehicleLog, VL_KIND } from './log'
 import { vehicleDialog } from './vehicle.view'
 import { type Vehicle, vehDue, vehName, vehOdo } from './vehicles'
 
@@ -104,7 +104,7 @@ const log = list<VehicleLog>({
     { key: 'note', label: 'Note', value: ({ note }) => note, behind: 'kind' },
     { key: 'odo', label: 'Odometer', kind: 'number', value: ({ odo }) => num(odo) || false, extra: true },
     { key: 'litres', label: 'Litres', kind: 'number', value: ({ litres }) => num(litres) || false, extra: true },
-    { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => num(amount) || false },
+    { key: 'amount', label: 'Amount', kind: 'money', value: log => paidFor(CO(), log) || false },
     {
       key: 'expense',
       label: 'Expense',
