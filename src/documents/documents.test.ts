@@ -16,9 +16,9 @@ import { applications, applyCredit, creditable, creditFor } from '../core/trade/
 import { isPayable, partyList } from '../core/trade/doctypes'
 import { type Doc, live, rate } from '../core/trade/documents'
 import { statusOf } from '../core/trade/figures'
-import { freeOnAccount, wasOnAccount } from '../core/trade/onaccount'
+import { wasOnAccount } from '../core/trade/onaccount'
 import { custBalance, suppBalance } from '../core/trade/parties'
-import { partyMoves } from '../core/trade/partymoves'
+import { freeOnAccount, partyMoves } from '../core/trade/partymoves'
 import {
   docBalance,
   docStatus,

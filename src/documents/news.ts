@@ -3,7 +3,7 @@ import { isOwed, plain } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { isSale, typeName } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
-import { freeOnAccount } from '../core/trade/onaccount'
+import { freeOnAccount } from '../core/trade/partymoves'
 import { oversold } from './storing'
 
 interface News {

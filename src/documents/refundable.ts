@@ -5,7 +5,7 @@ import { byId } from '../core/records/records'
 import { creditLeft } from '../core/trade/crediting'
 import { isNote, isPayable } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
-import { freeOnAccount } from '../core/trade/onaccount'
+import { freeOnAccount } from '../core/trade/partymoves'
 import { type Payment, paidFor } from '../core/trade/payments'
 import { partyOf } from './parties'
 

@@ -32,6 +32,11 @@ export type AccountLine = Pick<BankLine, 'src'>
 /** Where the day of an amount is noted: a voucher that is taken back later moves the money of an account twice. */
 const placeOf = (account: string, { src }: AccountLine) => (src?.part ? `${account}-${src.part}` : account)
 
+/** The marks of a record that no longer moves one of its amounts: another one may take its place. */
+export const marksWithout = ({ clearedIn = {} }: Cleared, part: string): Cleared => ({
+  clearedIn: Object.fromEntries(Object.entries(clearedIn).filter(([place]) => !place.endsWith(`-${part}`))),
+})
+
 /** The day on which the bank moved an amount, or an empty text. */
 export function clearedOn(company: Company, account: string, line: AccountLine): string {
   const record = srcRec(company, line.src) as Cleared | undefined

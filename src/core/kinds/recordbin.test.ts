@@ -111,6 +111,19 @@ test('a deleted record comes back as it was, unless another one has its id', () 
   ])
 })
 
+test('money comes back only with the account that holds it; whoever is only mentioned can stay away', () => {
+  const paid = { ...voucher('A:b'), partyId: 'cu' }
+  const company = open({ accounts: [account('a'), account('b')], vouchers: [paid] })
+  for (const [name, id] of [['vouchers', paid.id] as const, ['customers', 'cu'] as const, ['accounts', 'b'] as const])
+    binRecord(company, name, id)
+  const [first, , last] = company.binRec
+  const restore = () => restoreRecord(company, first?.id ?? '')
+  expect(restore).toThrow('Restore “b” first: “1” needs it.')
+  restoreRecord(company, last?.id ?? '')
+  restore()
+  expect(company.vouchers).toEqual([paid])
+})
+
 test('a name can be changed, not taken away', () => {
   const company = open({})
   expect(() => changeRecord(company, 'customers', 'cu', { name: ' ' })).toThrow('Name is required')

@@ -5,9 +5,9 @@ import type { Company } from '../company'
 import { byId, choose, put, remove, whole } from '../records/records'
 import { today } from '../values/dates'
 import { gid } from '../values/values'
-import { collection, kindOf, type Name, whyStays, writing } from './collections'
+import { collection, kindOf, knowing, type Name, TABLES, whyStays, writing } from './collections'
 import { bookDates } from './fields'
-import { type AnyRecord, calledAs, recordName, recordsOf, usedBy } from './references'
+import { type AnyRecord, calledAs, needs, recordName, recordsOf, usedBy } from './references'
 
 /** A deleted record as it was. Documents have a bin of their own, together with their payments. */
 export interface RecordBinEntry {
@@ -33,6 +33,7 @@ collection('binRec', {
 export function demandDeletable(company: Company, name: Name, id: string): AnyRecord {
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
+  demand(knowing(name, record))
   const reason = whyStays(company, name, record)
   if (reason) throw new Refusal(reason)
   demandOpen(company, ...bookDates(name, record))
@@ -70,6 +71,10 @@ export function restoreRecord(company: Company, entryId: string) {
   const { one, many } = kindOf(tb)
   const other = byId(recordsOf(company, tb), rec.id)
   if (other) throw new Refusal(`“${label}” stays in the bin: its place in ${many} was taken by “${recordName(other)}”.`)
+  const isMissing = ({ tb: name, rec: { id } }: RecordBinEntry) =>
+    TABLES.includes(name) && id !== rec.id && !byId(recordsOf(company, name), id) && needs(tb, rec, name, id)
+  const missing = company.binRec.find(isMissing)
+  if (missing) throw new Refusal(`Restore “${missing.label}” first: “${label}” needs it.`)
   whole(company, () => {
     put(company, tb, rec as never)
     remove(company, 'binRec', entryId)

@@ -48,6 +48,16 @@ const bindingPart = (user: Name, record: AnyRecord) => {
   return typeof binds === 'function' ? binds(record as never) : record
 }
 
+/**
+ * Whether a record would say something wrong of money, stock or work without another one. Who is only mentioned, such as
+ * a customer, needn't be there; whose ledger is named, does.
+ */
+export function needs(user: Name, record: AnyRecord, name: Name, id: string): boolean {
+  const { ledger, loose } = kindOf(name)
+  const isMeant = (text: string) => (!loose && text === id) || (ledger !== undefined && text === ledger + id)
+  return Boolean(kindOf(user).binds) && holds(bindingPart(user, record), isMeant)
+}
+
 /** What would point at nothing without the record, in words: "2 documents, 1 payment". Empty when it isn't used. */
 export function usedBy(company: Company, name: Name, id: string): string {
   const { ledger = '' } = kindOf(name)

@@ -36,10 +36,6 @@ export const openingUsed = (company: Company, partyId: string) =>
 export const heldOnAccount = (company: Company, side: Side, partyId: string) =>
   amountOf(onAccount(company, side, partyId)) - openingUsed(company, partyId)
 
-/** What of it can be used or paid back. An opening balance is paid on account, too: only what goes beyond it is free. */
-export const freeOnAccount = (company: Company, side: Side, partyId: string) =>
-  heldOnAccount(company, side, partyId) - num(byId(company[partyList(side)], partyId)?.openBal)
-
 /** Whether a document or an expense uses what was money on account. */
 export const wasOnAccount = ({ partyId, docId, expId }: Payment) => Boolean(partyId && (docId || expId))
 

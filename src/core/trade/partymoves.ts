@@ -8,7 +8,7 @@ import { type Doc, live } from './documents'
 import { type Expense, expTotals, payForExp } from './expenses'
 import { baseTotalOf } from './figures'
 import { heldOn } from './held'
-import { onAccount } from './onaccount'
+import { heldOnAccount, onAccount } from './onaccount'
 import { type Payment, payBase, payCash, payDir, payFor, payOk } from './payments'
 
 /** Something that changed what is open between the company and a party. */
@@ -37,6 +37,24 @@ interface MoveSource {
 
 export const moveSources: MoveSource[] = []
 
+function* movesOfOthers(company: Company, side: Side, id: string): Iterable<PartyMove> {
+  for (const { of, field, move } of moveSources)
+    for (const record of allBy(recordsOf(company, of), field, `${side.toUpperCase()}:${id}`)) {
+      const moved = move(company, record as never)
+      if (moved) yield moved
+    }
+}
+
+/**
+ * What of the money on account can be used or paid back. An opening balance is paid on account, too, and so is an asset
+ * that was bought on credit: only what goes beyond them is free.
+ */
+export function freeOnAccount(company: Company, side: Side, partyId: string): number {
+  let free = heldOnAccount(company, side, partyId) - num(byId(company[partyList(side)], partyId)?.openBal)
+  for (const { amount } of movesOfOthers(company, side, partyId)) free -= amount
+  return free
+}
+
 /** What a document changed, and the money that moved for it, even if it was cancelled since. */
 function* docMoves(company: Company, doc: Doc): Iterable<PartyMove> {
   const { party, sale, buy } = T[doc.type] ?? { party: 'c', sale: 0, buy: 0 }
@@ -63,11 +81,7 @@ export function* partyMoves(company: Company, side: Side, id: string): Iterable<
   if (side === 's') for (const expense of allBy(expenses, 'supplierId', id)) yield* expenseMoves(company, expense)
   for (const payment of onAccount(company, side, id))
     yield { date: payment.date, amount: -num(payment.amount), payment }
-  for (const { of, field, move } of moveSources)
-    for (const record of allBy(recordsOf(company, of), field, `${side.toUpperCase()}:${id}`)) {
-      const moved = move(company, record as never)
-      if (moved) yield moved
-    }
+  yield* movesOfOthers(company, side, id)
   // What pays out of an opening balance leaves the party's balance as it was.
   for (const payment of allBy(payments, 'cnApp', id).filter(payOk))
     yield { date: payment.date, amount: payCash(company, payment), payment }

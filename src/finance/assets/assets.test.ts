@@ -1,13 +1,19 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { ledgerBal } from '../../books/balances'
+import { clearedOn, setCleared } from '../../books/accounting/clearing'
+import { bankLines, ledgerBal } from '../../books/balances'
 import { install as keepClosed } from '../../books/closing/closed'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
-import { choose } from '../../core/records/records'
+import { binRecord } from '../../core/kinds/recordbin'
+import { choose, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { suppBalance } from '../../core/trade/parties'
+import { makeDocument } from '../../documents/making'
+import { refundable } from '../../documents/refundable'
+import { storeDocument } from '../../documents/storing'
 import { buildReport } from '../../reports/reports'
 import { install as statements } from '../../reports/trade/statements'
+import { dueOf } from '../payments/onaccount'
 import { type AssetImpairment, assetSchedule, type FixedAsset } from './assets'
 import { install } from './booking'
 import { assetDispose, assetImpair, assetMove, assetUndispose, newAsset, storeAsset } from './changes'
@@ -118,8 +124,36 @@ test('what was bought on credit is owed to the supplier, until it is bought othe
   expect([suppBalance(company, 'su'), ...ledgers('S:su')]).toEqual([12000, -12000])
   const [, told] = buildReport(company, 'sstmt', { supp: 'su', from: '2025-01-01' }).rows
   expect(told?.cells).toEqual(['2025-01-10', 'FA-01', 'Asset purchase · Van', 12000, undefined, 12000])
+  expect(() => binRecord(company, 'suppliers', 'su')).toThrow('bought from this supplier on credit')
   storeAsset(company, asset(), { payFrom: 'A:acBank' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su', 'A:acBank')]).toEqual([0, 0, -12000])
+  binRecord(company, 'suppliers', 'su')
+})
+
+test('an asset that is sold again was not paid for by the bank already', () => {
+  buy({ payFrom: 'A:acBank' })
+  const sell = () => assetDispose(company, 'van', { date: '2026-01-10', amount: 5000, accountId: 'acBank' })
+  const lines = () => bankLines(company, 'acBank', '2025-01-01', TODAY)
+  const cleared = () => lines().map(line => clearedOn(company, 'acBank', line))
+  sell()
+  setCleared(
+    company,
+    'acBank',
+    lines().map(line => [line, line.date]),
+  )
+  expect(cleared()).toEqual(['2025-01-10', '2026-01-10'])
+  assetUndispose(company, 'van')
+  sell()
+  expect(cleared()).toEqual(['2025-01-10', ''])
+})
+
+test('what was paid for an asset on credit pays no later bill, and isn’t paid back', () => {
+  buy({ payFrom: 'S:su' })
+  const paid = { date: TODAY, partyId: 'su', ptype: 's', accountId: 'acBank' } as const
+  put(company, 'payments', { ...paid, id: 'p', amount: 12300 })
+  const lines = [{ desc: 'Tyres', qty: 1, price: 500 }]
+  const bill = storeDocument(company, makeDocument(company, 'PB', { partyId: 'su', partyName: 'Badr', lines }))
+  expect([refundable(company, paid), dueOf(company, bill), suppBalance(company, 'su')]).toEqual([300, 200, 200])
 })
 
 test.each(['lockDate', 'closedTo'])('bought before the %s, it is moved, impaired and sold on an open day', lock => {

@@ -1,7 +1,9 @@
 import { credit, debit, type JournalLine, type JournalSource } from '../../books/entries'
 import { journalSources } from '../../books/journal'
 import { moneyLedger, SYS } from '../../books/ledgers'
+import { stays } from '../../core/kinds/collections'
 import { thisDay } from '../../core/records/noticed'
+import { allBy } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import { moveSources } from '../../core/trade/partymoves'
 import { monthText } from '../../core/values/dates'
@@ -63,4 +65,10 @@ export function install() {
           }
         : undefined,
   })
+  // Unlike a document, an asset doesn't keep his name.
+  stays('suppliers', ({ assets }, { id }) =>
+    allBy(assets, 'payFrom', `S:${id}`).length
+      ? 'Fixed assets were bought from this supplier on credit. Delete them first, or change how they were paid.'
+      : undefined,
+  )
 }

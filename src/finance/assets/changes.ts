@@ -1,3 +1,4 @@
+import { marksWithout } from '../../books/accounting/clearing'
 import { demand, Refusal } from '../../core/access/access'
 import { demandOpen, locked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
@@ -91,7 +92,7 @@ export function assetUndispose(company: Company, id: string) {
   const { disposed, ...asset } = stored(company, 'assets', id)
   if (!disposed) return
   demandOpen(company, disposed.date)
-  change(company, asset, {}, 'Asset sale undone')
+  change(company, asset, marksWithout(asset, 'sale'), 'Asset sale undone')
 }
 
 export function assetImpair(company: Company, id: string, given: { date: string; amount: Figure; why: string }) {

@@ -156,6 +156,16 @@ test('what is open with the same amount is named, and nothing is made of it', as
   ])
 })
 
+test('an instalment that the bank took is paid as one, and no expense', async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-09T12:00'), toFake: ['Date'] })
+  const loan = { ...newLoan(company), name: 'Van', amount: 1200, date: '2026-02-11', first: '2026-03-11' }
+  storeLoan(company, loan)
+  const took = [line('2026-03-09', -100, 'LOAN RECOVERY')]
+  expect(await readFeed(company, 'acBank', took)).toMatchObject([{ act: 'skip', open: 'Pay EMI 1 · Van' }])
+  loanPay(company, loan.id, 1)
+  expect(await bring(took)).toEqual({ matched: 1 })
+})
+
 test('rules remember what was chosen, the last choice for a word, and only for money that goes the same way', async () => {
   const [first, second = ''] = company.settings.expCats
   const power = line('2026-03-03', -300, 'POWER Co 77')

@@ -1,5 +1,6 @@
 import { setCleared } from '../../books/accounting/clearing'
 import { srcRec } from '../../books/balances'
+import { expectedMoney } from '../../books/forecast'
 import { storeLedger } from '../../books/userledgers'
 import { storeVoucher } from '../../books/vouchers'
 import { demand, Refusal, refusal } from '../../core/access/access'
@@ -14,6 +15,7 @@ import { firstSettings } from '../../core/settings/settings'
 import { isPayable, isSale } from '../../core/trade/doctypes'
 import { expTotals, openExpenses } from '../../core/trade/expenses'
 import { openAmount, openDocs } from '../../core/trade/figures'
+import { addDays, today } from '../../core/values/dates'
 import { gid, plainName } from '../../core/values/values'
 import { storeExpense } from '../expenses/expenses'
 import { type Booked, stmtMatch } from './matching'
@@ -50,11 +52,19 @@ export interface FeedLine extends StatementLine {
 
 export const IN_EXPENSES = { edit: 'exp' }
 
-/** What is still to be paid, by amounts as a bank tells them. What waits for approval will be. */
+/** So many days a bank may be ahead of what the books expect. */
+const EARLY = 5
+
+/**
+ * What is still to be paid, by amounts as a bank tells them. What waits for approval will be, and so will salaries, the
+ * instalments of loans and whatever else is expected.
+ */
 function openByAmount(company: Company): ReadonlyMap<number, string> {
+  const expected = expectedMoney.flatMap(source => source(company, today(), addDays(today(), EARLY)))
   const pending = company.docs.filter(doc => doc.appr === 'pending' && isPayable(doc))
   const expenses = waitingOf(company, 'expenses').map(expense => ({ expense, left: expTotals(company, expense).total }))
   return new Map([
+    ...expected.map(({ amount, text }) => [inCoins(company, amount), text] as const),
     ...[...expenses, ...openExpenses(company)].map(
       ({ expense: { number, payee, category }, left }) =>
         [inCoins(company, -left), `${number} · ${payee || category}`] as const,

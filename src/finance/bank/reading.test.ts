@@ -61,6 +61,13 @@ test.each<[shape: string, file: string]>([
       '2,13/02/2026,Sale,0.00,"1,250.50","1,24,706.50"',
     ),
   ],
+  [
+    'lines of stars',
+    csv(
+      ...['Date,Narration,Withdrawal Amt.,Deposit Amt.', '********,****,****,****', '05/02/26,Rent,75.00,'],
+      ...['13/02/26,Sale,,"1,250.50"', '********,****,****,****'],
+    ),
+  ],
   ['money in and out', csv('Date,Detail,Paid out in AED,Paid in', '20260205,Rent,75,', '20260213,Sale,,1250.5')],
   ['camt.053', camt],
   ['OFX', ofx],

@@ -76,8 +76,11 @@ export function statementLines(rows: ReadSheet[1]): Statement {
   // Where one column has all amounts.
   const one = into >= 0 && out >= 0 ? undefined : (amount ?? value ?? either)
   const headed = textOf(rows[head.at]?.[date])
-  // A long statement has its headings on every page.
-  const isLine = (row: Cells) => textOf(row[date]) !== headed && !SUM.test(row.map(textOf).find(Boolean) ?? '')
+  // A long statement has its headings on every page, and some draw lines of stars below them.
+  const isLine = (row: Cells) =>
+    textOf(row[date]) !== headed &&
+    !SUM.test(row.map(textOf).find(Boolean) ?? '') &&
+    row.some(cell => /[\p{L}\d]/u.test(textOf(cell)))
   const below = [...rows.entries()].slice(head.at + 1).filter(([, row]) => isLine(row))
   const dayIn = (row: Cells, order?: 'mdy') => xDate(row[date], order)
   const countIn = (order?: 'mdy') => below.filter(([, row]) => dayIn(row, order)).length

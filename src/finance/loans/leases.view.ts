@@ -39,7 +39,7 @@ const dialog = recordDialog('leases', {
     return undefined
   },
   fields: [
-    { key: 'name', label: 'What is leased', width: 'wide', hint: 'e.g. Warehouse in Al Quoz' },
+    { key: 'name', label: 'What is leased', width: 'wide', hint: 'e.g. Warehouse at the harbour' },
     { key: 'lessor', label: 'Lessor (landlord / leasing company)', width: 'wide' },
     { key: 'start', label: 'Start date', kind: 'date' },
     { key: 'months', label: 'Term (months)', kind: 'number' },
