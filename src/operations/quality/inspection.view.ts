@@ -197,7 +197,7 @@ export const inspections = list<Row>({
       value: ({ qty }) => qty,
       text: ({ qty, waiting }) => (waiting ? quantity(waiting) : qfmt(CO(), qty)),
     },
-    { key: 'accepted', label: 'Accepted', kind: 'number', value: ({ found }) => found?.accepted },
+    { key: 'accepted', label: 'Accepted', kind: 'number', value: ({ found }) => found?.accepted, extra: true },
     {
       key: 'rejected',
       label: 'Rejected',
