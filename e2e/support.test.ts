@@ -31,9 +31,12 @@ test('from an empty company on, a call for help is answered, solved, reopened an
   await press('Mark solved…', dialog)
   await dialog.getByText('Write how it was solved in the message box first').waitFor()
   await say('New bearing', 'Mark solved…')
+  await dialog.getByLabel('Message').fill('New compressor')
   await press('2 ★', dialog)
   await press('Reopen', dialog)
-  await say('New compressor', 'Mark solved…')
+  // What was typed before the rating is still there.
+  await press('Mark solved…', dialog)
+  await dialog.locator('.talk').getByText('Resolved: New compressor').waitFor()
   await dialog.getByLabel('Comment').fill('Quiet now')
   await press('5 ★', dialog)
   await dialog.getByText('★★★★★ Quiet now').waitFor()

@@ -107,8 +107,10 @@ import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
 import * as subcontracts from './operations/contracts/subcontracts.view'
 import * as opsDashboard from './operations/dashboard.view'
+import * as libraryReport from './operations/library/report'
 import * as maintenanceReport from './operations/maintenance/report'
 import * as operations from './operations/operations.view'
+import * as qualityReports from './operations/quality/reports'
 import * as rentalReport from './operations/rental/reports'
 import * as oldParties from './parties/classic.view'
 import * as parties from './parties/parties.view'
@@ -194,6 +196,7 @@ import * as payrollReports from './reports/staff/payroll'
 import * as peopleReports from './reports/staff/people'
 import * as staffRegisters from './reports/staff/registers'
 import * as salaryReports from './reports/staff/salaries'
+import * as fifoReport from './reports/stock/fifo'
 import * as godownReports from './reports/stock/godowns'
 import * as movementReports from './reports/stock/movement'
 import * as reservedReport from './reports/stock/reserved'
@@ -371,7 +374,7 @@ const modules: { install(): void }[] = [
     orderReport,
   ],
   assetReports,
-  ...[contractReports, rentalReport, fleetReport, maintenanceReport],
+  ...[contractReports, rentalReport, libraryReport, qualityReports, fleetReport, maintenanceReport],
   ...[
     purchaseReports,
     spendingReports,
@@ -383,7 +386,7 @@ const modules: { install(): void }[] = [
     auditReports,
     approvalReport,
   ],
-  ...[movementReports, lookups, taskReport],
+  ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy],

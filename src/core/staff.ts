@@ -92,7 +92,7 @@ collection('employees', {
   one: 'Employee',
   many: 'Employees',
   modules: 'hr',
-  refs: ['empId', 'employeeId', 'tech'],
+  refs: ['empId', 'employeeId', 'tech', 'driver', 'chargedTo'],
   ledger: 'E:',
   tell: ['code', 'designation'],
   dates: [],

@@ -7,9 +7,9 @@ import { CO, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { num } from '../core/values/values'
-import { expModal } from '../finance/expenses/expense.view'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
+import { rxView } from '../shell/records.view'
 import { COLOR, vlNew } from './entry.view'
 import { expenseOf, fleetCost, type VehicleLog, VL_KIND } from './log'
 import { vehicleDialog } from './vehicle.view'
@@ -112,7 +112,7 @@ const log = list<VehicleLog>({
       value: booked,
       draw: (text, { expId = '' }) =>
         byId(CO().expenses, expId)
-          ? html`<button class="link" ${onClick(expModal, expId)}>${text}</button>`
+          ? html`<button class="link" ${onClick(rxView, 'expenses', expId)}>${text}</button>`
           : html`<span class="muted">${text}</span>`,
     },
   ],

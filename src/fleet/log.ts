@@ -52,6 +52,7 @@ collection('vehLogs', {
   many: 'Vehicle entries',
   modules: 'exp acc hr',
   unbooked: true,
+  labels: { vehId: 'Vehicle', kind: 'What', odo: 'Odometer (km)', tax: 'Tax %', expId: 'Expense' },
   binds: ({ vehId }) => vehId,
   dates: ['date'],
   fixed: ['vehId', 'kind', 'date', 'odo', 'litres', 'amount', 'tax', 'accountId', 'expId'],

@@ -6,7 +6,10 @@ import './operations'
 import { appointments } from './appointments/appointments.view'
 import { contracts } from './contracts/progress.view'
 import { subcontracts } from './contracts/subcontracts.view'
+import { library } from './library/library.view'
 import { plans } from './maintenance/plans.view'
+import { inspections } from './quality/inspection.view'
+import { ncrs } from './quality/ncrs.view'
 import { equipment, rentals } from './rental/rental.view'
 
 /** For whoever may see its records. */
@@ -19,9 +22,12 @@ const tab = (key: string, title: string, of: Name, list: ListTab['list']): ListT
 export const OPS_TABS: ListTab[] = [
   tab('ap', 'Appointments', 'appts', appointments),
   tab('rent', 'Equipment rental', 'rentals', rentals),
-  tab('equip', 'Rental equipment', 'rentAssets', equipment),
+  tab('equip', 'Equipment', 'rentAssets', equipment),
   tab('sub', 'Subcontractors', 'subcons', subcontracts),
+  tab('docs', 'Documents', 'docsLib', library),
+  tab('qa', 'Quality (NCR)', 'ncrs', ncrs),
   tab('prog', 'Progress billing', 'progBills', contracts),
+  tab('insp', 'Inspection', 'inspections', inspections),
   tab('maint', 'Maintenance plans', 'mPlans', plans),
 ]
 

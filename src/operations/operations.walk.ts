@@ -3,6 +3,8 @@ import { today } from '../core/values/dates'
 import { apDone, apSave, newAppointment } from './appointments/appointments'
 import { newContract, pbClaim, pbSave } from './contracts/progress'
 import { newSubcontract, storeSubcontract, subconClaim } from './contracts/subcontracts'
+import { dlAdd, newPaper } from './library/library'
+import { inspPending, inspSave, ipSave, newPlan } from './quality/inspection'
 import { newRentalAsset, rentReturn, rentStart, storeRentalAsset } from './rental/rental'
 
 export default function addOperations(company: Company) {
@@ -27,4 +29,11 @@ export default function addOperations(company: Company) {
   const lines = [{ id: 'pl1', desc: 'Walls', value: 10_000 }]
   const contract = pbSave(company, { ...newContract(company), title: 'Villa', customerId, lines })
   pbClaim(company, contract.id, { pct: { pl1: 50 }, date, note: '' })
+  dlAdd(company, { ...newPaper(), title: 'Trade licence', expiry: date, data: 'data:text/plain;base64,SGk=' })
+  dlAdd(company, { ...newPaper(), title: 'Lease', link: 's', linkId: supplier.id, url: 'https://papers.example/1' })
+  const itemIds = company.items.filter(({ track }) => track).map(({ id }) => id)
+  const plan = { ...newPlan(), name: 'Goods', from: '', checks: ['Packaging intact'], itemIds }
+  ipSave(company, plan, plan)
+  const [first] = inspPending(company)
+  if (first) inspSave(company, first.doc.id, first.at, { results: [], rejected: 1, date, note: '', accept: false })
 }

@@ -16,6 +16,7 @@ import { addDays, addMonths, today } from '../core/values/dates'
 import { gcSell } from '../counter/giftcards'
 import { leadStage, newLead, storeLead } from '../leads/leads'
 import { empBalance } from '../payroll/pay/calc'
+import { newTicket, tkSave } from '../support/tickets'
 import { install as stateTaxes } from '../tax/gst'
 import { consentAdd } from './consent'
 import { eraseCheck, eraseSubject } from './erasing'
@@ -77,6 +78,7 @@ function company(): Company {
   const paid = made.payments.find(({ docId }) => docId === doc.id)
   if (paid) put(made, 'payments', { ...paid, note: `From ${name}, ${phone}` })
   gcSell(made, { amount: 100, accountId: 'acCash', buyer: name, expires: '', code: 'G1', custId: 'cu1' })
+  tkSave(made, { ...newTicket(), subject: `${name} has a question`, custId: 'cu1', contact: 'Nadia Karim' })
   const quote = { date: today(), validTill: '', leadDays: 3, prices: [5] }
   put(made, 'rfqs', {
     id: 'rf9',
@@ -137,7 +139,8 @@ const signsOf = (made: Company, kind: string, id: string) => {
     'passportNo',
     'iban',
   ]
-  return fields.flatMap(field => person[field] || [])
+  const callers = made.tickets2.flatMap(({ custId, contact }) => (custId === id ? contact : []))
+  return [...fields.flatMap(field => person[field] || []), ...callers]
 }
 
 /** Everything in the company but the notes that have to stay. */

@@ -6,6 +6,7 @@ import type { Period } from '../core/values/periods'
 import type { ReportFilter } from '../reports/filter'
 import { amounts, codes, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
+import { suppLeads } from './leadtimes'
 import { matchRows } from './matching'
 import { REQ_ST } from './requisitions'
 
@@ -95,6 +96,20 @@ function landedCosts(company: Company, filter: ReportFilter): Report {
   }
 }
 
+const inTime = (company: Company, filter: ReportFilter): Report => ({
+  title: `Supplier lead time · orders ${during(company, filter)}`,
+  cols: [
+    ...[...texts('Supplier'), ...numbers('Orders received'), ...codes('Average days')],
+    ...[...numbers('Fastest', 'Slowest'), ...codes('On time %')],
+  ],
+  rows: suppLeads(company, filter.from, filter.to).map(({ name, n, avg, min, max, onTime }) => ({
+    cells: [name, n, avg.toFixed(1), min, max, onTime === undefined ? undefined : `${Math.round(onTime)}%`],
+  })),
+  note:
+    'Days from the purchase order to the first bill made from it. On time = billed by the order’s delivery / due date. ' +
+    'Orders not yet billed are left out.',
+})
+
 export function install() {
   const purchases = { group: 'Purchases & payables', feature: 'proc', view: 'purch' } as const
   report({
@@ -117,6 +132,14 @@ export function install() {
     title: 'Purchase requisitions',
     description: 'Requests, approvals and the orders made',
     build: requested,
+  })
+  report({
+    ...purchases,
+    key: 'leadtime',
+    title: 'Supplier lead time',
+    description: 'Days from order to bill per supplier, on-time share',
+    feature: 'ops2',
+    build: inTime,
   })
   report({
     key: 'landrep',

@@ -1,5 +1,5 @@
 import { type Access, refusal } from '../core/access/access'
-import { inText, kindOf, type Name, reading, TABLES, writing } from '../core/kinds/collections'
+import { inText, kindOf, knowing, type Name, reading, TABLES, writing } from '../core/kinds/collections'
 import { purgeRecord, restoreRecord } from '../core/kinds/recordbin'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
@@ -14,12 +14,12 @@ import { type Act, go, NAV, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu
 /** Deleted records of which the user may know, the newest first. */
 const binned = () =>
   CO()
-    .binRec.filter(({ tb }) => TABLES.includes(tb) && !refusal(reading(tb)))
+    .binRec.filter(({ tb, rec }) => TABLES.includes(tb) && !refusal(reading(tb)) && !refusal(knowing(tb, rec)))
     .reverse()
 
 const entryAccess = (id: string): Access => {
   const entry = byId(CO().binRec, id)
-  return entry ? writing(entry.tb) : {}
+  return entry ? { ...writing(entry.tb), ...knowing(entry.tb, entry.rec) } : {}
 }
 
 export const rxRestore = action('rxRestore', entryAccess, (id: string) => {

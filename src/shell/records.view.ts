@@ -1,5 +1,5 @@
-import { type Access, Refusal } from '../core/access/access'
-import { inText, kindOf, type Name, reading, writing } from '../core/kinds/collections'
+import { type Access, demand, Refusal } from '../core/access/access'
+import { inText, kindOf, knowing, type Name, reading, writing } from '../core/kinds/collections'
 import { changeRecord, fieldLabel, fieldText, isDate, plainFields, seenFields } from '../core/kinds/fields'
 import { binRecord, demandDeletable } from '../core/kinds/recordbin'
 import { type AnyRecord, findTarget, recordName, recordsOf, targetsOf } from '../core/kinds/references'
@@ -19,6 +19,7 @@ import { readNumber } from '../core/values/values'
 function find(name: Name, id: string): AnyRecord {
   const record = !kindOf(name).apart && byId(recordsOf(CO(), name), id)
   if (!record) throw new Refusal('Record not found')
+  demand(knowing(name, record))
   return record
 }
 

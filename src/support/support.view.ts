@@ -84,10 +84,7 @@ const tickets = list<SupportTicket>({
         ...Object.entries(TK_ST).map(([key, { name }]) => [key, name] as const),
         ['all', 'All'],
       ],
-      keeps:
-        chosen =>
-        ({ status }) =>
-          chosen in SHOWN || status === chosen,
+      keeps: chosen => ticket => chosen in SHOWN || ticket.status === chosen,
     },
     // A ticket gets late while nothing changes.
     { key: 'now', label: '', apart: true, keeps: () => SHOWN[stateOf('tickets2').chosen.status ?? ''] ?? (() => true) },

@@ -79,20 +79,21 @@ const typed = form<{ txt: string; comment: string }>('ticket', [
   { key: 'comment', label: 'Comment', hint: 'Comment (optional)', width: 'full', part: 'comment' },
 ])
 
-/** What was typed is in the ticket now. */
-function taken() {
-  typed.start({ txt: '', comment: '' })
-  typedIsOut()
+/** What was typed there is in the ticket now. */
+function taken(field: 'txt' | 'comment') {
+  const draft = typed.draft()
+  draft[field] = ''
+  if (!draft.txt && !draft.comment) typedIsOut()
 }
 
 const tkMsg = action('tkMsg', EDIT, (id: string, kind: Said) => {
   tkReply(CO(), id, typed.read().txt, kind)
-  taken()
+  taken('txt')
 })
 
 const tkResolve = action('tkResolve', EDIT, (id: string) => {
   tkStatus(CO(), id, 'resolved', typed.read().txt)
-  taken()
+  taken('txt')
   toast(`${ticketOf(id).no} solved`, 'ok')
 })
 
@@ -100,7 +101,7 @@ const tkSt = action('tkSt', EDIT, (id: string, status: TicketStatus) => tkStatus
 
 const tkRate = action('tkRate', EDIT, (id: string, score: number) => {
   tkCsat(CO(), id, score, typed.read().comment)
-  taken()
+  taken('comment')
 })
 
 const KINDS: Record<Said, string> = { note: 'note', in: 'customer', out: 'reply' }
@@ -109,7 +110,7 @@ const drawLog = ({ log }: SupportTicket) => html`
   <div class="talk">
     <ol>${log.map(
       ({ t, by, txt, kind }) => html`
-        <li class="${kind}"><span class="muted small">${by} · ${ftime(t)} · ${KINDS[kind]}</span><p dir="auto">${txt}</p></li>`,
+        <li data-kind="${kind}"><span class="muted small">${by} · ${ftime(t)} · ${KINDS[kind]}</span><p dir="auto">${txt}</p></li>`,
     )}</ol>
   </div>`
 
@@ -159,11 +160,15 @@ const drawButtons = (ticket: SupportTicket): Html => html`
   ${!isSolved(ticket) && html`<button class="btn pri" ${onClick(tkResolve, ticket.id)}>Mark solved…</button>`}`
 
 export const tkOpen = action('tkOpen', { view: 'support' }, (id: string) => {
-  const { no, subject } = ticketOf(id)
+  const { no } = ticketOf(id)
   typed.start({ txt: '', comment: '' })
-  openModal(`${no} · ${subject}`, () => drawTicket(ticketOf(id)), {
-    wide: true,
-    color: COLOR,
-    footer: () => drawButtons(ticketOf(id)),
-  })
+  openModal(
+    () => `${no} · ${ticketOf(id).subject}`,
+    () => drawTicket(ticketOf(id)),
+    {
+      wide: true,
+      color: COLOR,
+      footer: () => drawButtons(ticketOf(id)),
+    },
+  )
 })

@@ -147,7 +147,7 @@ export function tkSave(company: Company, draft: SupportTicket, changes: Partial<
 
 const logged = ({ log }: SupportTicket, txt: string, kind: Said) => [...log, { t: now(), by: myName(), txt, kind }]
 
-/** Writes down what was said. Whoever has an answer has to say something next. */
+/** Writes down what was said. After a reply, it is the customer's turn. */
 export function tkReply(company: Company, id: string, given: string, kind: Said) {
   const ticket = stored(company, 'tickets2', id)
   const { status, firstReply } = ticket

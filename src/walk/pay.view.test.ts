@@ -88,7 +88,10 @@ beforeAll(() => {
   pay = payOf(CO())
   company = { ...CO() }
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.stubGlobal('desktop', { saveFile: async (name: string, file: Uint8Array) => take(name, textOf(file)) })
+  const saveFile = async (name: string, file: Uint8Array) => take(name, textOf(file))
+  // Whatever else Settings ask the host, it doesn't answer.
+  const host = { get: (_: unknown, name: string) => (name === 'saveFile' ? saveFile : () => new Promise(() => {})) }
+  vi.stubGlobal('desktop', new Proxy({}, host))
   for (const way of ways) way.mockImplementation(async (...given) => take('paper', JSON.stringify(given)))
 })
 beforeEach(() => {

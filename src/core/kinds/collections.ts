@@ -48,6 +48,8 @@ export interface Kind {
   dates?: readonly string[] | ((record: never) => readonly string[])
   /** What the general form leaves alone: states, numbers, links, files. */
   fixed?: readonly string[]
+  /** What it takes to know of one record, besides what its kind asks for, where that isn't the same for all of them. */
+  knows?(record: never): Access
   /** Only some users see these; `h_*` are all that begin so. */
   guarded?: readonly { fields: readonly string[]; access: Access }[]
 }
@@ -62,6 +64,7 @@ interface KindOf<Row extends { id: string }, Field extends string = keyof Row & 
   found?(record: Readonly<Row>): readonly unknown[]
   dates?: readonly Field[] | ((record: Readonly<Row>) => readonly string[])
   fixed?: readonly Field[]
+  knows?(record: Readonly<Row>): Access
 }
 
 /** The names of all lists, in no order that anything may depend on. */
@@ -115,6 +118,10 @@ export function whyStays(company: Company, name: Name, record: { readonly id: st
 export const writing = (name: Name): Access => ({ edit: kindOf(name).modules.split(' ')[0] })
 
 export const reading = (name: Name): Access => ({ view: kindOf(name).modules.split(' ') })
+
+/** What it takes to know of one record of a kind. */
+export const knowing = (name: Name, record: { readonly id: string }): Access =>
+  kindOf(name).knows?.(record as never) ?? {}
 
 /** The names of all kinds for which something holds. */
 export const kindsWith = (holds: (kind: Kind) => unknown): Name[] => TABLES.filter(name => holds(kindOf(name)))

@@ -5,7 +5,7 @@ import type { Company } from '../company'
 import { byId, choose, put, remove, whole } from '../records/records'
 import { today } from '../values/dates'
 import { gid } from '../values/values'
-import { collection, kindOf, type Name, TABLES, whyStays, writing } from './collections'
+import { collection, kindOf, knowing, type Name, TABLES, whyStays, writing } from './collections'
 import { bookDates } from './fields'
 import { type AnyRecord, calledAs, needs, recordName, recordsOf, usedBy } from './references'
 
@@ -33,6 +33,7 @@ collection('binRec', {
 export function demandDeletable(company: Company, name: Name, id: string): AnyRecord {
   const record = byId(recordsOf(company, name), id)
   if (!record) throw new Refusal('Record not found')
+  demand(knowing(name, record))
   const reason = whyStays(company, name, record)
   if (reason) throw new Refusal(reason)
   demandOpen(company, ...bookDates(name, record))

@@ -83,7 +83,14 @@ export interface StockSummaryRow {
 
 export const costMethod = ({ settings }: Company) => (settings.costMethod === 'fifo' ? 'fifo' : 'avg')
 
-export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTimeline => {
+export const costTimeline = derivedFrom(stockSources, (company, itemId) =>
+  timelineBy(costMethod(company), company, itemId),
+)
+
+/** The same as if the oldest goods always went first, whatever the books say. */
+const fifoTimeline = derivedFrom(stockSources, (company, itemId) => timelineBy('fifo', company, itemId))
+
+function timelineBy(method: keyof typeof METHODS, company: Company, itemId: string): CostTimeline {
   const item = byId(company.items, itemId)
   if (!item) return { events: [], avg: 0, gaps: [] }
   const gaps: ValueGap[] = []
@@ -94,7 +101,7 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
     const all = costEvents(company, priced)
     // Another cost price changes what the stock is worth on the first day that it counts.
     if (after) all.unshift({ date: addDays(after, 1), o: 0, q: 0, addV: 0 })
-    return replay(company, priced, all, (event, cost, value) => {
+    return replay(method, priced, all, (event, cost, value) => {
       const { date, q, addV, unbooked, docId, adjId } = event
       if ((after && date <= after) || (to && date > to)) return
       event.cost = cost
@@ -113,11 +120,11 @@ export const costTimeline = derivedFrom(stockSources, (company, itemId): CostTim
     after = to
   }
   return { events, ...go(item, after), gaps }
-})
+}
 
-function replay(company: Company, { cost }: Item, events: CostEvent[], tell: Listener) {
+function replay(method: keyof typeof METHODS, { cost }: Item, events: CostEvent[], tell: Listener) {
   events.sort((a, b) => inOrder(a.date, b.date) || a.o - b.o)
-  return (costMethod(company) === 'fifo' ? byLayers : byAverage)(num(cost), events, tell)
+  return METHODS[method](num(cost), events, tell)
 }
 
 /** What one unit would cost if so many were taken out on a day, after all that moved then. */
@@ -126,7 +133,7 @@ export function costToTake(company: Company, itemId: string, qty: number, date: 
   if (!item) return 0
   const taken: CostEvent = { date, o: 1, q: -qty }
   let found = 0
-  replay(company, item, [...costEvents(company, item), taken], (event, cost) => {
+  replay(costMethod(company), item, [...costEvents(company, item), taken], (event, cost) => {
     if (event === taken) found = cost
   })
   return found
@@ -161,10 +168,15 @@ export function avgCost(company: Company, itemId: string): number {
 }
 
 /** What an item in stock was worth at the end of a day: as much as the books say. */
-export function stockWorth(company: Company, itemId: string, date: string): number {
-  const { events } = costTimeline(company, itemId)
-  return events[firstWhere(events, event => event.date > date) - 1]?.value ?? 0
-}
+export const stockWorth = (company: Company, itemId: string, date: string) =>
+  worthOn(costTimeline(company, itemId), date)
+
+/** The same if the oldest goods had always gone first. */
+export const fifoWorth = (company: Company, itemId: string, date: string) =>
+  worthOn(fifoTimeline(company, itemId), date)
+
+const worthOn = ({ events }: CostTimeline, date: string) =>
+  events[firstWhere(events, event => event.date > date) - 1]?.value ?? 0
 
 /** What the goods on a line of a document are worth in stock. */
 export function lineStockCost(company: Company, line: DocLine, doc: Doc): number {
@@ -339,3 +351,5 @@ const byLayers: Method = (cost, events, tell) => {
   }
   return { avg: current(), layers }
 }
+
+const METHODS = { avg: byAverage, fifo: byLayers }

@@ -35,7 +35,7 @@ collection('expenses', {
   binds: true,
   refs: ['expId'],
   tell: ['payee', 'desc'],
-  labels: { cc: 'Cost centre', desc: 'Description', tax: 'Tax %' },
+  labels: { cc: 'Cost centre', desc: 'Description', tax: 'Tax %', chargedTo: 'Paid back by', vehId: 'Vehicle' },
   dates: ['date'],
   lacking: { number: '', date: '', category: '', lines: [] },
 })

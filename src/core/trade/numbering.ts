@@ -125,13 +125,7 @@ function sequenceIn(series: NumberingSeries, used: string, date?: string): numbe
 }
 
 /** The next number with a beginning, such as "TCK-1001". None comes twice, whatever was deleted. */
-export function numberAfter(
-  company: Company,
-  kind: string,
-  start: string,
-  known: readonly string[],
-  first = 1,
-): string {
+export function numberAfter(company: Company, kind: string, start: string, known: readonly string[], first = 1) {
   const { lastNumbers } = company.settings
   const countOf = (number = '') => (number.startsWith(start) ? num(number.slice(start.length)) : 0)
   const last = Math.max(first - 1, countOf(lastNumbers[kind]))

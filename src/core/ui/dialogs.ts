@@ -3,6 +3,7 @@ import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
 import { enter } from './focus'
 import { icon } from './icons'
+import { wordsOf } from './state'
 
 export type ToastKind = 'ok' | 'bad' | ''
 
@@ -65,7 +66,7 @@ export interface DialogOptions {
 
 interface Dialog extends DialogOptions {
   id: number
-  title: string
+  title: string | (() => string)
   body: () => Html
   /** Whether something was typed that closing would lose. */
   touched?: boolean
@@ -79,7 +80,7 @@ export const openDialogs = (): readonly Dialog[] => dialogs
 export const dialogButtons: { dialog: string; draw: () => Html | false }[] = []
 
 /** Shows a dialog in front of those that are open. It is drawn anew whenever something changes. */
-export function openModal(title: string, body: () => Html, options: DialogOptions = {}) {
+export function openModal(title: Dialog['title'], body: () => Html, options: DialogOptions = {}) {
   dialogs.push({ ...options, id: ++last, title, body })
   for (const show of overChanged) show()
 }
@@ -208,7 +209,7 @@ function drawDialog({ id, key, title, body, footer, wide, color, asks }: Dialog,
     <dialog class="modal${wide && ' wide'}" id="dialog${id}" closedby="none" tabindex="-1" aria-labelledby="dialog${id}-title"
       ${asks && html`role="alertdialog" aria-describedby="dialog${id}-text"`} style="${color && `--c: ${color}`}">
       <header role="none">
-        <h2 id="dialog${id}-title">${title}</h2>
+        <h2 id="dialog${id}-title">${wordsOf(title)}</h2>
         <button class="btn quiet icon" aria-label="Close" ${onClick(leaveModal)}>${icon('x')}</button>
       </header>
       <div class="in" id="dialog${id}-text">${drawBody(body)}</div>

@@ -35,7 +35,7 @@ export const fmtSize = (bytes: number) =>
 /** "%PDF" as it stands in a data URL. */
 const isPdf = (data: string) => data.startsWith('data:application/pdf;base64,JVBER')
 
-export const bytesOf = ({ data }: AttachedFile) => _unb64(data.slice(data.indexOf(',') + 1))
+export const bytesOf = ({ data }: Pick<AttachedFile, 'data'>) => _unb64(data.slice(data.indexOf(',') + 1))
 
 /** A file as documents keep it. Refuses one that is too large, and what is no PDF where others can't be joined. */
 export async function attachedFrom(file: File, kind: FileKind): Promise<AttachedFile> {

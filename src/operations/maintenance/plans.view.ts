@@ -137,7 +137,14 @@ export const plans = list<MaintenancePlan>({
       text: ({ title, off }) => title + (off ? ' (off)' : ''),
     },
     { key: 'for', label: 'For', value: plan => mpFor(CO(), plan), room: 2 },
-    { key: 'every', label: 'Every', kind: 'number', value: ({ every }) => every, text: ({ every }) => `${every} days` },
+    {
+      key: 'every',
+      label: 'Every',
+      kind: 'number',
+      value: ({ every }) => every,
+      text: ({ every }) => `${every} days`,
+      extra: true,
+    },
     { key: 'last', label: 'Last done', kind: 'date', value: ({ log }) => log.at(-1)?.date },
     {
       key: 'next',

@@ -108,7 +108,7 @@ function drawOperation(order: WorkOrder, at: number): Html {
 
 const drawOrder = (order: WorkOrder): Html => html`
   <section id="floor-${order.id}">
-    <h3 dir="auto">${woTold(CO(), order)}</h3>
+    <h2 dir="auto">${woTold(CO(), order)}</h2>
     <ul>${order.route.map((_, at) => drawOperation(order, at))}</ul>
     ${!order.route.length && html`<p class="muted">No routing – add operations in BOM & routing.</p>`}
     <div class="row">

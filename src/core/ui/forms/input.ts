@@ -12,7 +12,7 @@ import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay, timeField } from './day'
 import { fieldWith } from './far'
 
-/** Holds a list of texts, one a line. Only for fields that are saved when they are left: empty lines go. */
+/** Holds a list of texts, one a line. Empty lines go. */
 type TextList = 'list'
 
 /** Something of a record that a user fills in, in a form or on a line. */
@@ -56,8 +56,8 @@ export const isNumber = ({ kind }: Pick<Input<never>, 'kind'>) => kind === 'numb
 
 export const maySee = ({ access }: Pick<Input<never>, 'access'>) => !refusal(access ?? {})
 
-/** Numbers as they were typed: drawn back while somebody types, "1.505" would turn into "1.55". */
-const typed = new WeakMap<object, Partial<Record<string, { text: string; value: number }>>>()
+/** Numbers and lists as they were typed: drawn back while somebody types, "1.505" would turn into "1.55". */
+const typed = new WeakMap<object, Partial<Record<string, { text: string; value: unknown }>>>()
 
 const linesIn = (text: string) =>
   text
@@ -83,7 +83,8 @@ export function fill<Row extends object>(
   const { key, changed } = input
   const before = draft[key]
   const value = readGiven(input, before, given)
-  if (typeof value === 'number') typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
+  if (typeof value === 'number' || input.kind === 'list')
+    typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
   Object.assign(draft, { [key]: value })
   try {
     changed?.(draft, before)
@@ -95,10 +96,10 @@ export function fill<Row extends object>(
 
 function textIn<Row extends object>({ key, kind }: Input<Row>, draft: Row): string {
   const value = draft[key]
-  if (kind === 'list') return (value as string[] | undefined)?.join('\n') ?? ''
   const own = typed.get(draft)?.[key]
-  // Something else may have changed the number since.
+  // Something else may have changed it since.
   if (own && Object.is(own.value, value)) return own.text
+  if (kind === 'list') return (value as string[] | undefined)?.join('\n') ?? ''
   if (kind !== 'money' || value == null || value === '') return String(value ?? '')
   const amount = num(value).toFixed(curDec(CO()))
   return num(amount) === num(value) ? amount : String(value)

@@ -1,6 +1,6 @@
-import type { Access } from '../../access/access'
+import { type Access, demand } from '../../access/access'
 import type { Collections, Company } from '../../company'
-import { inText, kindOf, type Name, writing } from '../../kinds/collections'
+import { inText, kindOf, knowing, type Name, writing } from '../../kinds/collections'
 import { waitingRecord } from '../../kinds/newrecords'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
 import { calledAs } from '../../kinds/references'
@@ -124,6 +124,7 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
 
   const open = action(`${key}Modal`, access, (id = '', kind = '') => {
     const record = known(id)
+    if (record) demand(knowing(name, record))
     const form = freeForm()
     const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
     const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key

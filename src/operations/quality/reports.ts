@@ -1,0 +1,72 @@
+import type { Company } from '../../core/company'
+import { qfmt } from '../../core/money/money'
+import { byId } from '../../core/records/records'
+import { datedIn } from '../../core/trade/turnover'
+import { daysBetween, fdate, today } from '../../core/values/dates'
+import type { ReportFilter } from '../../reports/filter'
+import { codes, dates, numbers, type Report, texts, totals } from '../../reports/report'
+import { report } from '../../reports/reports'
+import { IS_ST, inspPending, itemOn } from './inspection'
+import { NCR_SRC, NCR_ST } from './ncrs'
+
+const during = (company: Company, { from, to }: ReportFilter) => `${fdate(company, from)} – ${fdate(company, to)}`
+
+const ncrs = (company: Company, filter: ReportFilter): Report => ({
+  title: `Non-conformances · ${during(company, filter)}`,
+  cols: [
+    ...[...codes('No.'), ...dates('Date'), ...texts('From', 'Supplier', 'Problem')],
+    ...[...codes('Severity', 'Status'), ...numbers('Days open')],
+  ],
+  rows: datedIn(company.ncrs, filter.from, filter.to).map(
+    ({ id, number, date, src, supplierId, desc, sev, status, closed }) => ({
+      cells: [
+        ...[number, date, NCR_SRC[src], byId(company.suppliers, supplierId)?.name, desc, sev, NCR_ST[status]],
+        daysBetween(date, closed || today()),
+      ],
+      link: { of: 'ncrs', id },
+    }),
+  ),
+})
+
+function inspections(company: Company, filter: ReportFilter): Report {
+  const rows = datedIn(company.inspections, filter.from, filter.to).map(
+    ({ date, docId, docNo, supplierId, itemId, qty, accepted, rejected, status, results }) => ({
+      cells: [
+        ...[date, docNo, byId(company.suppliers, supplierId)?.name, itemOn(company, { itemId })],
+        ...[qty, accepted, rejected, IS_ST[status]],
+        results.flatMap(({ t, pass }) => (pass ? [] : t)).join(', '),
+      ],
+      link: { of: 'docs' as const, id: docId },
+    }),
+  )
+  return {
+    title: `Incoming inspections · ${during(company, filter)}`,
+    cols: [
+      ...[...dates('Date'), ...codes('Bill'), ...texts('Supplier', 'Item')],
+      ...[...numbers('Received', 'Accepted', 'Rejected'), ...codes('Result'), ...texts('Failed checks')],
+    ],
+    rows,
+    foot: totals(rows, [4, 5, 6]),
+    note: `${qfmt(company, inspPending(company).length)} delivery line(s) still waiting for inspection.`,
+  }
+}
+
+export function install() {
+  const OF = { feature: 'ops2', view: ['stock', 'purch'] }
+  report({
+    ...OF,
+    key: 'ncrrep',
+    group: 'Stock',
+    title: 'Non-conformances (quality)',
+    description: 'What wasn’t as it should be, and how long it took to mend',
+    build: ncrs,
+  })
+  report({
+    ...OF,
+    key: 'insprep',
+    group: 'Purchases & payables',
+    title: 'Incoming inspections',
+    description: 'Accepted and rejected deliveries with failed checks',
+    build: inspections,
+  })
+}
