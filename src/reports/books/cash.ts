@@ -8,7 +8,9 @@ import { OF_LEDGERS, report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
 function told(company: Company, { src, narr, type, amt }: BankLine): string[] {
-  const { method, note, from, to } = (srcRec(company, src) ?? {}) as Record<string, string | undefined>
+  // The method of an asset is that of its depreciation.
+  const record = src?.k === 'asset' ? undefined : srcRec(company, src)
+  const { method, note, from, to } = (record ?? {}) as Record<string, string | undefined>
   const isTransfer = src?.k === 'trf'
   const other = isTransfer && byId(company.accounts, amt < 0 ? to : from)?.name
   const details = [method, note].filter(Boolean).join(' · ') || (isTransfer ? 'Transfer' : type)
