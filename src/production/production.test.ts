@@ -241,6 +241,12 @@ test('goods aren’t finished before their materials were issued, and what was m
   woComplete(company, more, lot(4, { final: false }))
   woComplete(company, more, lot(6, { scrap: 2, date: day(-1) }))
   expect([stockQty(company, 'plank'), at(more).outputs.map(({ mat }) => mat)]).toEqual([983, [40, 80]])
+
+  // Nor does an order end before something moved for it.
+  const later = order('leg', 5)
+  woIssue(company, later, day(5))
+  woCancel(company, later)
+  expect([at(more).done, at(later).done, wipRows(company, day(4))]).toEqual([today(), day(5), []])
 })
 
 test('materials are there on their day and now, in the godown of the order, or nothing is taken', () => {

@@ -13,7 +13,7 @@ import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
 import { addService } from '../floor/subcontracting'
 import { storeByProducts } from './byproducts'
-import { entryOf, inWork, stillNeeded, takeMaterials, woAdj } from './materials'
+import { entryOf, inWork, lastDay, stillNeeded, takeMaterials, woAdj } from './materials'
 import { changeOrder, type Lot, openOrder, qcNeeded, qcOk, timeCost, type WorkOrder, woStarted } from './orders'
 
 /** What somebody says of goods that are finished. */
@@ -114,6 +114,6 @@ function store(company: Company, order: WorkOrder, lot: Lot, { exp, final, taken
     outputs: [...outputs, lot],
     started,
     ...(taken && { bf: 1 }),
-    ...(final ? { status: 'done', done: date } : { status: 'progress' }),
+    ...(final ? { status: 'done', done: lastDay(company, order, date) } : { status: 'progress' }),
   })
 }
