@@ -62,7 +62,7 @@ interface Shift {
   date: string
   in: string
   out?: string
-  isNight?: true
+  isNight?: boolean
   isLong?: true
 }
 
@@ -87,11 +87,13 @@ function shiftsOf(punches: readonly Punch[]): Shift[] {
       const [first, last] = [times[0], times.at(-1)]
       if (!first || !last) return []
       const next = days.get(addDays(date, 1)) ?? []
-      const [morning] = next
-      if (morning && isOdd(times) && isOdd(next) && 24 * 60 + minsOf(morning) - minsOf(last) <= LONGEST) {
-        // It belongs to this night, not to the day on which it ended.
-        next.shift()
-        return [{ date, in: last, out: morning, isNight: true }]
+      // With breaks, a night has several of them.
+      const ends = next.filter(time => 24 * 60 + minsOf(time) - minsOf(last) <= LONGEST)
+      const isNight = isOdd(next) ? isOdd(times) : times.length === 1 && ends.length === next.length
+      if (ends.length && isNight) {
+        // They belong to this night, not to the day on which it ended.
+        next.splice(0, ends.length)
+        return [{ date, in: last, out: ends.at(-1), isNight }]
       }
       if (times.length === 1) return [{ date, in: first }]
       return [{ date, in: first, out: last, ...(spanOf(times) > LONGEST && { isLong: true }) }]
