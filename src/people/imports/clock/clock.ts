@@ -68,10 +68,14 @@ interface Shift {
 
 /** In minutes. Nobody works longer at a stretch: such a day has the end of one night in it, and another's beginning. */
 const LONGEST = 14 * 60
+/** The longest night that looks like the day between two: guards take turns at eight in the morning and evening. */
+const TURN = 12.5 * 60
 /** Many press twice. */
 const TWICE = 3
 
 const spanOf = (times: readonly string[]) => minsOf(times.at(-1) ?? '') - minsOf(times[0] ?? '')
+/** How long it is from the last punch of a day until one on the next. */
+const overnight = (times: readonly string[], time = '') => 24 * 60 + minsOf(time) - minsOf(times.at(-1) ?? '')
 
 function shiftsOf(punches: readonly Punch[]): Shift[] {
   const days = new Map(
@@ -81,6 +85,11 @@ function shiftsOf(punches: readonly Punch[]): Shift[] {
     }),
   )
   const isOdd = (times: readonly string[]) => times.length === 1 || spanOf(times) > LONGEST
+  /** Whether the turns from a day on end with a single punch. Begun with one, they are nights, and none lacks a punch. */
+  function endAlone(date: string): boolean {
+    const [times = [], next] = [days.get(date), days.get(addDays(date, 1))]
+    return times.length === 1 || (next !== undefined && overnight(times, next[0]) <= TURN && endAlone(addDays(date, 1)))
+  }
   return [...days]
     .sort(([one], [other]) => inOrder(one, other))
     .flatMap(([date, times]): Shift[] => {
@@ -88,8 +97,9 @@ function shiftsOf(punches: readonly Punch[]): Shift[] {
       if (!first || !last) return []
       const next = days.get(addDays(date, 1)) ?? []
       // With breaks, a night has several of them.
-      const ends = next.filter(time => 24 * 60 + minsOf(time) - minsOf(last) <= LONGEST)
-      const isNight = isOdd(next) ? isOdd(times) : times.length === 1 && ends.length === next.length
+      const ends = next.filter(time => overnight(times, time) <= LONGEST)
+      const isWhole = ends.length === next.length || (overnight(times, next[0]) <= TURN && endAlone(addDays(date, 1)))
+      const isNight = isOdd(next) ? isOdd(times) : times.length === 1 && isWhole
       if (ends.length && isNight) {
         // They belong to this night, not to the day on which it ended.
         next.splice(0, ends.length)
