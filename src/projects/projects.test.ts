@@ -246,6 +246,7 @@ test.each([
   ['quarterly', 1, '2026-01-01', '', ['2026-01-01', '2026-04-01']],
   ['yearly', 5, '2024-05-01', '', ['2024-05-05', '2025-05-05', '2026-05-05']],
   ['monthly', 15, '2026-03-01', '2026-04-10', ['2026-03-15', '2026-04-15']],
+  ['monthly', -1, '2026-05-01', '', ['2026-05-01']],
 ] as const)('a retainer that is %s on day %i from %s', (every, day, from, to, dates) => {
   const retainer = { amount: 1, every, day, from, to, desc: '' }
   expect(retPeriods({ retainer }, from > '2027' ? '2028-05-20' : '2026-05-20').map(({ date }) => date)).toEqual(dates)
