@@ -8,7 +8,9 @@ import { OF_LEDGERS, report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
 function told(company: Company, { src, narr, type, amt }: BankLine): string[] {
-  const { method, note, from, to } = (srcRec(company, src) ?? {}) as Record<string, string | undefined>
+  // The method of an asset is that of its depreciation.
+  const record = src?.k === 'asset' ? undefined : srcRec(company, src)
+  const { method, note, from, to } = (record ?? {}) as Record<string, string | undefined>
   const isTransfer = src?.k === 'trf'
   const other = isTransfer && byId(company.accounts, amt < 0 ? to : from)?.name
   const details = [method, note].filter(Boolean).join(' · ') || (isTransfer ? 'Transfer' : type)
@@ -22,10 +24,13 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
   let balance = ledgerBal(company, `A:${account.id}`, addDays(from, -1))
   const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', '', undefined, undefined, balance] }]
   for (const line of bankLines(company, account.id, from, to)) {
-    const { date, ref, src, amt } = line
+    const { date, ref, src, type, amt } = line
     balance += amt
     const sides = amt > 0 ? [amt, undefined] : [undefined, -amt]
-    rows.push({ cells: [date, ref, ...told(company, line), ...sides, balance], link: toSource(src) })
+    const cells = (texts: readonly string[]) => [date, ref, ...texts, ...sides, balance]
+    // Whoever looks after the cash doesn't have to know what each employee gets.
+    const isPay = src?.k === 'emp' && { ...OF_LEDGERS, instead: cells(['Employee', type]) }
+    rows.push({ cells: cells(told(company, line)), link: toSource(src), ...isPay })
   }
   return {
     title: `${account.name} – Book`,
