@@ -61,6 +61,6 @@ test('whoever may see nothing reaches nothing, whatever he calls', async () => {
       if (!isSame) found.push(`${key} ${call} changes something`)
       if (!isSame || signedOut() || S.view !== 'set') enter()
     }
-  expect([...found, ...taken.filter(name => !/-sample\.xlsx$|^(Requests|Incidents|Documents)/.test(name))]).toEqual([])
+  expect([...found, ...taken.filter(name => !/-sample\.xlsx$|^(Requests|Incidents)/.test(name))]).toEqual([])
   vi.unstubAllGlobals()
 })
