@@ -9,18 +9,22 @@ import { install } from './cash'
 
 test('whoever looks after the cash sees what went out of it, but not which employee got what', () => {
   install()
-  const company = firm({ ali: {} })
-  storeEntry(company, 'ali', 'advance', { date: '2026-06-10', amount: 500, accountId: 'acBank', note: 'School' })
+  const company = firm({ ali: {}, sam: {} })
+  const pay = (empId: string, day: string, amount: number) =>
+    storeEntry(company, empId, 'advance', { date: `2026-06-${day}`, amount, accountId: 'acBank', note: '' })
+  pay('ali', '10', 500)
+  pay('sam', '10', 200)
+  pay('ali', '11', 50)
   const users = ['Admin', 'HR officer'].map(role => ({ ...newUser(role), id: role }))
   chooseMeta({ login: true, users: users.map(user => ({ ...user, perms: { ...user.perms, acc: 'view' } })) })
   const seen = (user: string) => {
     signInAs(user)
-    const period = { from: '2026-06-01', to: '2026-06-30', account: 'acBank' }
-    const { rows, foot } = buildReport(company, 'cash', period)
-    return [rows[1]?.cells.slice(2, 4).join(' '), rows[1]?.cells.at(-1), foot?.at(-1)]
+    const { rows, foot } = buildReport(company, 'cash', { from: '2026-06-01', to: '2026-06-30', account: 'acBank' })
+    const opening = Number(rows[0]?.cells[6])
+    const told = rows.slice(1).map(({ cells }) => [cells[2], cells[5], Number(cells[6]) - opening].join(' '))
+    return [...told, `${foot?.[5]} ${Number(foot?.[6]) - opening}`]
   }
-  const balance = seen('Admin')[1]
-  expect(seen('Admin')).toEqual(['ali Khan · School School', balance, balance])
-  expect(seen('HR officer')).toEqual(['Employee Advance', balance, balance])
+  expect(seen('Admin')).toEqual(['ali Khan 500 -500', 'sam Khan 200 -700', 'ali Khan 50 -750', '750 -750'])
+  expect(seen('HR officer')).toEqual(['Employees 700 -700', 'Employees 50 -750', '750 -750'])
   signInAs('')
 })
