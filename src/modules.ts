@@ -158,6 +158,7 @@ import * as productionPlan from './production/planning/mps'
 import * as production from './production/production.view'
 import * as productionReports from './production/reports'
 import * as projectDialogs from './projects/dialogs.view'
+import * as projectRules from './projects/projects'
 import * as projects from './projects/projects.view'
 import * as projectReports from './projects/reports'
 import * as projectStock from './projects/stock'
@@ -296,7 +297,7 @@ const modules: { install(): void }[] = [
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
-  ...[projectStock, projectDialogs, projects, projectReports],
+  ...[projectRules, projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[support, supportReport],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],

@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { journal, usedLedgers } from './journal'
-import { GRP, ledgerInfo } from './ledgers'
+import { GRP, ledgerInfo, SYS } from './ledgers'
 
 export const ACTIVITIES = ['Operating', 'Investing', 'Financing'] as const
 type Activity = (typeof ACTIVITIES)[number]
@@ -47,7 +47,7 @@ export interface CashFlows {
 export function cashFlows(company: Company, from: string, to: string): CashFlows {
   const flows = new Map<string, CashFlow & { ledgers: Set<string> }>()
   function flowOf(ledger: string) {
-    const { group } = ledgerInfo(company, ledger)
+    const group = SYS[ledger]?.moves ?? ledgerInfo(company, ledger).group
     if (group === 'cash' || group === 'bank') return
     const label = MOVED[group] ?? GRP.get(group)?.n ?? ''
     const flow = flows.get(label) ?? { label, activity: ACTIVITY[group] ?? 'Operating', amount: 0, ledgers: new Set() }

@@ -60,6 +60,8 @@ export interface SystemLedger {
   name: string | ((company: Company) => string)
   /** Account group. */
   group: string
+  /** The group with which it counts where money moved: what was gained by a sale is part of its price. */
+  moves?: string
   /** Where it isn't offered. */
   hidden?(company: Company): boolean
 }

@@ -20,7 +20,7 @@ declare module '../core/trade/documents' {
 const naming = grouped(({ lines }: Doc) => lines.flatMap(({ bills = [] }) => bills))
 
 /** Whether a document bills what its lines name: it counts, or may do so once it is approved. */
-const isBilling = (doc?: Doc): doc is Doc =>
+export const isBilling = (doc?: Doc): doc is Doc =>
   doc !== undefined && isPayable(doc) && [undefined, 'pending'].includes(heldAs(doc))
 
 /** The document that bills something, as long as it does. */

@@ -1,4 +1,5 @@
 import { calendarSources } from '../calendar/events.view'
+import { derivedFor } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
@@ -11,7 +12,7 @@ import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
 import { rxView } from '../shell/records.view'
 import { COLOR, vlNew } from './entry.view'
-import { expenseOf, fleetCost, type VehicleLog, VL_KIND } from './log'
+import { expenseOf, fleetCost, paidFor, type VehicleLog, VL_KIND } from './log'
 import { vehicleDialog } from './vehicle.view'
 import { type Vehicle, vehDue, vehName, vehOdo } from './vehicles'
 
@@ -28,7 +29,11 @@ const showAll = action('flAll', {}, (all: boolean) => {
   S.flAll = all
 })
 
-const thisYear = (vehicle: Vehicle) => fleetCost(CO(), vehicle, { from: `${today().slice(0, 4)}-01-01`, to: today() })
+const costs = derivedFor((company, from: string, to: string) => {
+  const cost = (vehicle: Vehicle) => [vehicle.id, fleetCost(company, vehicle, { from, to })] as const
+  return new Map(company.vehicles.map(cost))
+})
+const thisYear = ({ id }: Vehicle) => costs(CO(), `${today().slice(0, 4)}-01-01`, today()).get(id)
 
 const toLog = () => ({ label: '+ Fuel / service / fine', on: onClick(vlNew) })
 const toAddVehicle = () => ({ label: '+ Vehicle', on: onClick(vehicleDialog.open) })
@@ -54,14 +59,14 @@ const vehicles = list<Vehicle>({
         html`${vehDue(CO(), vehicle).map(({ text, late }) => html`<div class="${late && 'bad'}">${text}</div>`)}`,
       room: 2,
     },
-    { key: 'cost', label: 'Cost this year', kind: 'money', value: vehicle => thisYear(vehicle).total, total: true },
-    { key: 'perKm', label: 'Per km', kind: 'money', value: vehicle => thisYear(vehicle).perKm },
+    { key: 'cost', label: 'Cost this year', kind: 'money', value: vehicle => thisYear(vehicle)?.total, total: true },
+    { key: 'perKm', label: 'Per km', kind: 'money', value: vehicle => thisYear(vehicle)?.perKm },
     {
       key: 'kmL',
       label: 'km / L',
       kind: 'number',
-      value: vehicle => thisYear(vehicle).kmL,
-      text: vehicle => thisYear(vehicle).kmL?.toFixed(1) ?? '',
+      value: vehicle => thisYear(vehicle)?.kmL,
+      text: vehicle => thisYear(vehicle)?.kmL?.toFixed(1) ?? '',
       extra: true,
     },
   ],
@@ -104,7 +109,7 @@ const log = list<VehicleLog>({
     { key: 'note', label: 'Note', value: ({ note }) => note, behind: 'kind' },
     { key: 'odo', label: 'Odometer', kind: 'number', value: ({ odo }) => num(odo) || false, extra: true },
     { key: 'litres', label: 'Litres', kind: 'number', value: ({ litres }) => num(litres) || false, extra: true },
-    { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => num(amount) || false },
+    { key: 'amount', label: 'Amount', kind: 'money', value: log => paidFor(CO(), log) || false },
     {
       key: 'expense',
       label: 'Expense',

@@ -63,6 +63,12 @@ collection('vehLogs', {
 export const expenseOf = (company: Company, { expId }: VehicleLog): Expense | undefined =>
   byId(company.expenses, expId) ?? waitingRecord(company, 'expenses', expId)
 
+/** What was paid, with tax: the expense may have been corrected. */
+export function paidFor(company: Company, log: VehicleLog): number {
+  const expense = expenseOf(company, log)
+  return expense ? expTotals(company, expense).total : num(log.amount)
+}
+
 stays('vehLogs', (company, log) => {
   const expense = expenseOf(company, log)
   return expense && `This is booked as expense ${expense.number}. Delete or withdraw that first.`

@@ -8,15 +8,18 @@ import { CO, F, fdate } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
 import { COLOR, vlNew } from './entry.view'
-import { type VehicleLog, VL_KIND } from './log'
+import { paidFor, type VehicleLog, VL_KIND } from './log'
 import { newVehicle, type Vehicle, vehSave } from './vehicles'
 
 const SHOWN = 8
 
-const tell = ({ date, kind, odo, amount }: VehicleLog) =>
-  [fdate(date), VL_KIND[kind].label, num(odo) && `${qfmt(CO(), odo)} km`, num(amount) && plain(CO(), amount)]
+function tell(log: VehicleLog): string {
+  const { date, kind, odo } = log
+  const paid = paidFor(CO(), log)
+  return [fdate(date), VL_KIND[kind].label, num(odo) && `${qfmt(CO(), odo)} km`, paid && plain(CO(), paid)]
     .filter(Boolean)
     .join(' · ')
+}
 
 function drawLast({ id }: Vehicle): Html | false {
   if (!byId(CO().vehicles, id)) return false

@@ -82,10 +82,11 @@ test.each(['avg', 'fifo'] as const)('stock, work in progress and the books agree
     buy: () => buy(pick(['plank', 'nail', 'glue', 'leg']), draw(20, 90), draw(100, 2000) / 100, day(-draw(0, 3))),
     sell: () => sell(pick(['table', 'leg', 'plank', 'dust']), draw(1, 5)),
     order: () => order(pick(['leg', 'table', 'leg']), draw(1, 30)),
-    issue: () => woIssue(company, open(), ''),
+    issue: () => woIssue(company, open(), day(-draw(0, 3))),
     time: () => woTime(company, open(), [{ mins: draw(0, 300), qty: 1 }]),
-    part: () => woComplete(company, open(), lot(draw(1, 9), { scrap: draw(0, 2), final: false })),
-    last: () => woComplete(company, open(), lot(draw(1, 9))),
+    part: () =>
+      woComplete(company, open(), lot(draw(1, 9), { scrap: draw(0, 2), final: false, date: day(-draw(0, 3)) })),
+    last: () => woComplete(company, open(), lot(draw(1, 9), { date: day(-draw(0, 3)) })),
     away: () => woSub(company, open(), 'dana', draw(1, 900) / 100),
     daily: () =>
       prodSave(company, {
@@ -102,7 +103,7 @@ test.each(['avg', 'fifo'] as const)('stock, work in progress and the books agree
       steps[name]?.()
       done++
     } catch (error) {
-      expect(String(error)).toMatch(/Not enough stock|no longer there|is gone|left of batch/)
+      expect(String(error)).toMatch(/Not enough stock|no longer there|is gone|left of batch|can’t be finished before/)
     }
     const told = `step ${i}, ${name}`
     const all = balances(company)
@@ -224,6 +225,28 @@ test('an order that was begun before a lock goes on after it', () => {
   woComplete(company, id, lot(2, { final: false }))
   woComplete(company, id, lot(3))
   expect(at(id)).toMatchObject({ status: 'done', started: day(-3), done: today() })
+})
+
+test('goods aren’t finished before their materials were issued, and what was made over the plan takes its own', () => {
+  bomSet(company, 'leg', recipe([part('plank', 1)]))
+  const id = order('leg', 5)
+  woIssue(company, id, '')
+  expect(() => woComplete(company, id, lot(5, { date: day(-1) }))).toThrow(
+    /were issued on .*: it can’t be finished before/,
+  )
+  woComplete(company, id, lot(5))
+  expect(stockQty(company, 'plank')).toBe(995)
+
+  const more = order('leg', 10)
+  woComplete(company, more, lot(4, { final: false }))
+  woComplete(company, more, lot(6, { scrap: 2, date: day(-1) }))
+  expect([stockQty(company, 'plank'), at(more).outputs.map(({ mat }) => mat)]).toEqual([983, [40, 80]])
+
+  // Nor does an order end before something moved for it.
+  const later = order('leg', 5)
+  woIssue(company, later, day(5))
+  woCancel(company, later)
+  expect([at(more).done, at(later).done, wipRows(company, day(4))]).toEqual([today(), day(5), []])
 })
 
 test('materials are there on their day and now, in the godown of the order, or nothing is taken', () => {

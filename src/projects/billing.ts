@@ -115,7 +115,7 @@ export function retPeriods({ retainer }: Pick<Project, 'retainer'>, upto: string
   for (let round = 0; round < MOST; round++) {
     const key = addMonths(`${from.slice(0, 7)}-01`, round * (MONTHS[every] ?? 1)).slice(0, 7)
     if (key > upto.slice(0, 7) || (to && key > to.slice(0, 7))) break
-    const wanted = `${key}-${p2(num(day) || 1)}`
+    const wanted = `${key}-${p2(Math.max(Math.trunc(num(day)), 1))}`
     const date = wanted > monthEnd(key) ? monthEnd(key) : wanted
     if (date <= upto && date >= from) found.push({ key, date })
   }

@@ -3,7 +3,7 @@ import './older'
 import { balances } from '../books/balances'
 import { centreProfits } from '../books/costcentres'
 import { type Company, newCompany } from '../core/company'
-import { restoreRecord } from '../core/kinds/recordbin'
+import { binRecord, restoreRecord } from '../core/kinds/recordbin'
 import { loadSteps } from '../core/normalize'
 import { byId, choose, put, remove } from '../core/records/records'
 import { stockSummary } from '../core/stock/costing'
@@ -22,13 +22,14 @@ import { leadQuote, newLead, storeLead } from '../leads/leads'
 import { newEmployee } from '../payroll/employees'
 import { billExpenses, billMilestone, billTime, retainerRun, retPeriods, toRecharge } from './billing'
 import { projFigures, projLoad } from './figures'
-import { newTask, projSave, taskDel, taskDone, taskSave } from './projects'
+import { newTask, install as projects, projSave, taskDel, taskDone, taskSave } from './projects'
 import { install as bookStock, projIssue, projReturn } from './stock'
 import { empCostHr, newTime, timeAdd, timeImport, unbilledTime } from './time'
 
 beforeAll(() => {
   billOnce()
   bookStock()
+  projects()
 })
 
 let company: Company
@@ -203,6 +204,15 @@ test('a project keeps its cost centre, and no code comes twice', () => {
   remove(company, 'projects', beta.id)
   expect(add('Gamma').code).toBe('PRJ-003')
   expect(() => add('  ')).toThrow('Give the project a name')
+  // One that comes back would count the same money once more.
+  binRecord(company, 'projects', alpha.id)
+  const other = add('Alpha')
+  const back = () => restoreRecord(company, company.binRec[0]?.id ?? '')
+  expect(back).toThrow('belongs to PRJ-004 Alpha')
+  binRecord(company, 'projects', other.id)
+  back()
+  projSave(company, { id: alpha.id, name: 'Delta' })
+  expect(asIs(alpha).cc).toBe('Alpha')
 })
 
 test('stock for a project leaves where it lies, and has to be there on its day and now', () => {
@@ -236,6 +246,7 @@ test.each([
   ['quarterly', 1, '2026-01-01', '', ['2026-01-01', '2026-04-01']],
   ['yearly', 5, '2024-05-01', '', ['2024-05-05', '2025-05-05', '2026-05-05']],
   ['monthly', 15, '2026-03-01', '2026-04-10', ['2026-03-15', '2026-04-15']],
+  ['monthly', -1, '2026-05-01', '', ['2026-05-01']],
 ] as const)('a retainer that is %s on day %i from %s', (every, day, from, to, dates) => {
   const retainer = { amount: 1, every, day, from, to, desc: '' }
   expect(retPeriods({ retainer }, from > '2027' ? '2028-05-20' : '2026-05-20').map(({ date }) => date)).toEqual(dates)

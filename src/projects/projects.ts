@@ -2,7 +2,9 @@ import { Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { stored } from '../core/kinds/references'
-import { allBy, byId, choose, put, whole } from '../core/records/records'
+import { differences } from '../core/records/lists'
+import { allBy, byId, changeGuards, choose, put, whole } from '../core/records/records'
+import { isQuiet } from '../core/saving/cycle'
 import { feature } from '../core/settings/features'
 import { firstSettings } from '../core/settings/settings'
 import { NO_BUDGET, NO_RETAINER, type Project, type ProjectTask } from '../core/trade/projects'
@@ -133,4 +135,18 @@ export function taskDel(company: Company, projId: string, id: string) {
     project,
     project.tasks.filter(task => task.id !== id),
   )
+}
+
+/** Two projects with one cost centre would each count all of its money, also when one comes back from the bin. */
+function keepApart({ projects }: Company, before: Company) {
+  if (isQuiet()) return
+  for (const { cc } of differences(before.projects, projects)) {
+    const [other, ...more] = allBy(projects, 'cc', cc)
+    if (more.length && more.length >= allBy(before.projects, 'cc', cc).length)
+      throw new Refusal(`The cost centre “${cc}” belongs to ${other?.code} ${other?.name}`)
+  }
+}
+
+export function install() {
+  changeGuards.push(keepApart)
 }

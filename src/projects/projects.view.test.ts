@@ -4,16 +4,19 @@ import { newUser } from '../core/access/users'
 import { newCompany } from '../core/company'
 import { put } from '../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
+import type { Doc } from '../core/trade/documents'
+import type { Project } from '../core/trade/projects'
 import { closeAllModals, openDialogs } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
-import { CO, forgetScreen } from '../core/ui/state'
+import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said, texts } from '../core/ui/testing'
 import { today } from '../core/values/dates'
+import { storeDocument } from '../documents/storing'
 import { install } from '../modules'
 import { newEmployee } from '../payroll/employees'
 import { buildReport } from '../reports/reports'
 import { projSave } from './projects'
-import { timeAdd } from './time'
+import { timeAdd, unbilledTime } from './time'
 
 beforeAll(() => {
   install()
@@ -83,4 +86,14 @@ test('a mistyped year makes no hundred invoices unasked', async () => {
   await run('pjRetainerSet', 'day', today().slice(8))
   await run('projSave')
   expect([CO().docs.length, said()]).toEqual([1, '1 retainer invoice made'])
+})
+
+test('an invoice for hours still bills them after somebody went on with a copy of it before it was saved', async () => {
+  signInAs('Admin')
+  projSave(CO(), { id, rate: 100 })
+  await run('projOpen', id)
+  await run('pjBillTime')
+  await run('dupDraft')
+  storeDocument(CO(), S.draft as Doc)
+  expect(unbilledTime(CO(), CO().projects[0] as Project)).toEqual([])
 })

@@ -36,6 +36,8 @@ export interface ReportRow {
   bold?: true
   /** Where it isn't for everybody, others don't get to know it. No total may count it. */
   view?: Access['view']
+  /** What others read there, where the rest wouldn't add up without the row. */
+  instead?: readonly Cell[]
   /** What the row is about: it opens with a click. */
   link?: RowLink
   /** Whether the signed-in user may know of it, where not everybody may who has the report. */

@@ -29,7 +29,9 @@ export function shaped<R extends Report>(whole: R, { chart, zero, totals: hasTot
   const places = cols.flatMap((column, at) => (maySee(column) && (!at || !hide.includes(at)) ? at : []))
   const isWhole = places.length === cols.length
   const left = (cells: readonly Cell[]) => (isWhole ? cells : places.map(at => cells[at]))
-  const kept = rows.filter(row => (!row.view || !refusal({ view: row.view })) && (zero || hasAmount(row)))
+  const kept = rows
+    .flatMap(row => (!row.view || !refusal({ view: row.view }) ? row : row.instead ? { cells: row.instead } : []))
+    .filter(row => zero || hasAmount(row))
   return {
     ...report,
     cols: places.map(at => cols[at] as ReportColumn),

@@ -12,10 +12,12 @@ import { stored } from '../core/kinds/references'
 import { allBy, byId, put, whole } from '../core/records/records'
 import { adjustedValue } from '../core/stock/costing'
 import { ADJUSTMENTS, type StockAdjustment } from '../core/stock/stock'
-import { heldAs } from '../core/trade/documents'
+import { type Doc, type DocLine, heldAs } from '../core/trade/documents'
 import { today } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
+import { blankLine, itemToLine } from '../documents/lines'
+import { makeDocument } from '../documents/making'
 import { opsDoc, opsId } from '../documents/once'
 import { takeOut } from '../inventory/entries'
 import { needsOf, stockedParts } from '../production/bom/bom'
@@ -44,6 +46,14 @@ export const partItems = ({ items }: Company, { parts }: ServiceJob) =>
     const item = byId(items, part.itemId)
     if (!item) throw new Refusal(`Unknown part: ${part.name}`)
     return { item, part }
+  })
+
+/** The parts of a job on a document, as its customer pays them. */
+export const partLines = (company: Company, doc: Doc, job: ServiceJob): DocLine[] =>
+  partItems(company, job).map(({ item, part: { qty } }) => {
+    const line = { ...blankLine(company, doc), qty }
+    itemToLine(company, doc, line, item)
+    return line
   })
 
 /** What leaves the stock for a job, of kits their parts, in the godowns where it lies. */
@@ -92,11 +102,13 @@ export function jobComplete(company: Company, id: string, said: Completion): str
 }
 
 function deliver(company: Company, job: ServiceJob, date: string, taken: readonly StockAdjustment[]) {
-  const lines = partItems(company, job).map(({ item, part: { itemId, qty } }) => ({
-    ...{ itemId, qty, desc: item.name, unit: item.unit ?? '' },
-    wh: taken.find(entry => entry.itemId === itemId)?.wh,
+  const { customerId: partyId, number } = job
+  // Somebody may make an invoice of it, so it knows the prices.
+  const lines = partLines(company, makeDocument(company, 'DN', { partyId, date }), job).map(line => ({
+    ...line,
+    wh: taken.find(({ itemId }) => itemId === line.itemId)?.wh,
   }))
-  opsDoc(company, 'DN', noteKey(job), { partyId: job.customerId, date, lines, notes: `Service job ${job.number}` })
+  opsDoc(company, 'DN', noteKey(job), { partyId, date, lines, notes: `Service job ${number}` })
 }
 
 stays('svcJobs', (company, job) => {

@@ -1,4 +1,4 @@
-import { refusal } from '../core/access/access'
+import { Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
@@ -166,7 +166,9 @@ const sjCheck = action('sjCheck', EDIT, (id: string, at: number, on: boolean) =>
 const sjOnsite = action('sjOnsite', EDIT, (id: string) => jobOnsite(CO(), id))
 
 const sjDone = action('sjDone', EDIT, (id: string) => {
-  const { fix, hours, signedBy } = typed.read()
+  const { fix, hours, signedBy, itemId } = typed.read()
+  // Nobody could add it afterwards, and so nobody would pay for it.
+  if (itemId) throw new Refusal('Press “+ Part” first, or leave the part empty', { field: 'itemId' })
   const held = jobComplete(CO(), id, { fix, hours, signedBy })
   typedIsOut()
   toast(held ?? `${jobOf(id).number} completed`, 'ok')

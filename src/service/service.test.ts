@@ -16,6 +16,7 @@ import { type Doc, docTotals } from '../core/trade/documents'
 import { custBalance } from '../core/trade/parties'
 import { install as billOnce } from '../documents/billing'
 import { binDocument, restoreDocument } from '../documents/changes/binning'
+import { convert } from '../documents/changes/copying'
 import { makeDocument } from '../documents/making'
 import { storeDocument } from '../documents/storing'
 import { deleteEntry } from '../inventory/entries'
@@ -176,6 +177,16 @@ test('where stock moves on delivery notes, billed parts leave with one, once', (
   billed(job)
   expect(standing()).toEqual(BILLED)
   expect(company.docs.map(({ type }) => type)).toEqual(['DN', 'TI'])
+})
+
+test('parts that were invoiced with their delivery note cost the same, and aren’t billed with the job once more', () => {
+  choose(company, { stockOn: 'delivery' })
+  const job = finished()
+  const parts = storeDocument(company, convert(company, company.docs[0] as Doc, 'TI'))
+  expect(docTotals(company, parts).total).toBe(378)
+  expect(jobInvoice(company, job.id).lines.map(({ price }) => price)).toEqual([150, 50])
+  billed(job)
+  expect([custBalance(company, 'amal'), partPrices(company, job)]).toEqual([BILLED.owed, [360]])
 })
 
 test('a job can’t be billed without prices, or with a part that nobody knows any more', () => {

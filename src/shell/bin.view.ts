@@ -1,7 +1,7 @@
 import { type Access, refusal } from '../core/access/access'
 import { inText, kindOf, knowing, type Name, reading, TABLES, writing } from '../core/kinds/collections'
-import { restoreRecord } from '../core/kinds/recordbin'
-import { byId, remove } from '../core/records/records'
+import { purgeRecord, restoreRecord } from '../core/kinds/recordbin'
+import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { attempt } from '../core/ui/attempt'
 import { askConfirm, toast } from '../core/ui/dialogs'
@@ -34,7 +34,7 @@ export const rxPurge = action(
     const company = CO()
     const { label = '' } = byId(company.binRec, id) ?? {}
     if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good', label))
-      remove(company, 'binRec', id)
+      purgeRecord(company, id)
   },
 )
 

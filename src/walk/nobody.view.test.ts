@@ -3,6 +3,7 @@ import { signedOut } from '../core/access/access'
 import { RIGHT_KEYS } from '../core/access/roles'
 import { newUser } from '../core/access/users'
 import { kindOf, TABLES } from '../core/kinds/collections'
+import { isDate } from '../core/kinds/fields'
 import { recordName, recordsOf } from '../core/kinds/references'
 import { chooseMeta } from '../core/store'
 import { A } from '../core/ui/actions'
@@ -27,7 +28,8 @@ test('whoever may see nothing reaches nothing, whatever he calls', async () => {
   const records = () => others.flatMap(name => recordsOf(CO(), name))
   const names = records()
     .map(recordName)
-    .filter(({ length }) => length > 5)
+    // What has only a date is found on any screen with a calendar.
+    .filter(name => name.length > 5 && !isDate(name))
   const firsts = TABLES.flatMap(name =>
     recordsOf(CO(), name)
       .slice(0, 1)

@@ -6,7 +6,7 @@ import { openStore, storeWith } from '../store'
 import type { Doc } from '../trade/documents'
 import type { Name } from './collections'
 import { changeRecord } from './fields'
-import { binRecord, restoreRecord } from './recordbin'
+import { binRecord, purgeRecord, restoreRecord } from './recordbin'
 
 const cu = { id: 'cu', name: 'Amal' }
 const doc = (id: string, more: Partial<Doc> = {}): Doc => ({
@@ -119,6 +119,7 @@ test('money comes back only with the account that holds it; whoever is only ment
   const [first, , last] = company.binRec
   const restore = () => restoreRecord(company, first?.id ?? '')
   expect(restore).toThrow('Restore “b” first: “1” needs it.')
+  expect(() => purgeRecord(company, last?.id ?? '')).toThrow('“1” needs it')
   restoreRecord(company, last?.id ?? '')
   restore()
   expect(company.vouchers).toEqual([paid])

@@ -63,6 +63,13 @@ export function moveToBin(company: Company, name: Name, id: string) {
   })
 }
 
+/** Whether a deleted record can't come back without another one. */
+const needsDeleted = (company: Company, { tb, rec }: RecordBinEntry, { tb: name, rec: { id } }: RecordBinEntry) =>
+  [tb, name].every(known => TABLES.includes(known)) &&
+  id !== rec.id &&
+  !byId(recordsOf(company, name), id) &&
+  needs(tb, rec, name, id)
+
 /** Puts a record back as it was. While another one has its id, it stays in the bin. */
 export function restoreRecord(company: Company, entryId: string) {
   const entry = byId(company.binRec, entryId)
@@ -71,13 +78,19 @@ export function restoreRecord(company: Company, entryId: string) {
   const { one, many } = kindOf(tb)
   const other = byId(recordsOf(company, tb), rec.id)
   if (other) throw new Refusal(`“${label}” stays in the bin: its place in ${many} was taken by “${recordName(other)}”.`)
-  const isMissing = ({ tb: name, rec: { id } }: RecordBinEntry) =>
-    TABLES.includes(name) && id !== rec.id && !byId(recordsOf(company, name), id) && needs(tb, rec, name, id)
-  const missing = company.binRec.find(isMissing)
+  const missing = company.binRec.find(other => needsDeleted(company, entry, other))
   if (missing) throw new Refusal(`Restore “${missing.label}” first: “${label}” needs it.`)
   whole(company, () => {
     put(company, tb, rec as never)
     remove(company, 'binRec', entryId)
     audit(company, `${one} restored`, label)
   })
+}
+
+/** Deletes a record for good, unless another one in the bin could never come back then. */
+export function purgeRecord(company: Company, entryId: string) {
+  const entry = byId(company.binRec, entryId)
+  const user = entry && company.binRec.find(other => needsDeleted(company, other, entry))
+  if (user) throw new Refusal(`“${user.label}” needs it, and is in the recycle bin, too. Delete that for good first.`)
+  remove(company, 'binRec', entryId)
 }

@@ -24,8 +24,10 @@ const dupDraft = action(
   () => {
     const draft = getD()
     if (!isNew(draft)) return dupDoc(draft.id)
-    // Nothing typed gets lost, so there is nothing to ask.
-    Object.assign(draft, { from: undefined, hl: undefined }, duplicate(CO(), draft))
+    // Nothing typed gets lost, so there is nothing to ask. No other document has its serial numbers, or bills its hours.
+    const copy = duplicate(CO(), draft)
+    const lines = copy.lines.map((line, at) => ({ ...draft.lines[at], ...line }))
+    Object.assign(draft, { from: undefined, hl: undefined }, copy, { lines })
     toast(`Copied into a new ${typeName(CO(), draft.type)}`, 'ok')
   },
 )

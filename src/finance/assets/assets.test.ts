@@ -1,6 +1,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { clearedOn, setCleared } from '../../books/accounting/clearing'
 import { bankLines, ledgerBal } from '../../books/balances'
+import { cashFlows } from '../../books/cashflow'
 import { install as keepClosed } from '../../books/closing/closed'
 import { journal } from '../../books/journal'
 import { type Company, newCompany } from '../../core/company'
@@ -11,6 +12,7 @@ import { suppBalance } from '../../core/trade/parties'
 import { makeDocument } from '../../documents/making'
 import { refundable } from '../../documents/refundable'
 import { storeDocument } from '../../documents/storing'
+import { install as cashBook } from '../../reports/books/cash'
 import { buildReport } from '../../reports/reports'
 import { install as statements } from '../../reports/trade/statements'
 import { dueOf } from '../payments/onaccount'
@@ -18,7 +20,7 @@ import { type AssetImpairment, assetSchedule, type FixedAsset } from './assets'
 import { install } from './booking'
 import { assetDispose, assetImpair, assetMove, assetUndispose, newAsset, storeAsset } from './changes'
 
-for (const each of [install, keepClosed, statements]) each()
+for (const each of [install, keepClosed, statements, cashBook]) each()
 
 const TODAY = '2026-01-20'
 const on = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00`), toFake: ['Date'] })
@@ -128,6 +130,14 @@ test('what was bought on credit is owed to the supplier, until it is bought othe
   storeAsset(company, asset(), { payFrom: 'A:acBank' })
   expect([suppBalance(company, 'su'), ...ledgers('S:su', 'A:acBank')]).toEqual([0, 0, -12000])
   binRecord(company, 'suppliers', 'su')
+})
+
+test('whoever reads where money came from finds an asset with what was paid for it', () => {
+  buy({ payFrom: 'A:acBank' })
+  assetDispose(company, 'van', { date: TODAY, amount: 5000, accountId: 'acBank' })
+  expect(cashFlows(company, '2025-01-01', TODAY).flows).toMatchObject([{ activity: 'Investing', amount: -7000 }])
+  const { rows } = buildReport(company, 'cash', { account: 'acBank', from: '2025-01-01', to: TODAY })
+  expect(rows.slice(1).map(({ cells }) => cells[3])).toEqual(['Asset purchase', 'Asset sold / written off'])
 })
 
 test('an asset that is sold again was not paid for by the bank already', () => {

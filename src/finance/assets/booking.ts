@@ -48,7 +48,7 @@ export function install() {
     FA_COST: { name: 'Fixed assets (at cost)', group: 'fixed' },
     FA_DEP: { name: 'Accumulated depreciation', group: 'fixed' },
     DEP_EXP: { name: 'Depreciation', group: 'indexp' },
-    FA_GAIN: { name: 'Gain / loss on sale of assets', group: 'indinc' },
+    FA_GAIN: { name: 'Gain / loss on sale of assets', group: 'indinc', moves: 'fixed' },
     FA_IMP: { name: 'Accumulated impairment of fixed assets', group: 'fixed' },
     IMP_EXP: { name: 'Impairment of fixed assets', group: 'indexp' },
   })

@@ -51,6 +51,10 @@ test.each<[shape: string, file: string]>([
       '13-FEB-2026,Sale,1250.50,CR,9.00,DR',
     ),
   ],
+  [
+    'both ways in one column',
+    csv('Date,Narration,Withdrawal (Dr)/ Deposit (Cr)', '05-02-2026,Rent,75.00(Dr)', '13-02-2026,Sale,"1,250.50(Cr)"'),
+  ],
   ['the month first', csv('Date,Description,Amount', '02/05/2026,Rent,-75.00 IDR', '02/13/2026,Sale,1250.50 IDR')],
   ['a decimal comma', csv('Date;Details;Amount', '05.02.2026;Rent;-75,00', '13.02.2026;Sale;1.250,50')],
   [

@@ -6,14 +6,16 @@ import { type Statement, statementOf } from './statement'
 type Cells = ReadSheet[1][number]
 type Part = 'date' | 'balance' | 'desc' | 'out' | 'into' | 'amount' | 'value' | 'either'
 
+const [OUT, INTO] = ['debit|withdraw|\\bdr\\b', 'credit|deposit|\\bcr\\b']
+
 /** How banks call their columns: the first name that fits counts. "Amount in AED" is no money in. */
 const NAMES: readonly (readonly [Part, RegExp])[] = [
   ['date', /date|\bdt\b/],
   ['balance', /\bbal/],
   ['desc', /desc|narr|detail|particular|remark/],
-  ['either', /\b(dr|debit) (cr|credit)\b|\b(cr|credit) (dr|debit)\b/],
-  ['out', /debit|withdraw|\bdr\b/],
-  ['into', /credit|deposit|\bcr\b/],
+  ['either', new RegExp(`(${OUT}).*(${INTO})|(${INTO}).*(${OUT})`)],
+  ['out', new RegExp(OUT)],
+  ['into', new RegExp(INTO)],
   ['amount', /amount|\bamt\b/],
   ['out', /\bout\b/],
   ['into', /\bin\b/],
@@ -22,11 +24,15 @@ const NAMES: readonly (readonly [Part, RegExp])[] = [
 
 type Columns = Partial<Record<Part, number>>
 
+/** What is longer is no heading. */
+const LONGEST_NAME = 99
+
 /** What the cells of a row would hold below them, if these were headings. */
 function columnsOf(row: Cells): Columns {
   const columns: Columns = {}
   for (const [at, cell] of row.entries()) {
     const name = String(cell ?? '')
+      .slice(0, LONGEST_NAME)
       .toLowerCase()
       .replace(/[^\p{L}]+/gu, ' ')
     const part = NAMES.find(([, fits]) => fits.test(name))?.[0]
@@ -53,13 +59,13 @@ const textOf = (cell: Cells[number] | undefined) => (cell instanceof Date ? xDat
 /** No amount takes more letters. */
 const LONGEST = 40
 
-/** An amount as banks write it. "(75.00)", "75.00-" and "75.00 Dr" are below zero. */
+/** An amount as banks write it. "(75.00)", "75.00-", "75.00 Dr" and "75.00(Dr)" are below zero. */
 function amountIn(cell: Cells[number] | undefined): number {
   if (typeof cell === 'number') return cell
   const text = textOf(cell)
   if (text.length > LONGEST) return Number.NaN
-  const [, size = ''] = /^[(+]?(.+?)\s*([-+−)]|[cd]r\.?|\s[a-z]{3})?$/i.exec(text) ?? []
-  return /^\(|[-−]$|(?<![a-z])dr\.?$/i.test(text) ? -Math.abs(numberIn(size)) : numberIn(size)
+  const [, size = ''] = /^[(+]?(.+?)\s*([-+−)]|\(?[cd]r\.?\)?|\s[a-z]{3})?$/i.exec(text) ?? []
+  return /^\(|[-−]$|(?<![a-z])dr\.?\)?$/i.test(text) ? -Math.abs(numberIn(size)) : numberIn(size)
 }
 
 /** A cell that only says which way the amount beside it went. */

@@ -11,7 +11,7 @@ import { measure, newTrip, storeTrip, type Trip } from './mileage'
 const tripForm = form<Trip>('ml', [
   { key: 'date', label: 'Date', kind: 'date' },
   { key: 'vehicle', label: 'Vehicle / driver', hint: 'e.g. Van D 48213' },
-  { key: 'purpose', label: 'Trip / purpose', width: 'full', hint: 'e.g. Store to Al Quoz, delivery to a customer' },
+  { key: 'purpose', label: 'Trip / purpose', width: 'full', hint: 'e.g. Store to the port, delivery to a customer' },
   { key: 'start', label: 'Odometer start (optional)', kind: 'number', changed: measure },
   { key: 'end', label: 'Odometer end (optional)', kind: 'number', changed: measure },
   { key: 'km', label: 'Distance (km)', kind: 'number' },

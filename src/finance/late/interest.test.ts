@@ -97,3 +97,17 @@ test('a note that waits for approval has charged it; a deleted one frees it, and
   const second = charge()
   expect(() => restoreDocument(company, note.id)).toThrow(`Already billed on ${second.number}`)
 })
+
+test('a note that left comes back only while no later one charged its days, and the next month is charged as ever', () => {
+  invoice(10_000, '2026-05-31')
+  const june = charge()
+  vi.setSystemTime(new Date('2026-07-30T09:00'))
+  charge()
+  binDocument(company, june.id)
+  const again = charge()
+  expect(() => restoreDocument(company, june.id)).toThrow(`Already billed on ${again.number}`)
+  expect(interest()).toEqual([[60, 197.26, 0]])
+  vi.setSystemTime(new Date('2026-08-29T09:00'))
+  charge()
+  expect(interest()[0]).toEqual([90, 295.89, 0])
+})

@@ -9,6 +9,7 @@ import { openDocs } from '../../core/trade/figures'
 import { duesOf } from '../../core/trade/held'
 import { daysBetween, today } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
+import { billedOn } from '../../documents/billing'
 import { blankLine } from '../../documents/lines'
 import { makeDocument } from '../../documents/making'
 import { partySnap } from '../../documents/parties'
@@ -79,10 +80,18 @@ const customerOf = ({ partyId, partyName = '' }: Doc) => partyId || partyName
 /** The same by customer. */
 export const interestByCustomer = (company: Company) => groupBy(interestRows(company), ({ d }) => customerOf(d))
 
-/** What a note charges next: the days since the last one. Nobody can charge them twice. */
-function daysOn(company: Company, invoice: Doc): string {
-  const dates = notesFor(company, invoice).map(({ date }) => date)
-  return `${invoice.id} ${dates.sort().at(-1) ?? ''}`
+/**
+ * What a note charges next: the days since the last one, and those of notes that don't count any more. So nobody can
+ * charge them twice, and no such note comes back.
+ */
+function daysOn(company: Company, invoice: Doc): string[] {
+  const counting = notesFor(company, invoice).map(({ id }) => id)
+  const known = [company.docs, company.bin]
+    .flatMap((list: readonly Doc[]) => naming(list, invoice.id))
+    .flatMap(note => note.lines.filter(line => chargedBy(note, line) === invoice.id))
+    .flatMap(({ bills = [] }) => bills)
+  const days = new Set([[invoice.id, ...counting.sort()].join(' '), ...known])
+  return [...days].filter(each => !billedOn(company, each))
 }
 
 /** A debit note over what a customer owes for that, to be looked at and saved. */
@@ -102,7 +111,7 @@ export function interestNote(company: Company, customer: string): Doc {
     spec: `${money(company, bal)} overdue ${days} days @ ${num(company.settings.extras.intRate)}% p.a.`,
     ...{ unit: '', qty: 1, price: int, disc: 0, tax: 0, taxCat: 'O' },
     intFor: d.id,
-    bills: [daysOn(company, d)],
+    bills: daysOn(company, d),
   }))
   return note
 }

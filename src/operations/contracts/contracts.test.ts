@@ -9,7 +9,7 @@ import { byId, choose, put } from '../../core/records/records'
 import { chance } from '../../core/sample/chance'
 import { openStore, storeWith } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
-import { openDocs, overdueSales, statusOf } from '../../core/trade/figures'
+import { openDocs, overdueSales, statusOf, totalsOf } from '../../core/trade/figures'
 import { custBalance, suppBalance } from '../../core/trade/parties'
 import { addDays } from '../../core/values/dates'
 import { install as billing } from '../../documents/billing'
@@ -187,6 +187,14 @@ test('claims stay within their contract, and it stays with them', () => {
   expect(() => restoreDocument(company, last.doc.id)).toThrow('than the work of “Electrical” comes to')
   const other = { ...subcontract(), supplierId: '' }
   expect(() => storeSubcontract(company, other, { supplierId: '' })).toThrow('Choose the subcontractor')
+})
+
+test.each([
+  ['', 42_000],
+  [0, 40_000],
+])('work under a contract whose tax is “%s” comes to %i', (tax, total) => {
+  begin({ tax })
+  expect(totalsOf(company, claim('2026-03-01', 50, 25).doc).total).toBe(total)
 })
 
 test('what an invoice doesn’t bill any more can be claimed, and what older versions claimed counts', () => {

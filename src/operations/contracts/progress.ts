@@ -116,7 +116,9 @@ export function pbSave(company: Company, draft: ProgressContract): ProgressContr
   )
   const before = byId(company.progBills, draft.id)
   const { claims = [], releases = [] } = before ?? {}
-  const contract = { ...draft, title, lines, value, claims, releases }
+  // Left empty, it is the usual one.
+  const tax = draft.tax === '' ? undefined : draft.tax
+  const contract = { ...draft, title, tax, lines, value, claims, releases }
   if (before && claims.length) {
     if (before.customerId !== draft.customerId)
       throw new Refusal('A contract with claims keeps its customer', { field: 'customerId' })

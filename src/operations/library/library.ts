@@ -15,6 +15,7 @@ export const DL_LINK = {
   c: { label: 'Customer', of: 'customers' },
   s: { label: 'Supplier', of: 'suppliers' },
   e: { label: 'Employee', of: 'employees' },
+  v: { label: 'Vehicle', of: 'vehicles' },
   p: { label: 'Project', of: 'projects' },
   a: { label: 'Asset', of: 'assets' },
   co: { label: 'Company', of: undefined },

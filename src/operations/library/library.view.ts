@@ -110,7 +110,7 @@ function drawDue() {
     due.length > 0 &&
     html`
       <p class="listline">
-        <span><b>${due.length} document${due.length > 1 && 's'} expire within 30 days</b>:
+        <span><b>${due.length} document${due.length > 1 ? 's expire' : ' expires'} within 30 days</b>:
         ${due
           .slice(0, 6)
           .map(({ title, expiry }) => `${title} (${fdate(expiry)})`)
@@ -123,7 +123,7 @@ export const library = list<LibraryDocument>({
   key: 'docsLib',
   title: 'Documents',
   of: 'docsLib',
-  view: reading('docsLib').view,
+  view: ['sales', 'purch'],
   rows: papersForMe,
   columns: [
     { key: 'title', label: 'Document', value: ({ title }) => title, draw: text => html`<b>${text}</b>`, room: 2 },

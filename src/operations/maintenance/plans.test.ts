@@ -18,7 +18,7 @@ beforeEach(() => {
   signInAs('')
   company = newCompany({
     suppliers: [{ id: 'badr', name: 'Badr' }],
-    vehicles: [{ ...newVehicle(), id: 'van', plate: 'D 1', name: 'Hiace' }],
+    vehicles: [{ ...newVehicle(), id: 'van', plate: 'D 1', name: 'Hiace', cc: 'Fleet' }],
     settings: { taxRate: 5, taxRateManual: true },
   })
   openStore(storeWith(company))
@@ -65,6 +65,7 @@ test('what a service cost is owed to the workshop, and counts for the vehicle', 
   expect(expense).toMatchObject({
     category: 'Repairs & maintenance',
     payee: 'Badr',
+    cc: 'Fleet',
     desc: 'Maintenance · Oil · D 1 · Hiace',
   })
   expect([expTotals(company, expense).total, expBalance(company, expense)]).toEqual([262.5, 262.5])

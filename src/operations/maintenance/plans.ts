@@ -135,7 +135,7 @@ function expenseFor(company: Company, plan: MaintenancePlan, service: ServiceDon
     payee: byId(company.suppliers, supplierId)?.name || by || 'Maintenance',
     lines: [{ desc: what, qty: 1, price: num(service.cost), tax: defaultTaxRate(company, date) }],
     notes: 'From maintenance plan',
-    ...(plan.kind === 'veh' && { vehId: plan.targetId }),
+    ...(plan.kind === 'veh' && { vehId: plan.targetId, cc: byId(company.vehicles, plan.targetId)?.cc }),
   }
 }
 

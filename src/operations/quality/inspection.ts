@@ -8,7 +8,7 @@ import { derived } from '../../core/records/derived'
 import { allBy, byId, parted, put, whole } from '../../core/records/records'
 import { type Doc, type DocLine, live } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
-import { type Figure, gid, num } from '../../core/values/values'
+import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { ncrSave, newNcr } from './ncrs'
 
 /** What is looked at when some items arrive. */
@@ -141,7 +141,7 @@ export const inspPending = derived((company): readonly Waiting[] => {
             .map(delivery => ({ ...delivery, plan }))
         : []
     })
-    .sort((a, b) => a.doc.date.localeCompare(b.doc.date) || a.doc.number.localeCompare(b.doc.number) || a.at - b.at)
+    .sort((a, b) => inOrder(a.doc.date, b.doc.date) || inOrder(a.doc.number, b.doc.number) || a.at - b.at)
 })
 
 export const itemOn = ({ items }: Company, { itemId, desc }: Pick<DocLine, 'itemId' | 'desc'>) =>

@@ -162,7 +162,8 @@ const resultOf = ({ found }: Row) =>
 function drawPlans() {
   const { inspPlans } = CO()
   const plans = inspPlans.map(({ id, name, itemIds, checks, off }, at) => {
-    const told = `${itemIds.length} item${itemIds.length === 1 ? '' : 's'}, ${checks.length} checks${off ? ', off' : ''}`
+    const many = ({ length }: readonly string[], one: string) => `${length} ${one}${length === 1 ? '' : 's'}`
+    const told = [many(itemIds, 'item'), many(checks, 'check'), off && 'switched off'].filter(Boolean).join(', ')
     return html`${at > 0 && ' · '}${linked(name, onClick(dialog.open, id))} (${told})`
   })
   return plans.length > 0 && html`<p class="listline"><span>Checklists: ${plans}</span></p>`
@@ -197,7 +198,7 @@ export const inspections = list<Row>({
       value: ({ qty }) => qty,
       text: ({ qty, waiting }) => (waiting ? quantity(waiting) : qfmt(CO(), qty)),
     },
-    { key: 'accepted', label: 'Accepted', kind: 'number', value: ({ found }) => found?.accepted },
+    { key: 'accepted', label: 'Accepted', kind: 'number', value: ({ found }) => found?.accepted, extra: true },
     {
       key: 'rejected',
       label: 'Rejected',
@@ -225,7 +226,7 @@ export const inspections = list<Row>({
   actions: [
     { key: 'inspect', label: 'Inspect', icon: 'check', on: onClick(isModal, ROW), when: row => !isFound(row) },
     { key: 'view', label: 'View', icon: 'eye', on: onClick(show, ROW), when: isFound },
-    { key: 'bill', label: 'Open the bill', icon: 'file-plus', on: onClick(openBill, ROW) },
+    { key: 'bill', label: 'Open the bill', icon: 'receipt', on: onClick(openBill, ROW) },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(del, ROW), when: isFound },
   ],
   buttons: ['inspect'],

@@ -4,7 +4,7 @@ import { onClick } from '../../core/ui/actions'
 import { named } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
-import { CO, fdate } from '../../core/ui/state'
+import { CO } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
 import { isLate, NCR_SEV, NCR_SRC, NCR_ST, type NonConformance, ncrSave, newNcr } from './ncrs'
@@ -20,9 +20,9 @@ const dialog = recordDialog('ncrs', {
   fields: [
     { key: 'src', label: 'From', options: () => Object.entries(NCR_SRC) },
     { key: 'supplierId', label: 'Supplier (if any)', of: ['suppliers'] },
-    { key: 'desc', label: 'Problem', kind: 'area', width: 'full' },
     { key: 'sev', label: 'Severity', options: () => named(NCR_SEV) },
     { key: 'qty', label: 'Qty affected', kind: 'number' },
+    { key: 'desc', label: 'Problem', kind: 'area', width: 'full' },
     { key: 'cause', label: 'Root cause', kind: 'area', width: 'full' },
     { key: 'action', label: 'Corrective / preventive action', kind: 'area', width: 'full' },
     { key: 'owner', label: 'Owner' },
@@ -45,7 +45,7 @@ export const ncrs = list<NonConformance>({
   rows: () => inTurn(CO()),
   columns: [
     { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
-    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+    { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date, extra: true },
     {
       key: 'src',
       label: 'From',
@@ -54,10 +54,12 @@ export const ncrs = list<NonConformance>({
     },
     { key: 'desc', label: 'Problem', value: ({ desc }) => desc, room: 2 },
     { key: 'sev', label: 'Severity', kind: 'code', value: ({ sev }) => sev },
+    { key: 'owner', label: 'Owner', value: ({ owner }) => owner, extra: true },
     {
-      key: 'owner',
-      label: 'Owner / due',
-      value: ({ owner, due }) => [owner, fdate(due)].filter(Boolean).join(' · '),
+      key: 'due',
+      label: 'Due',
+      kind: 'date',
+      value: ({ due }) => due,
       draw: (text, ncr) => html`<span class="${isLate(ncr) && 'bad'}">${text}</span>`,
     },
     { key: 'status', label: 'Status', kind: 'code', value: ({ status }) => NCR_ST[status] },

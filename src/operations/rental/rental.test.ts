@@ -32,6 +32,7 @@ const billed = (rental: Rental) =>
 test('equipment that comes back late and damaged: all of it is invoiced, and the books agree', () => {
   const rental = out('2026-01-01', '2026-01-07')
   expect(custBalance(company, 'amal')).toBe(735)
+  expect(() => back(rental, '2025-01-09')).toThrow('It went out on 01 Jan 2026')
   expect(back(rental, '2026-01-09', 250, 'bent drum')).toHaveLength(2)
   expect(billed(rental)).toEqual([
     ['2026-01-01', 7, 'Mixer rental · 01 Jan 2026 – 07 Jan 2026 (7 days)'],

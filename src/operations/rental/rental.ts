@@ -156,6 +156,9 @@ export function rentReturn(company: Company, id: string, { date: given, charge, 
   if (rental.status !== 'out') throw new Refusal('Not out on rent')
   if (num(charge) < 0) throw new Refusal('The damage charge can’t be below zero', { field: 'charge' })
   const date = given || today()
+  // What is booked for later may be given up before. Else it is a slip, and days that it was late would never be paid.
+  if (date < rental.from && rental.from <= today())
+    throw new Refusal(`It went out on ${fdate(company, rental.from)}`, { field: 'date' })
   const name = nameOf(company, rental)
   return whole(company, () => {
     put(company, 'rentals', { ...rental, status: 'returned', returned: date })

@@ -84,11 +84,15 @@ export const workStart = ({ settings }: Company) => ({
   grace: num(settings.payroll.lateGrace),
 })
 
-/** How many minutes after the start of the day somebody came; 0 where he wasn't late, or his time can't be read. */
-export function minutesLate(company: Company, came: string): number {
+/**
+ * How many minutes after the start of the day somebody came; 0 where he wasn't late, or his time can't be read. A night
+ * that ends on the next day has a start of its own.
+ */
+export function minutesLate(company: Company, { in: came = '', out }: Pick<TimesheetDay, 'in' | 'out'>): number {
   const { start, grace } = workStart(company)
   const late = minsOf(came) - minsOf(start)
-  return late > grace ? late : 0
+  const isNight = out && minsOf(out) < minsOf(came)
+  return late > grace && !isNight ? late : 0
 }
 
 /** A day with the hours between its times: an hour of break is taken off long ones, and the rest is overtime. */

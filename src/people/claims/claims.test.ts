@@ -103,6 +103,9 @@ test('what was refused and corrected leaves nothing behind, and an approved clai
   const second = claim()
   binRecord(company, 'claims', second.id)
   expect([second.no, claim().no]).toEqual(['EC-0002', 'EC-0003'])
+  // Older versions kept no count.
+  choose(company, { claimNext: 1 })
+  expect([claim().no, claim().no]).toEqual(['EC-0002', 'EC-0004'])
 })
 
 test.each([

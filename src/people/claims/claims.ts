@@ -104,11 +104,13 @@ export function claimSave(company: Company, draft: ExpenseClaim, isDone = false)
   })
 }
 
-/** No number comes twice, whatever was deleted. */
+/** No number comes twice, whatever was deleted, and whoever counted before. */
 function nextNo(company: Company): string {
-  const { claimNext } = company.settings
+  let { claimNext } = company.settings
+  const next = () => `EC-${String(claimNext).padStart(4, '0')}`
+  while (allBy(company.claims, 'no', next()).length) claimNext++
   choose(company, { claimNext: claimNext + 1 })
-  return `EC-${String(claimNext).padStart(4, '0')}`
+  return next()
 }
 
 const told = (company: Company, { no, total }: ExpenseClaim) => `${no} · ${plain(company, total)}`

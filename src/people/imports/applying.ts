@@ -7,7 +7,7 @@ import { gid } from '../../core/values/values'
 import { writeDays } from '../../payroll/attendance/days'
 import { storeEmployees } from '../../payroll/employees'
 import { storeHead } from '../../payroll/pay/components'
-import { typeFigures } from '../../payroll/pay/runs'
+import { renewDrafts, typeFigures } from '../../payroll/pay/runs'
 import { IMPK, type KindKey } from './catalogue'
 import type { ImportRow } from './kinds/kind'
 import { type HrImport, stepsSince } from './log'
@@ -34,7 +34,9 @@ export function applyImport(company: Company, key: KindKey, file: Pick<ImportFil
       company,
       changes.flatMap(({ figures = [] }) => figures),
     )
-    for (const { head } of changes) if (head) storeHead(company, head)
+    const heads = changes.flatMap(({ head }) => head ?? [])
+    for (const head of heads) storeHead(company, head)
+    if (heads.length) renewDrafts(company)
 
     const added = ready.filter(({ act }) => act === 'new').length
     const entry: HrImport = {

@@ -240,6 +240,21 @@ test('two salaries of one person count from their months, and somebody who leave
   expect(byId(company.employees, 'ann')).toMatchObject({ status: 'left', leaveDate: '2026-07-01' })
 })
 
+test('drafts follow components that come in, and their way back', async () => {
+  const company = shop()
+  ensureRun(company, '2026-06')
+  const net = () => runOf(company, '2026-06')?.rows[0]?.net
+  const id = await bring(
+    company,
+    'comp',
+    ['Name', 'Type', 'Method', 'Value'],
+    ['Site money', 'Earning', '% of basic', 10],
+  )
+  expect(net()).toBe(3300)
+  rollBack(company, id)
+  expect(net()).toBe(3000)
+})
+
 test('a rollback tells what changed since, and stops before what is final', async () => {
   const company = shop()
   const people = await bring(company, 'emp', ['Code', 'Name'], ['N-1', 'Eve'], ['N-2', 'Fay'])

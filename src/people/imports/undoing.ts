@@ -10,7 +10,7 @@ import { tsRec, writeDays } from '../../payroll/attendance/days'
 import { tsEditable, tsPer } from '../../payroll/attendance/months'
 import { employeesChanged } from '../../payroll/employees'
 import { finalRuns } from '../../payroll/pay/final'
-import { renewRows, runOf } from '../../payroll/pay/runs'
+import { renewDrafts, renewRows, runOf } from '../../payroll/pay/runs'
 import { type HrImport, type TypedPart, typedPart, type UndoStep } from './log'
 
 type Step<Type extends UndoStep['t']> = Extract<UndoStep, { t: Type }>
@@ -165,8 +165,10 @@ export function rollBack(company: Company, id: string) {
     takeBackPeople(company, entry, staying)
     takeBackDays(company, stepsOf(entry, 'att'))
     takeBackItems(company, stepsOf(entry, 'var'))
-    for (const { before } of stepsOf(entry, 'heads'))
+    for (const { before } of stepsOf(entry, 'heads')) {
       choose(company, { payroll: { ...company.settings.payroll, heads: before } })
+      renewDrafts(company)
+    }
     put(company, 'hrImports', { ...entry, undo: [], undone: true, undoneAt: new Date().toISOString() })
     audit(company, 'Import rolled back', entry.file)
   })

@@ -158,6 +158,13 @@ export interface Recipe {
   note?: string
 }
 
+/** Refuses to make something of what was deleted meanwhile: it would come out of nothing, and cost nothing. */
+export function demandThere({ items, workCenters }: Company, { bom, route, by = [] }: Recipe, what: string) {
+  const isThere =
+    [...bom, ...by].every(({ itemId }) => byId(items, itemId)) && route.every(({ wc }) => !wc || byId(workCenters, wc))
+  if (!isThere) throw new Refusal(`Some of what ${what} needs is no longer there`)
+}
+
 /**
  * Stores how an item is made. Like the dialog of items, it goes through `finishItem`: whatever follows from another bill
  * of materials belongs there. Answers what the user is told when it has to wait.

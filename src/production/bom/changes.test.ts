@@ -3,7 +3,7 @@ import { balances, ledgerBal } from '../../books/balances'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
-import { binRecord } from '../../core/kinds/recordbin'
+import { binRecord, restoreRecord } from '../../core/kinds/recordbin'
 import { normalize } from '../../core/normalize'
 import { byId, choose, put } from '../../core/records/records'
 import { avgCost, stockSummary } from '../../core/stock/costing'
@@ -231,6 +231,22 @@ test('whoever wanted a change doesn’t approve it, and nobody approves a loop',
     bom: parts('frame'),
     bomPending: { bom: parts('wood'), note: 'Back to v1' },
   })
+})
+
+test('nothing is made of what was deleted meanwhile', () => {
+  bomSet(company, 'pallet', of(parts('wood'), { route: [saw] }))
+  bomSet(company, 'pallet', of(parts('steel')))
+  choose(company, { ecoOn: true })
+  bomSet(company, 'pallet', of(parts('steel'), { route: [saw] }))
+  binRecord(company, 'workCenters', 'saw')
+  signInAs('bob')
+  expect(() => bomRestore(company, 'pallet', 1)).toThrow('Some of what v1 needs is no longer there')
+  expect(() => ecoApprove(company, 'pallet')).toThrow('Some of what ECO-0001 needs is no longer there')
+  ecoReject(company, 'pallet')
+
+  for (const id of ['pallet', 'steel']) binRecord(company, 'items', id)
+  restoreRecord(company, company.binRec.find(({ rec }) => rec.id === 'pallet')?.id ?? '')
+  expect(() => woMake(company, 'pallet', 1, today())).toThrow('Some of what pallet needs is no longer there')
 })
 
 test('decisions of older files are read once', () => {

@@ -12,8 +12,8 @@ import { gid, num } from '../../core/values/values'
 import { itemFinishers, itemFollowed } from '../../inventory/items/items'
 import { demandNoLoop } from '../../inventory/items/parts'
 import { OWN_FIELDS } from '../../inventory/items/variants'
-import type { Recipe } from './bom'
-import { byOf } from './byproducts'
+import { demandThere, type Recipe } from './bom'
+import { byOf, readBy } from './byproducts'
 import { differences, nextVersion, recipeOf, versionOf } from './versions'
 
 /** How an item is to be made once somebody else agrees. */
@@ -117,11 +117,13 @@ export function ecoApprove(company: Company, itemId: string): Item | undefined {
   const wanted = item?.bomPending
   if (!wanted) return
   if (isMine(wanted)) throw new Refusal('Someone else must approve a change you raised')
-  const { no, user, note, bom, route, by: byProducts, lot = item.lot } = wanted
+  const { no, user, note, bom, route, by = [], lot = item.lot } = wanted
   const { name: approver } = currentUser() ?? {}
   const why = [note, `${no} approved${approver ? ` by ${approver}` : ''}`].filter(Boolean).join(' · ')
-  const next = { ...item, ...nextVersion(item, why, user), bom: [...bom], route: [...route], byProducts, lot }
   // Others may have changed since.
+  demandThere(company, wanted, no)
+  const byProducts = readBy(company, item, by)
+  const next = { ...item, ...nextVersion(item, why, user), bom: [...bom], route: [...route], byProducts, lot }
   demandNoLoop(company, next)
   decide(company, next, wanted, 'approved', ` → v${next.bomV}`)
   return next

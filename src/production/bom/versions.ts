@@ -1,11 +1,10 @@
-import { currentUser, Refusal } from '../../core/access/access'
+import { currentUser } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { stored } from '../../core/kinds/references'
-import { byId } from '../../core/records/records'
 import type { Item } from '../../core/stock/items'
 import { today } from '../../core/values/dates'
 import { num } from '../../core/values/values'
-import { bomSet, type Recipe, routeOf } from './bom'
+import { bomSet, demandThere, type Recipe, routeOf } from './bom'
 import { byOf } from './byproducts'
 
 /** How an item was made before. Its note tells why. */
@@ -65,7 +64,6 @@ export function bomRestore(company: Company, itemId: string, v: number): string 
   const old = stored(company, 'items', itemId).bomHist?.find(version => version.v === v)
   if (!old) return
   const { bom, route, lot, by = [] } = old
-  if (bom.some(({ itemId }) => !byId(company.items, itemId)))
-    throw new Refusal(`Some of what v${v} was made of is no longer there`)
+  demandThere(company, old, `v${v}`)
   return bomSet(company, itemId, { bom, route, lot, by, note: `Back to v${v}` })
 }

@@ -8,6 +8,7 @@ import { byId, choose, put } from '../../core/records/records'
 import { stockSummary } from '../../core/stock/costing'
 import { stockQty } from '../../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
+import type { Doc } from '../../core/trade/documents'
 import { suppBalance } from '../../core/trade/parties'
 import { convert } from '../../documents/changes/copying'
 import { storeDocument } from '../../documents/storing'
@@ -157,8 +158,15 @@ test('who gives work away chooses a supplier and a price, and may buy', () => {
   const rule = { id: 'purch', name: 'Orders', kind: 'purch' as const, min: 0, disc: 0, esc: 0, steps }
   choose(company, { lockDate: '', apprRules: [rule] })
   expect(woSub(company, id, 'dana', 5)).toMatchObject({ type: 'PO', appr: 'pending' })
-  woComplete(company, id, lot(10))
-  expect(at(id).outputs).toMatchObject([{ sub: 50 }])
+  woComplete(company, id, lot(4, { final: false }))
+  // Once that is cancelled, nobody gets anything for the rest.
+  const po = company.docs.find(({ id: doc }) => doc === at(id).sub?.poId) as Doc
+  put(company, 'docs', { ...po, status: 'cancelled' })
+  woComplete(company, id, lot(6))
+  expect(at(id).outputs.map(({ conv, sub }) => [conv, sub])).toEqual([
+    [20, 20],
+    [0, undefined],
+  ])
 })
 
 const entry = (more: Partial<DailyEntry> = {}): DailyEntry => ({

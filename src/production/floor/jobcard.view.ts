@@ -14,6 +14,7 @@ import { byProductsOf } from '../orders/byproducts'
 import { woIssued, woNeeds } from '../orders/materials'
 import { shownOrder } from '../orders/order.view'
 import { itemName, type WorkOrder } from '../orders/orders'
+import { subOf } from './subcontracting'
 
 const amount = (qty: unknown) => html`<td class="n">${qfmt(CO(), qty)}</td>`
 
@@ -59,7 +60,8 @@ const drawOperations = ({ route, qty }: WorkOrder): Html => html`
 
 /** What goes with an order through the workshop, to be filled in by hand. */
 function woCardHTML(order: WorkOrder): Html {
-  const { number, itemId, qty, due, bomV = 1, wh, sub } = order
+  const { number, itemId, qty, due, bomV = 1, wh } = order
+  const sub = subOf(CO(), order)
   const beside = byProductsOf(CO(), order).map(by => `${itemName(CO(), by.itemId)} × ${qfmt(CO(), num(by.qty) * qty)}`)
   const { code, name, unit } = byId(CO().items, itemId) ?? {}
   const facts = [

@@ -3,6 +3,7 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { inCoins } from '../../core/money/money'
 import { byId, whole } from '../../core/records/records'
+import { isPlaced } from '../../core/stock/orders'
 import type { Doc } from '../../core/trade/documents'
 import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
@@ -59,8 +60,15 @@ export function woSub(company: Company, id: string, supplierId: string, given: F
   })
 }
 
+/** Who makes the goods of an order for us. Nobody does once his purchase order was cancelled, rejected or deleted. */
+export function subOf({ docs }: Company, { sub }: WorkOrder): Subcontract | undefined {
+  const order = byId(docs, sub?.poId)
+  return order && isPlaced(order) ? sub : undefined
+}
+
 /** Adds what a subcontractor gets for a lot. It stays as it is when another price is agreed for the next one. */
-export function addService(company: Company, { sub }: WorkOrder, lot: Lot) {
+export function addService(company: Company, order: WorkOrder, lot: Lot) {
+  const sub = subOf(company, order)
   if (!sub) return
   lot.sub = inCoins(company, lot.good * sub.price)
   lot.conv += lot.sub

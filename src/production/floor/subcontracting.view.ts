@@ -11,7 +11,7 @@ import type { Figure } from '../../core/values/values'
 import { BUYING } from '../../purchasing/buying'
 import { shownOrder } from '../orders/order.view'
 import { isOpen } from '../orders/orders'
-import { woSub } from './subcontracting'
+import { subOf, woSub } from './subcontracting'
 
 const agreed = form<{ supplierId: string; price: Figure }>('woSub', [
   { key: 'supplierId', label: 'Subcontractor (supplier)', of: ['suppliers'], next: 'price' },
@@ -27,7 +27,9 @@ const save = action('woSubSave', BUYING, (id: string) => {
 })
 
 const woSubModal = action('woSubModal', BUYING, (id: string) => {
-  const { number, sub } = stored(CO(), 'workOrders', id)
+  const order = stored(CO(), 'workOrders', id)
+  const { number } = order
+  const sub = subOf(CO(), order)
   if (!CO().suppliers.length) throw new Refusal('First add the subcontractor to your suppliers')
   const made = allBy(CO().docs, 'woId', id)
     .filter(({ status }) => status !== 'cancelled')
@@ -51,7 +53,7 @@ export function install() {
     draw() {
       const order = shownOrder()
       if (!order || !isOpen(order)) return false
-      return html`<button class="btn" ${onClick(woSubModal, order.id)}>${order.sub ? 'Subcontractor ✓' : 'Subcontract'}</button>`
+      return html`<button class="btn" ${onClick(woSubModal, order.id)}>${subOf(CO(), order) ? 'Subcontractor ✓' : 'Subcontract'}</button>`
     },
   })
 }

@@ -6,14 +6,14 @@ import { inCoins, plain, qfmt } from '../../core/money/money'
 import { put, whole } from '../../core/records/records'
 import { F } from '../../core/settings/features'
 import { TINY } from '../../core/stock/stock'
-import { today } from '../../core/values/dates'
+import { fdate, today } from '../../core/values/dates'
 import { type Figure, num } from '../../core/values/values'
 import { serialsIn } from '../../documents/serials'
 import { toQty } from '../../purchasing/arrived'
 import { needsOf } from '../bom/bom'
 import { addService } from '../floor/subcontracting'
 import { storeByProducts } from './byproducts'
-import { entryOf, inWork, stillNeeded, takeMaterials, woAdj } from './materials'
+import { entryOf, inWork, lastDay, stillNeeded, takeMaterials, woAdj } from './materials'
 import { changeOrder, type Lot, openOrder, qcNeeded, qcOk, timeCost, type WorkOrder, woStarted } from './orders'
 
 /** What somebody says of goods that are finished. */
@@ -61,11 +61,21 @@ function checked(company: Company, order: WorkOrder, given: LotEntry): Lot {
 
 const nextBatch = ({ number, outputs }: WorkOrder) => (outputs.length ? `${number}-${outputs.length + 1}` : number)
 
-/** Unless somebody issues materials by hand, each lot takes them as it is finished: as much as was made needs. */
+/** Unless somebody issues materials by hand, each lot takes them as it is finished. */
+export const takesItself = (company: Company, order: WorkOrder) =>
+  Boolean(order.bf) || woAdj(company, order).every(({ woOut }) => woOut)
+
+/** Takes as much as was made needs, also when that is more than was planned. */
 function takeUnissued(company: Company, order: WorkOrder, { date, good, scrap }: Lot): boolean {
-  if (!order.bf && woAdj(company, order).some(({ woOut }) => !woOut)) return false
-  const share = Math.min(1, (woStarted(order) + good + scrap) / order.qty)
-  return takeMaterials(company, order, date, stillNeeded(company, order, share)) > 0
+  const share = (woStarted(order) + good + scrap) / order.qty
+  if (takesItself(company, order) && takeMaterials(company, order, date, stillNeeded(company, order, share)))
+    return true
+  const later = woAdj(company, order).find(entry => !entry.woOut && entry.date > date)
+  if (later)
+    throw new Refusal(`Its materials were issued on ${fdate(company, later.date)}: it can’t be finished before`, {
+      field: 'date',
+    })
+  return false
 }
 
 /** What a lot uses of the materials in the order, at what they were issued at. The last one uses all that is left. */
@@ -104,6 +114,6 @@ function store(company: Company, order: WorkOrder, lot: Lot, { exp, final, taken
     outputs: [...outputs, lot],
     started,
     ...(taken && { bf: 1 }),
-    ...(final ? { status: 'done', done: date } : { status: 'progress' }),
+    ...(final ? { status: 'done', done: lastDay(company, order, date) } : { status: 'progress' }),
   })
 }

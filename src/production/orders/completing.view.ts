@@ -6,7 +6,7 @@ import { form } from '../../core/ui/forms/form'
 import { CO, F } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
-import { type LotEntry, woComplete } from './completing'
+import { type LotEntry, takesItself, woComplete } from './completing'
 import { woLeft, woMade } from './orders'
 
 const EDIT = { edit: 'stock' }
@@ -48,7 +48,7 @@ export const woDoneModal = action('woDoneModal', EDIT, (id: string) => {
     ${lotForm.draw()}
     <p class="muted">
       ${
-        order.bf || !order.started
+        takesItself(CO(), order)
           ? 'Materials not yet issued are issued now: as much as was made needs.'
           : 'It uses the materials that were issued.'
       }

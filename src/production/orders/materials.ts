@@ -115,6 +115,10 @@ export function takeMaterials(company: Company, order: WorkOrder, date: string, 
   return entries.length
 }
 
+/** The day on which an order ends: not before something moved for it. */
+export const lastDay = (company: Company, order: WorkOrder, given: string) =>
+  woAdj(company, order).reduce((last, { date }) => (last < date ? date : last), given)
+
 /** How much of each material is still to be issued, for all of the order or a part of it. */
 export function stillNeeded(company: Company, order: WorkOrder, share = 1): Map<string, number> {
   const issued = woIssued(company, order)

@@ -13,7 +13,7 @@ import { today } from '../../core/values/dates'
 import { type Figure, gid, num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
 import { toQty } from '../../purchasing/arrived'
-import { convCost, materialsOf, type Operation, routeOf, type StandardCost, stdCost } from '../bom/bom'
+import { convCost, demandThere, materialsOf, type Operation, routeOf, type StandardCost, stdCost } from '../bom/bom'
 import { type ByProduct, byOf } from '../bom/byproducts'
 import { versionOf } from '../bom/versions'
 
@@ -159,6 +159,8 @@ export function woMake(company: Company, itemId: string, qty: Figure, due: strin
   const item = byId(company.items, itemId)
   if (!isMade(item)) throw new Refusal('This item has no bill of materials')
   if (!(num(qty) > 0)) throw new Refusal('Quantity must be above zero', { field: 'qty' })
+  const [bom, by] = [materialsOf(company, item), byOf(item)]
+  demandThere(company, { bom, by, route: [] }, item.name)
   const order: WorkOrder = {
     id: `wo${gid()}`,
     number: yearlyNumber(company, 'WO', company.workOrders),
@@ -167,9 +169,9 @@ export function woMake(company: Company, itemId: string, qty: Figure, due: strin
     due: due || today(),
     start: today(),
     status: 'planned',
-    bom: materialsOf(company, item),
+    bom,
     route: routeOf(item).map(operation => ({ ...operation })),
-    by: byOf(item),
+    by,
     bomV: versionOf(item),
     ops: routeOf(item).map(() => ({ mins: 0, qty: 0 })),
     qc: [],

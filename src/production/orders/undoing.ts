@@ -9,15 +9,16 @@ import { today } from '../../core/values/dates'
 import { groupBy, num } from '../../core/values/values'
 import { demandBatch } from '../../inventory/entries'
 import { toQty } from '../../purchasing/arrived'
-import { available, entryOf, inWork, woAdj } from './materials'
+import { available, entryOf, inWork, lastDay, woAdj } from './materials'
 import { changeOrder, itemName, woTold } from './orders'
 
 /** Stops an order. What finished goods didn't use goes back into stock, into its batches and at what it was worth. */
-export function woCancel(company: Company, id: string, date = today()) {
+export function woCancel(company: Company, id: string, given = today()) {
   const order = stored(company, 'workOrders', id)
   if (order.status === 'done') throw new Refusal('A completed work order cannot be cancelled')
   if (order.status === 'cancelled') return
   const { number } = order
+  const date = lastDay(company, order, given)
   // What was issued last comes back first.
   const issued = woAdj(company, order)
     .filter(({ qty }) => num(qty) < 0)

@@ -8,12 +8,16 @@ import { OF_LEDGERS, report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
 function told(company: Company, { src, narr, type, amt }: BankLine): string[] {
-  const { method, note, from, to } = (srcRec(company, src) ?? {}) as Record<string, string | undefined>
+  // The method of an asset is that of its depreciation.
+  const record = src?.k === 'asset' ? undefined : srcRec(company, src)
+  const { method, note, from, to } = (record ?? {}) as Record<string, string | undefined>
   const isTransfer = src?.k === 'trf'
   const other = isTransfer && byId(company.accounts, amt < 0 ? to : from)?.name
   const details = [method, note].filter(Boolean).join(' · ') || (isTransfer ? 'Transfer' : type)
   return [other ? `${amt < 0 ? 'To' : 'From'} ${other}` : narr, details]
 }
+
+const kindOf = (line?: BankLine) => line && [line.src?.k, line.type, line.date].join()
 
 /** Everything that the books say of an account, so that it ends at the account's balance. */
 function cashBook(company: Company, { account: id, from, to }: ReportFilter): Report {
@@ -21,11 +25,22 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
   if (!account) return { title: 'Cash & Bank Book', ...hint('Add an account first') }
   let balance = ledgerBal(company, `A:${account.id}`, addDays(from, -1))
   const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', '', undefined, undefined, balance] }]
-  for (const line of bankLines(company, account.id, from, to)) {
-    const { date, ref, src, amt } = line
+  const lines = bankLines(company, account.id, from, to)
+  let together = 0
+  for (const [at, line] of lines.entries()) {
+    const { date, ref, src, type, amt } = line
     balance += amt
-    const sides = amt > 0 ? [amt, undefined] : [undefined, -amt]
-    rows.push({ cells: [date, ref, ...told(company, line), ...sides, balance], link: toSource(src) })
+    together += amt
+    const cells = (texts: readonly string[], amount: number) => {
+      const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
+      return [date, ref, ...texts, ...sides, balance]
+    }
+    const row = { cells: cells(told(company, line), amt), link: toSource(src) }
+    // Whoever looks after the cash doesn't have to know what each employee gets: a day's salaries are one amount.
+    const isLast = kindOf(lines[at + 1]) !== kindOf(line)
+    const instead = isLast ? cells(['Employees', type], together) : undefined
+    rows.push(src?.k === 'emp' ? { ...row, ...OF_LEDGERS, instead } : row)
+    if (isLast) together = 0
   }
   return {
     title: `${account.name} – Book`,

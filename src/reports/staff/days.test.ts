@@ -82,6 +82,7 @@ test('days of everybody: late, absent, and hours for each project', () => {
     '2026-05-05': { h: 8, in: '08:15', proj: 'Tower' },
     '2026-05-06': { in: 'early' },
     '2026-05-07': { s: 'A' },
+    '2026-05-08': { in: '22:00', out: '06:00' },
     '2026-05-31': { s: 'H', h: 4, in: '08:01' },
   })
   const late = (grace: number) => {

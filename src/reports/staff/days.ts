@@ -25,9 +25,10 @@ function daily(company: Company, filter: ReportFilter): Report {
     .map((employee): ReportRow => {
       const { code, name, dept, site } = employee
       const { s, in: came = '', out, h, ot } = tsDay(company, employee.id, day) ?? {}
+      const late = minutesLate(company, { in: came, out }) ? 'late' : ''
       const state = s ? codeName(company, s) : 'not marked'
       return {
-        cells: [code, name, dept, site, state, came, out, num(h), num(ot), minutesLate(company, came) ? 'late' : ''],
+        cells: [code, name, dept, site, state, came, out, num(h), num(ot), late],
         link: toEmployee(employee),
       }
     })
@@ -127,10 +128,10 @@ function overtime(company: Company, filter: ReportFilter): Report {
 function late(company: Company, filter: ReportFilter): Report {
   const { start, grace } = workStart(company)
   const rows = staffOf(company, filter).flatMap(employee =>
-    daysWithin(company, employee.id, filter).flatMap(([date, { in: came = '' }]): ReportRow[] => {
-      const minutes = minutesLate(company, came)
+    daysWithin(company, employee.id, filter).flatMap(([date, day]): ReportRow[] => {
+      const minutes = minutesLate(company, day)
       const { code, name, dept } = employee
-      return minutes ? [{ cells: [date, code, name, dept, start, came, minutes], link: toEmployee(employee) }] : []
+      return minutes ? [{ cells: [date, code, name, dept, start, day.in, minutes], link: toEmployee(employee) }] : []
     }),
   )
   return {

@@ -97,7 +97,10 @@ function lent(company: Company, filter: ReportFilter): Report {
 }
 
 function absences(company: Company, filter: ReportFilter): Report {
+  // “All time” has hundreds of months, and most of them no days.
+  const months = new Set(company.timesheets.map(({ month }) => month))
   const rows = monthsBetween(filter.from, filter.to).flatMap(month => {
+    if (!months.has(month)) return []
     const fines = new Map(runOf(company, month)?.rows.map(({ empId, fine }) => [empId, num(fine)]))
     return company.employees.flatMap((employee): ReportRow[] => {
       const { A, H, U } = attSummary(company, employee, month)

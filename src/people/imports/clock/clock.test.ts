@@ -48,8 +48,27 @@ test.each([
     '01 06:00 22:00, 02 06:00 22:00, 03 06:00',
     '01 22:00-06:00 7 | 02 22:00-06:00 7',
   ],
+  [
+    'a night with breaks ends with its last punch',
+    '01 22:00, 02 02:00 02:30 06:00 22:00, 03 02:00 02:30 06:00',
+    '01 22:00-06:00 7 | 02 22:00-06:00 7',
+  ],
+  [
+    'nights can be as long as the days between them',
+    '01 20:00, 02 08:00 20:00, 03 08:00 20:00, 04 08:00',
+    '01 20:00-08:00 8+3 | 02 20:00-08:00 8+3 | 03 20:00-08:00 8+3',
+  ],
+  [
+    'who forgot his first punch and his last one worked by day',
+    '01 17:00, 02 07:00 17:00, 03 07:00',
+    '01 17:00- 8 | 02 07:00-17:00 8+1 | 03 07:00- 8',
+  ],
   ['an evening before a usual day is no night', '01 18:00, 02 07:00 17:00', '01 18:00- 8 | 02 07:00-17:00 8+1'],
-  ['nobody is paid for 16 hours without a look', '01 06:00 22:00', '01 06:00-22:00 !'],
+  [
+    'nobody is paid for 16 hours without a look',
+    '01 06:00 22:00, 02 07:00 11:00',
+    '01 06:00-22:00 ! | 02 07:00-11:00 4',
+  ],
 ])('%s', (_, punches, days) => {
   const plan = planClock(firm({ ann: {} }), punched(punches))
   const told = plan.days.map(({ date, out = '', day, why, ...shift }) => {

@@ -62,16 +62,20 @@ interface Shift {
   date: string
   in: string
   out?: string
-  isNight?: true
+  isNight?: boolean
   isLong?: true
 }
 
 /** In minutes. Nobody works longer at a stretch: such a day has the end of one night in it, and another's beginning. */
 const LONGEST = 14 * 60
+/** The longest night that looks like the day between two: guards take turns at eight in the morning and evening. */
+const TURN = 12.5 * 60
 /** Many press twice. */
 const TWICE = 3
 
 const spanOf = (times: readonly string[]) => minsOf(times.at(-1) ?? '') - minsOf(times[0] ?? '')
+/** How long it is from the last punch of a day until one on the next. */
+const overnight = (times: readonly string[], time = '') => 24 * 60 + minsOf(time) - minsOf(times.at(-1) ?? '')
 
 function shiftsOf(punches: readonly Punch[]): Shift[] {
   const days = new Map(
@@ -81,17 +85,25 @@ function shiftsOf(punches: readonly Punch[]): Shift[] {
     }),
   )
   const isOdd = (times: readonly string[]) => times.length === 1 || spanOf(times) > LONGEST
+  /** Whether the turns from a day on end with a single punch. Begun with one, they are nights, and none lacks a punch. */
+  function endAlone(date: string): boolean {
+    const [times = [], next] = [days.get(date), days.get(addDays(date, 1))]
+    return times.length === 1 || (next !== undefined && overnight(times, next[0]) <= TURN && endAlone(addDays(date, 1)))
+  }
   return [...days]
     .sort(([one], [other]) => inOrder(one, other))
     .flatMap(([date, times]): Shift[] => {
       const [first, last] = [times[0], times.at(-1)]
       if (!first || !last) return []
       const next = days.get(addDays(date, 1)) ?? []
-      const [morning] = next
-      if (morning && isOdd(times) && isOdd(next) && 24 * 60 + minsOf(morning) - minsOf(last) <= LONGEST) {
-        // It belongs to this night, not to the day on which it ended.
-        next.shift()
-        return [{ date, in: last, out: morning, isNight: true }]
+      // With breaks, a night has several of them.
+      const ends = next.filter(time => overnight(times, time) <= LONGEST)
+      const isWhole = ends.length === next.length || (overnight(times, next[0]) <= TURN && endAlone(addDays(date, 1)))
+      const isNight = isOdd(next) ? isOdd(times) : times.length === 1 && isWhole
+      if (ends.length && isNight) {
+        // They belong to this night, not to the day on which it ended.
+        next.splice(0, ends.length)
+        return [{ date, in: last, out: ends.at(-1), isNight }]
       }
       if (times.length === 1) return [{ date, in: first }]
       return [{ date, in: first, out: last, ...(spanOf(times) > LONGEST && { isLong: true }) }]

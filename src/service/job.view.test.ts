@@ -1,0 +1,28 @@
+import { beforeAll, expect, test } from 'vitest'
+import { newCompany } from '../core/company'
+import { openStore, storeWith } from '../core/store'
+import { listen } from '../core/ui/page'
+import { CO } from '../core/ui/state'
+import { run, said } from '../core/ui/testing'
+import { install } from '../modules'
+import { jobSave } from './jobs'
+
+beforeAll(() => {
+  install()
+  listen()
+})
+
+test('a part that was chosen and not added isn’t forgotten when the job is completed', async () => {
+  const pump = { id: 'pump', name: 'Pump', price: 200 }
+  openStore(storeWith(newCompany({ customers: [{ id: 'amal', name: 'Amal' }], items: [pump] })))
+  const { id } = jobSave(CO(), { customerId: 'amal' })
+  const job = () => CO().svcJobs[0]
+  await run('sjOpen', id)
+  await run('jobSet', 'fix', 'New pump')
+  await run('jobSet', 'itemId', 'pump')
+  await run('sjDone', id)
+  expect([said(), job()?.status]).toEqual(['Press “+ Part” first, or leave the part empty', 'new'])
+  await run('sjPartAdd', id)
+  await run('sjDone', id)
+  expect([job()?.status, job()?.parts.length]).toEqual(['done', 1])
+})
