@@ -94,6 +94,7 @@ import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as reading from './insights/reading.view'
 import * as oldItems from './inventory/classic.view'
 import * as costMethod from './inventory/costmethod.view'
 import * as stockDashboard from './inventory/dashboard.view'
@@ -293,7 +294,20 @@ const modules: { install(): void }[] = [
   ...[leads],
   ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
-  ...[owed, payments, chequePrinting, reminders, interest, expenses, mileage, accounts, bankFeed, pettyCash, petty],
+  ...[
+    owed,
+    payments,
+    chequePrinting,
+    reminders,
+    interest,
+    expenses,
+    mileage,
+    reading,
+    accounts,
+    bankFeed,
+    pettyCash,
+    petty,
+  ],
   ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],

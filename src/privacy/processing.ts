@@ -3,7 +3,6 @@ import { inText } from '../core/kinds/collections'
 import { derived } from '../core/records/derived'
 import { CLOUD } from '../core/serverlink'
 import { firstSettings } from '../core/settings/settings'
-import { ST } from '../core/store'
 import { dsrDays, leadYears, retentionYears } from './settings'
 
 declare module '../core/settings/settings' {
@@ -27,7 +26,10 @@ export interface ProcessingRecord {
 }
 
 const isLinked = () => Boolean(CLOUD()?.url)
-const readsWithAI = () => Boolean(ST.meta.aiKey)
+
+/** Each tells whether documents go to a service outside that reads them. */
+export const documentReaders: (() => boolean)[] = []
+const readsWithAI = () => documentReaders.some(reads => reads())
 
 /** What the company does with personal data, as far as the program knows. */
 export function ropaDefault(company: Company): ProcessingRecord[] {

@@ -222,11 +222,11 @@ export const saveExp = action('saveExp', { edit: 'exp' }, () => {
   toast(held ?? `Expense saved${more}`, 'ok')
 })
 
-/** Opens an expense in its dialog. One that isn't stored yet is paid at once, unless the user says otherwise. */
-export function openExpense(expense: Expense) {
+/** Opens an expense in its dialog. One that isn't stored yet is paid at once, unless the user or `paidNow` says otherwise. */
+export function openExpense(expense: Expense, paidNow = isNew(expense)) {
   const isHeld = waitingRecord(CO(), 'expenses', expense.id) !== undefined
   // Its payment waits with it.
-  const isPaid = isHeld ? waitingOf(CO(), 'payments').some(({ expId }) => expId === expense.id) : isNew(expense)
+  const isPaid = isHeld ? waitingOf(CO(), 'payments').some(({ expId }) => expId === expense.id) : paidNow
   xForm.start({ ...expense, paidNow: isPaid })
   openModal(isNew(expense) && !isHeld ? 'New expense' : `Edit expense ${expense.number}`, drawExpense, {
     key: 'expense',
