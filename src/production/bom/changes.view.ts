@@ -92,7 +92,7 @@ function draw(head: Html): Html {
             ? html`
                 <div class="tbl">
                   <table class="tall">
-                    <thead><tr><th>ECO</th><th>Product</th><th>Now</th><th>Proposed</th><th>Raised by</th><th></th></tr></thead>
+                    <thead><tr><th>ECO</th><th>Product</th><th>Now</th><th>Proposed</th><th>Raised by</th><th><span class="said">Actions</span></th></tr></thead>
                     <tbody>${waiting.map(drawWaiting)}</tbody>
                   </table>
                 </div>`

@@ -63,7 +63,7 @@ function drawVersions(id: string): Html {
   return html`
     <div class="tbl">
       <table class="tall">
-        <thead><tr><th>Version</th><th>Used until</th><th>Materials</th><th>Changed by</th><th></th></tr></thead>
+        <thead><tr><th>Version</th><th>Used until</th><th>Materials</th><th>Changed by</th><th><span class="said">Actions</span></th></tr></thead>
         <tbody>
           ${versions
             .map((version, at) => {

@@ -117,7 +117,7 @@ export function takeMaterials(company: Company, order: WorkOrder, date: string, 
 
 /** The day on which an order ends: not before something moved for it. */
 export const lastDay = (company: Company, order: WorkOrder, given: string) =>
-  woAdj(company, order).reduce((last, { date }) => (last < date ? date : last), given)
+  [given, ...woAdj(company, order).map(({ date }) => date)].sort().at(-1) ?? given
 
 /** How much of each material is still to be issued, for all of the order or a part of it. */
 export function stillNeeded(company: Company, order: WorkOrder, share = 1): Map<string, number> {

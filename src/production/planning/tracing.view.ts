@@ -66,9 +66,9 @@ function drawFound(code: string): Html {
   const isSerial = made.length > 0 && !batches.some(({ batch }) => batch === code)
   const wholeBatch = batches[0] && html`: this is where all of batch <bdi>${batches[0].batch}</bdi> went`
   return html`
-    <h3>Made from (backwards)</h3>
+    <h2>Made from (backwards)</h2>
     ${drawMade(made) || html`<p class="muted">Not produced here.</p>`}
-    <h3>Went into / sold to (forwards)</h3>
+    <h2>Went into / sold to (forwards)</h2>
     ${isSerial && html`<p class="muted">Documents name no serial numbers${wholeBatch}.</p>`}
     ${went}
     ${!went.length && (!isSerial || wholeBatch) && html`<p class="muted">Not used in production or sold yet.</p>`}`
