@@ -49,7 +49,7 @@ function drawWaiting(item: Item): Html | false {
 }
 
 const drawDecisions = (): Html => html`
-  <h3>Recent decisions</h3>
+  <h2>Recent decisions</h2>
   <div class="tbl">
     <table>
       <thead><tr><th>ECO</th><th>Product</th><th>Result</th><th>Raised by</th><th>Decided by</th><th>Date</th></tr></thead>
@@ -86,7 +86,7 @@ function draw(head: Html): Html {
           Engineering change order: a change to materials, operations or by-products is kept as a request until someone
           else approves it; work orders keep using the current version.
         </p>
-        <h3>Waiting for approval</h3>
+        <h2>Waiting for approval</h2>
         ${
           waiting.length
             ? html`
