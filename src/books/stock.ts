@@ -4,7 +4,7 @@ import { snapshot } from '../core/records/noticed'
 import { allBy, byId } from '../core/records/records'
 import { adjustedValue, costTimeline, type ValueGap } from '../core/stock/costing'
 import { landedValue, revaluedItems } from '../core/stock/docvalue'
-import { kindOfEntry } from '../core/stock/stock'
+import { kindOfEntry, type StockAdjustment } from '../core/stock/stock'
 import { credit, debit, type JournalEntry, type JournalSource, type RecordSource } from './entries'
 
 export const adjustments: RecordSource<'stockAdj'> = {
@@ -29,6 +29,29 @@ export const adjustments: RecordSource<'stockAdj'> = {
     })
   },
 }
+
+/** Goods that were used for something, and cost what they were worth in stock. */
+export const goodsUsed = (
+  ledger: string,
+  usualRef: string,
+  isMeant: (entry: StockAdjustment) => boolean,
+): RecordSource<'stockAdj'> => ({
+  ...adjustments,
+  post(company, entry, post) {
+    if (!isMeant(entry)) return
+    const { id, date, itemId, ref = usualRef, reason, cc } = entry
+    const value = -adjustedValue(company, entry)
+    post({
+      date,
+      ref,
+      type: 'Stock journal',
+      narr: [byId(company.items, itemId)?.name, reason].filter(Boolean).join(' · '),
+      lines: [debit(ledger, value), credit('STOCK', value)],
+      src: { k: 'adj', id },
+      cc,
+    })
+  },
+})
 
 /** Freight and the like leave their expense for the stock. */
 export const landed: JournalSource = (company, post) => {

@@ -1,14 +1,12 @@
-import { credit, debit, type RecordSource } from '../books/entries'
 import { journalSources } from '../books/journal'
 import { SYS } from '../books/ledgers'
-import { adjustments } from '../books/stock'
+import { goodsUsed } from '../books/stock'
 import { Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { addRecords } from '../core/kinds/newrecords'
 import { byId, remove, whole } from '../core/records/records'
-import { adjustedValue } from '../core/stock/costing'
 import { ADJUSTMENTS } from '../core/stock/stock'
 import type { Project } from '../core/trade/projects'
 import { today } from '../core/values/dates'
@@ -17,9 +15,8 @@ import { takeOut } from '../inventory/entries'
 
 declare module '../core/stock/stock' {
   interface StockAdjustment {
-    /** The project that it was used on, and its cost centre. */
+    /** The project that it was used on. */
     projId?: string
-    cc?: string
   }
 }
 
@@ -57,25 +54,7 @@ export function projReturn(company: Company, id: string) {
   })
 }
 
-const used: RecordSource<'stockAdj'> = {
-  ...adjustments,
-  post(company, entry, post) {
-    const { id, date, itemId, ref = 'PRJ', reason, cc, projId } = entry
-    if (!projId) return
-    const value = -adjustedValue(company, entry)
-    post({
-      date,
-      ref,
-      type: 'Stock journal',
-      narr: [byId(company.items, itemId)?.name, reason].filter(Boolean).join(' · '),
-      lines: [debit('PROJ_MAT', value), credit('STOCK', value)],
-      src: { k: 'adj', id },
-      cc,
-    })
-  },
-}
-
 export function install() {
   SYS.PROJ_MAT = { name: 'Materials used on projects', group: 'direxp' }
-  journalSources.push(used)
+  journalSources.push(goodsUsed('PROJ_MAT', 'PRJ', ({ projId }) => Boolean(projId)))
 }

@@ -1,7 +1,6 @@
-import { credit, debit, type RecordSource } from '../books/entries'
 import { journalSources } from '../books/journal'
 import { SYS } from '../books/ledgers'
-import { adjustments } from '../books/stock'
+import { goodsUsed } from '../books/stock'
 import { Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { audit } from '../core/audit'
@@ -10,7 +9,6 @@ import { stays } from '../core/kinds/collections'
 import { addRecords, waitingOf } from '../core/kinds/newrecords'
 import { stored } from '../core/kinds/references'
 import { allBy, byId, put, whole } from '../core/records/records'
-import { adjustedValue } from '../core/stock/costing'
 import { ADJUSTMENTS, type StockAdjustment } from '../core/stock/stock'
 import { type Doc, type DocLine, heldAs } from '../core/trade/documents'
 import { today } from '../core/values/dates'
@@ -121,25 +119,8 @@ stays('svcJobs', (company, job) => {
     : undefined
 })
 
-/** Parts that customers got for nothing. */
-const given: RecordSource<'stockAdj'> = {
-  ...adjustments,
-  post(company, entry, post) {
-    const { id, date, itemId, ref = 'SVC', reason, kind } = entry
-    if (kind !== 'svc') return
-    const value = -adjustedValue(company, entry)
-    post({
-      date,
-      ref,
-      type: 'Stock journal',
-      narr: [byId(company.items, itemId)?.name, reason].filter(Boolean).join(' · '),
-      lines: [debit('WARR_EXP', value), credit('STOCK', value)],
-      src: { k: 'adj', id },
-    })
-  },
-}
-
 export function install() {
   SYS.WARR_EXP = { name: 'Warranty & free service cost', group: 'direxp' }
-  journalSources.push(given)
+  // Parts that customers got for nothing.
+  journalSources.push(goodsUsed('WARR_EXP', 'SVC', ({ kind }) => kind === 'svc'))
 }

@@ -71,8 +71,9 @@ let minute = 0
 
 /** Notices that another day has begun, but not while a value is made: all of it follows from one day. */
 export function lookAtDay() {
+  if (reading) return
   const now = Math.floor(Date.now() / 60_000)
-  if (reading || now === minute) return
+  if (now === minute) return
   minute = now
   renew(day, today())
 }

@@ -27,6 +27,8 @@ export interface StockAdjustment {
   kind?: string
   /** Shared by all entries of one transfer or assembly. */
   ref?: string
+  /** The cost centre that it was used for. */
+  cc?: string
 }
 
 /** A kind of stock entries besides plain adjustments. */

@@ -58,17 +58,15 @@ export const reservedQty = (company: Company, itemId: string, except = '') =>
 export const availQty = (company: Company, itemId: string, order?: string) =>
   whole4(stockQty(company, itemId) - reservedQty(company, itemId, order))
 
-/** What is there of an item in godowns of a kind. */
-function qtyIn(company: Company, itemId: string, isMeant: (kind: ReturnType<typeof whKind>) => boolean): number {
+/** What is there of an item on hold, or at a customer's already. */
+function unsellable(company: Company, itemId: string): number {
   const places = stockByWarehouse(company, itemId)
-  return company.warehouses.reduce((sum, wh) => (isMeant(whKind(wh)) ? sum + (places.get(wh.id) ?? 0) : sum), 0)
+  return company.warehouses.reduce((sum, wh) => (whKind(wh) === 'normal' ? sum : sum + (places.get(wh.id) ?? 0)), 0)
 }
-
-export const holdQty = (company: Company, itemId: string) => qtyIn(company, itemId, kind => kind === 'hold')
 
 /** What can be sold of an item: neither promised, nor on hold, nor at a customer's already. */
 export const sellQty = (company: Company, itemId: string, order?: string) =>
-  whole4(availQty(company, itemId, order) - qtyIn(company, itemId, kind => kind !== 'normal'))
+  whole4(availQty(company, itemId, order) - unsellable(company, itemId))
 
 /**
  * Doubts a new sale that takes what others have ordered. Of a delivery and its invoice, the first is asked about, whichever

@@ -1,9 +1,8 @@
 import { writing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
-import { isOwed } from '../../core/money/money'
 import { rateOn, taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
-import { action, onClick, ROW } from '../../core/ui/actions'
+import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form, tableOf } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
@@ -13,6 +12,7 @@ import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 import { offeredRates } from '../../tax/rates.view'
+import { contractActions, PROJECT, projectColumn } from './contract.view'
 import {
   type Certificate,
   type ContractLine,
@@ -27,7 +27,6 @@ import {
   pbRelease,
   pbSave,
 } from './progress'
-import { PROJECT, projectColumn } from './project.view'
 
 const dialog = recordDialog('progBills', {
   key: 'pb',
@@ -163,16 +162,7 @@ export const contracts = list<ProgressContract>({
     },
     { key: 'held', label: 'Retention held', kind: 'money', value: contract => pbHeld(CO(), contract), total: true },
   ],
-  actions: [
-    { key: 'claim', label: 'Claim', icon: 'file-plus', on: onClick(claimModal, ROW) },
-    {
-      key: 'release',
-      label: 'Release retention',
-      icon: 'hand-coins',
-      on: onClick(release, ROW),
-      when: contract => isOwed(CO(), pbHeld(CO(), contract)),
-    },
-  ],
+  actions: contractActions(claimModal, release, contract => pbHeld(CO(), contract)),
   buttons: ['claim', 'release', 'edit'],
   open: 'edit',
   foot: 'Each claim invoices the work done since the last claim. Retention is held in “Retention receivable” – the customer’s balance shows what is due now.',

@@ -1,10 +1,10 @@
 import { writing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
-import { isOwed, plain } from '../../core/money/money'
+import { plain } from '../../core/money/money'
 import { taxName } from '../../core/money/region'
 import { addAfter } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
-import { action, onClick, ROW } from '../../core/ui/actions'
+import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
@@ -14,7 +14,7 @@ import { addDays, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { partyFields } from '../../parties/partydialog.view'
-import { PROJECT, projectColumn } from './project.view'
+import { contractActions, PROJECT, projectColumn } from './contract.view'
 import {
   type Certified,
   newSubcontract,
@@ -118,16 +118,7 @@ export const subcontracts = list<Subcontract>({
       draw: (text, contract) => (expiring(contract) ? html`<span class="bad">${text}</span>` : html`${text}`),
     },
   ],
-  actions: [
-    { key: 'claim', label: 'Claim', icon: 'file-plus', on: onClick(claimModal, ROW) },
-    {
-      key: 'release',
-      label: 'Release retention',
-      icon: 'hand-coins',
-      on: onClick(release, ROW),
-      when: contract => isOwed(CO(), subconHeld(CO(), contract)),
-    },
-  ],
+  actions: contractActions(claimModal, release, contract => subconHeld(CO(), contract)),
   buttons: ['claim', 'release', 'edit'],
   open: 'edit',
   foot: 'Each certified claim becomes a supplier bill. Retention is held back from the payable into “Retention payable” and released when the work is accepted.',
