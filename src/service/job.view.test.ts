@@ -18,8 +18,8 @@ test('a part that was chosen and not added isn’t forgotten when the job is com
   const { id } = jobSave(CO(), { customerId: 'amal' })
   const job = () => CO().svcJobs[0]
   await run('sjOpen', id)
-  await run('jobSet', 'fix', 'New pump')
-  await run('jobSet', 'itemId', 'pump')
+  await run('sjDoneSet', 'fix', 'New pump')
+  await run('sjDoneSet', 'itemId', 'pump')
   await run('sjDone', id)
   expect([said(), job()?.status]).toEqual(['Press “+ Part” first, or leave the part empty', 'new'])
   await run('sjPartAdd', id)

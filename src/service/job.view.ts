@@ -140,7 +140,7 @@ interface Typed {
 /** The job whose window is open. */
 let shown = ''
 
-const typed = form<Typed>('job', [
+const typed = form<Typed>('sjDone', [
   { key: 'itemId', label: 'Part', of: ['items'], part: 'part', width: 'wide', next: 'qty' },
   { key: 'qty', label: 'Quantity', kind: 'number', part: 'part', next: 'add' },
   {

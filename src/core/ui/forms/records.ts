@@ -103,10 +103,10 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
   const known = (id = '') => stored(id) ?? waitingRecord(CO(), name, id)
 
   // One dialog may lead to another of its kind: each has a form of its own.
-  const forms: Form<Row>[] = []
+  const forms = [form<Row>(key, fields)]
   const shown: Form<Row>[] = []
   function freeForm(): Form<Row> {
-    const free = forms.find(form => !shown.includes(form)) ?? form<Row>(key + (forms.length || ''), fields)
+    const free = forms.find(form => !shown.includes(form)) ?? form<Row>(key + forms.length, fields)
     if (!forms.includes(free)) forms.push(free)
     return free
   }
