@@ -89,5 +89,6 @@ test('whoever has no shop is led to where it is connected; the keys of one shop 
   expect(CONN().shop?.token).toBe('sealed shpat_1')
   fill('url', 'else.myshopify.com')
   await run('shopSave')
-  expect(CONN().shop).toMatchObject({ url: 'else.myshopify.com', token: '' })
+  expect(said()).toBe('Type the key of this store')
+  expect(CONN().shop?.url).toBe('cups.myshopify.com')
 })

@@ -188,6 +188,8 @@ const shopSave = action('shopSave', EDIT, async () => {
   const known = before?.kind === kind && before.url === url ? await connection('shop') : {}
   const keyOf = (name: 'token' | 'key' | 'secret') => given[name].trim() || known[name] || ''
   const keys = kind === 'shopify' ? { token: keyOf('token') } : { key: keyOf('key'), secret: keyOf('secret') }
+  const [missing] = Object.entries(keys).find(([, key]) => !key) ?? []
+  if (url && missing) throw new Refusal('Type the key of this store', { field: missing })
   const isKept = await connSet('shop', { kind, url, ...keys })
   choose(company, { shopDoc: doc })
   store.renew()
@@ -223,7 +225,7 @@ export function install() {
   })
   VIEWS.shop = () => ({
     acts: [
-      { label: 'Get new orders', on: onClick(shopPull) },
+      { label: 'Get new orders', look: 'pri', on: onClick(shopPull) },
       { label: 'Send stock levels', on: onClick(shopPush) },
       html`
         <label class="btn">Load orders file

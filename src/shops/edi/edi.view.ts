@@ -121,7 +121,7 @@ const drawPartners = (head: Html): Html => html`
     ${head}
     <div class="in stack">
       <p class="muted">EDIFACT D.96A (EANCOM): ORDERS from the chain become Sales Orders (items by barcode); your invoices go back as INVOIC files to upload to the chain's EDI portal or your EDI provider.</p>
-      <fieldset class="stack" ${refusal(EDIT) && 'disabled'}>${own()} ${link.draw()}</fieldset>
+      <fieldset ${refusal(EDIT) && 'disabled'}>${own()} ${link.draw()}</fieldset>
       <div class="row"><button class="btn" ${onClick(ediGln)}>Link</button></div>
       <div class="row">${linked(CO()).map(({ name, gln }) => html`<span class="pill" dir="auto">${name} · ${gln}</span>`)}</div>
     </div>
