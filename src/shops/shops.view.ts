@@ -118,7 +118,7 @@ function drawRuns(head: Html): Html {
   return html`
     <section class="card" id="shop-runs">
       ${head}
-      ${runs.length ? html`<ul class="rows in">${runs.map(drawRun)}</ul>` : html`<div class="empty"><p>Nothing was read or sent yet.</p></div>`}
+      ${runs.length ? html`<div class="tbl"><ul class="rows in">${runs.map(drawRun)}</ul></div>` : html`<div class="empty"><p>Nothing was read or sent yet.</p></div>`}
     </section>`
 }
 

@@ -59,7 +59,8 @@ export function staying(company: Company) {
   const user = currentUser()?.id
   return () => {
     demand(SALES)
-    if (currentUser()?.id !== user || !inStore(company)) throw new Refusal('Stopped: another user or company took over')
+    if (currentUser()?.id !== user || !inStore(company))
+      throw new Refusal('Stopped, because another user signed in or the data was replaced')
   }
 }
 
@@ -135,8 +136,7 @@ export async function takeOrders(company: Company, orders: Iterable<ShopOrder>, 
     try {
       if (shopMake(company, order)) taken.made++
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      taken.refused.push({ order, why: error.message })
+      taken.refused.push({ order, why: (error as Error).message })
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Refusal, refusal } from '../../core/access/access'
+import { demand, Refusal, refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { derived } from '../../core/records/derived'
 import { allBy, byId, choose, put } from '../../core/records/records'
@@ -96,7 +96,10 @@ const own = storedForm<{ gln: string }>(
   'ediOwn',
   [{ key: 'gln', label: 'Your company GLN (13 digits)', width: 'wide' }],
   () => ({ gln: SET().gln }),
-  ({ gln = '' }) => choose(CO(), { gln: gln.trim() }),
+  ({ gln = '' }) => {
+    demand(EDIT)
+    choose(CO(), { gln: gln.trim() })
+  },
 )
 
 const link = standingForm<{ customerId: string; gln: string }>(

@@ -145,8 +145,7 @@ export function ediTake(company: Company, text: string): EdiTaken {
     try {
       if (ediMake(company, order, customer)) taken.made++
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      taken.refused.push(`${order.number}: ${error.message}`)
+      taken.refused.push(`${order.number}: ${(error as Error).message}`)
     }
   }
   return taken
