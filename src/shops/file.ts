@@ -6,7 +6,7 @@ import { xDate } from '../core/values/dates'
 import { groupBy, plainName } from '../core/values/values'
 import { numberIn, textOf } from '../imports/importing'
 import { isOff, type ShopOrder } from './orders'
-import { staying, type Taken, takeOrders } from './taking'
+import { logOrders, staying, type Taken, takeOrders } from './taking'
 
 /** The columns of the files that shops write: the first one that fits. */
 const COLUMNS = {
@@ -78,5 +78,6 @@ export async function shopFile(company: Company, file: Blob): Promise<Taken> {
   const demandStay = staying(company)
   const [[, rows] = ['', []]] = await readSheets(file)
   await takeOrders(company, fileOrders(rows), taken, demandStay)
+  logOrders(company, taken)
   return taken
 }

@@ -1,5 +1,7 @@
 import { CONN, connection, connSet } from '../cloud/connections.view'
 import { Refusal, refusal } from '../core/access/access'
+import type { Company } from '../core/company'
+import { derived } from '../core/records/derived'
 import { choose } from '../core/records/records'
 import { recordsThat } from '../core/records/those'
 import type { Doc } from '../core/trade/documents'
@@ -39,7 +41,7 @@ async function shopHere(): Promise<ShopConnection> {
 }
 
 /** Names what was refused: the first few, for all of them stand in the last run. */
-export function tellRefused(names: readonly string[], what: string) {
+function tellRefused(names: readonly string[], what: string) {
   const [first, ...more] = names
   if (first) toast(`${what} ${first}${more.length ? ` (+${more.length} more)` : ''}`, 'bad')
 }
@@ -99,28 +101,49 @@ const orders = list<Doc>({
   taken: withoutLocked,
 })
 
+/** What a run says, and below it each thing that was refused. */
+interface RunNote extends Pick<ShopLogEntry, 'at' | 'what'> {
+  id: string
+  text: string
+  look: '' | 'bad' | 'warn'
+}
+
+function notesOn({ at, what, ok, n = 0, seen, miss, refused = [], err = '' }: ShopLogEntry): Omit<RunNote, 'id'>[] {
+  const done = [what === 'orders' ? `${n} new of ${seen}` : `${n}`, miss && `${miss} not found`]
+  return [
+    { at, what, text: ok ? done.filter(Boolean).join(' · ') : err, look: ok ? '' : 'bad' },
+    ...refused.map(text => ({ at, what, text, look: 'warn' as const })),
+  ]
+}
+
 const MOST_RUNS = 8
 
-function drawRun({ at, what, ok, n = 0, seen, miss, refused = [], err }: ShopLogEntry): Html {
-  const read = what === 'orders' && html` new of ${seen}`
-  return html`
-    <li>
-      <span>
-        ${ftime(at)} · ${what === 'orders' ? 'orders' : 'stock levels'} ·
-        ${ok ? html`<b>${n}</b>${read}${Boolean(miss) && html` · ${miss} not found`}` : html`<span class="bad">${err}</span>`}
-        ${refused.map(name => html`<br><span class="warn small" dir="auto">${name}</span>`)}
-      </span>
-    </li>`
-}
+const lastRuns = derived(({ settings }: Company): RunNote[] =>
+  settings.shopLog
+    .slice(-MOST_RUNS)
+    .reverse()
+    .flatMap(notesOn)
+    .map((note, at) => ({ ...note, id: String(at) })),
+)
 
-function drawRuns(head: Html): Html {
-  const runs = SET().shopLog.slice(-MOST_RUNS).reverse()
-  return html`
-    <section class="card" id="shop-runs">
-      ${head}
-      ${runs.length ? html`<div class="tbl"><ul class="rows in">${runs.map(drawRun)}</ul></div>` : html`<div class="empty"><p>Nothing was read or sent yet.</p></div>`}
-    </section>`
-}
+const runs = list<RunNote>({
+  key: 'shopRuns',
+  title: 'Last runs',
+  view: 'sales',
+  rows: () => lastRuns(CO()),
+  columns: [
+    { key: 'at', label: 'Time', kind: 'code', value: ({ at }) => ftime(at) },
+    { key: 'what', label: 'What', kind: 'code', value: ({ what }) => (what === 'orders' ? 'orders' : 'stock levels') },
+    {
+      key: 'text',
+      label: 'Result',
+      value: ({ text }) => text,
+      draw: (text, { look }) => html`<span class="${look}">${text}</span>`,
+      room: 3,
+    },
+  ],
+  empty: 'Nothing was read or sent yet.',
+})
 
 interface Choices extends Required<ShopConnection> {
   doc: 'SO' | 'TI'
@@ -210,7 +233,7 @@ const drawConnection = (head: Html): Html => html`
 
 const TABS = [
   { key: 'orders', title: 'Online orders', list: orders },
-  { key: 'runs', title: 'Last runs', list: { draw: drawRuns } },
+  { key: 'runs', title: 'Last runs', list: runs },
   { key: 'connection', title: 'Store connection', list: { draw: drawConnection } },
 ]
 

@@ -144,6 +144,9 @@ export async function takeOrders(company: Company, orders: Iterable<ShopOrder>, 
 export const namesOf = ({ refused }: Taken) =>
   refused.map(({ order: { number, id }, why }) => `${number || id}: ${why}`)
 
+export const logOrders = (company: Company, taken: Taken) =>
+  logRun(company, { what: 'orders', ok: true, n: taken.made, seen: taken.seen, refused: namesOf(taken) })
+
 const DAY = 86_400_000
 
 /**
@@ -177,10 +180,9 @@ export async function shopOrders(company: Company, shop: ShopConnection): Promis
     logRun(company, { what: 'orders', ok: false, err: (error as Error).message })
     throw error
   }
-  const { made: n, seen } = taken
   whole(company, () => {
     choose(company, { shopSince: nextSince(begun, taken) })
-    logRun(company, { what: 'orders', ok: true, n, seen, refused: namesOf(taken) })
+    logOrders(company, taken)
   })
   return taken
 }

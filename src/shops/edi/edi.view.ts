@@ -12,16 +12,23 @@ import { standingForm } from '../../core/ui/forms/standing'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList } from '../../core/ui/list/tabs'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, fdate, SET } from '../../core/ui/state'
+import { CO, fdate, S, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
 import { editing, exporting, getFor, withoutLocked } from '../../documents/access.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
-import { openDoc, orderColumns, tellRefused } from '../shops.view'
+import { openDoc, orderColumns } from '../shops.view'
 import { ediInvoic } from './invoic'
 import { ediTake } from './orders'
 import { ediText, westernBytes } from './segments'
+
+declare module '../../core/ui/state' {
+  interface ScreenState {
+    /** The orders of the last file that were refused, each with the reason. */
+    ediRefused?: readonly string[]
+  }
+}
 
 const EDIT = { edit: 'sales' }
 
@@ -32,7 +39,9 @@ const ediRead = action('ediRead', EDIT, async ([file]: File[]) => {
   const { made, unlinked, refused } = ediTake(company, text)
   const missing = unlinked.length ? ` · buyer GLN not linked: ${unlinked.join(', ')}` : ''
   toast(`${made} EDI order(s) made${missing}`, made ? 'ok' : 'bad')
-  tellRefused(refused, 'Not taken –')
+  if (company !== CO()) return
+  S.ediRefused = refused
+  showList('edi', 'orders')
 })
 
 /** The document notes when its file left. */
@@ -54,6 +63,10 @@ const ediSend = action(
   },
 )
 
+const drawRefused = () =>
+  Boolean(S.ediRefused?.length) &&
+  html`<div class="in">${S.ediRefused?.map(name => html`<p class="warn" dir="auto">Not taken – ${name}</p>`)}</div>`
+
 const fromChains = recordsThat('docs', ({ ext }) => ext?.src === 'edi')
 
 const received = list<Doc>({
@@ -63,6 +76,7 @@ const received = list<Doc>({
   rows: () => fromChains(CO()),
   order: () => ({ by: 'date', down: true }),
   columns: orderColumns('Sales order', 'Chain order no.'),
+  bars: [drawRefused],
   actions: [openDoc],
   empty: 'None yet.',
   taken: withoutLocked,
