@@ -1,6 +1,6 @@
 import type { Company } from '../../core/company'
 import { marks } from '../../core/kinds/collections'
-import { curDec, inCoins } from '../../core/money/money'
+import { curDec, inCoins, moneyRound } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { type Item, itemUnits, uomF } from '../../core/stock/items'
 import { type Doc, type DocLine, docTotals, lineCalc, partLeft } from '../../core/trade/documents'
@@ -29,7 +29,7 @@ interface Row {
 function counted(item: Item | undefined, line: DocLine): Pick<Row, 'code' | 'qty'> {
   const unit = itemUnits(item).find(({ u, f }) => plainName(u) === plainName(line.unit) && f === uomF(line))
   if (unit?.sku) return { code: unit.sku, qty: num(line.qty) }
-  return { code: item?.barcode || item?.sku || item?.code || '', qty: num(line.qty) * uomF(line) }
+  return { code: item?.barcode || item?.sku || item?.code || '', qty: moneyRound(num(line.qty) * uomF(line), 4) }
 }
 
 /** The lines of an invoice, and what its total has besides. All amounts together come to the total without tax. */
