@@ -87,6 +87,7 @@ import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
 import * as chequePrinting from './finance/payments/cheque.view'
 import * as owed from './finance/payments/dues'
+import * as payFiles from './finance/payments/payfile.view'
 import * as payments from './finance/payments/payments.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
@@ -297,6 +298,7 @@ const modules: { install(): void }[] = [
   ...[
     owed,
     payments,
+    payFiles,
     chequePrinting,
     reminders,
     interest,

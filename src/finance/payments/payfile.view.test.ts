@@ -1,0 +1,84 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { signInAs } from '../../core/access/access'
+import { rolePreset } from '../../core/access/roles'
+import { newCompany } from '../../core/company'
+import { ibanFor } from '../../core/money/iban'
+import { byId, choose } from '../../core/records/records'
+import { chooseMeta, openStore, storeWith } from '../../core/store'
+import { closeAllModals } from '../../core/ui/dialogs'
+import { saveFile } from '../../core/ui/output/save'
+import { render } from '../../core/ui/page'
+import { CO } from '../../core/ui/state'
+import { run, said, texts } from '../../core/ui/testing'
+import { addDays, today } from '../../core/values/dates'
+import { forgetPasswords, setDocPassword } from '../../documents/files/password'
+import { makeDocument } from '../../documents/making'
+import { storeDocument } from '../../documents/storing'
+import { install } from '../../modules'
+
+const saved = vi.fn(async () => true)
+beforeAll(() => {
+  install()
+  saveFile.wrap(() => saved)
+})
+
+const IBAN = ibanFor('033', '1234567890')
+
+beforeEach(() => {
+  const suppliers = [
+    { id: 'known', name: 'Known', iban: IBAN },
+    { id: 'new', name: 'New' },
+  ]
+  const accounts = [{ id: 'bank', name: 'Bank', type: 'bank' as const, number: IBAN, opening: 0 }]
+  openStore(storeWith(newCompany({ suppliers, accounts })))
+  choose(CO(), { dueDays: 0 })
+  const due = { soon: 7, later: 8, other: 0, secret: 0 }
+  for (const [id, days] of Object.entries(due)) {
+    const partyId = id === 'other' ? 'new' : 'known'
+    const content = { partyId, partyName: partyId, due: addDays(today(), days), lines: [{ qty: 1, price: 100 }] }
+    storeDocument(CO(), { ...makeDocument(CO(), 'PB', content), id })
+  }
+  setDocPassword(CO(), 'secret', 'abcd')
+  forgetPasswords()
+  closeAllModals()
+  render()
+})
+
+const ticked = () => Array.from(document.querySelectorAll('dialog [checked]'), ({ id }) => id)
+
+test('bills that are due soon are ticked, and what is missing is filled in beside them', async () => {
+  await run('payFile')
+  expect(said()).toBe('1 document with a password is left out')
+  expect(ticked()).toEqual(['payfile-soon-on'])
+  await run('payFileTick', 'other', true)
+  await run('payFileMake', 'xml')
+  expect([said(), saved.mock.calls]).toEqual(['IBAN missing for new', []])
+  await run('supIban', 'new', 'de89 3704 0044 0532 0130 00')
+  expect(byId(CO().suppliers, 'new')?.iban).toBe('DE89370400440532013000')
+  await run('payFileMake', 'xml')
+  expect(saved.mock.calls).toEqual([
+    [`supplier-payments_${today()}.xml`, expect.stringContaining(IBAN), 'application/xml'],
+  ])
+})
+
+test('a payment that has to be approved waits, and its bill isn’t offered again', async () => {
+  const rule = { id: 'r', name: 'All', kind: 'pay', min: 100, disc: 0, esc: 0, on: true }
+  choose(CO(), { apprRules: [{ ...rule, steps: [{ who: ['admin'], mode: 'any' }] }] })
+  const perms = { pay: 'edit', purch: 'view', supp: 'view' } as const
+  const user = { id: 'u', name: 'Huda', role: 'Accountant', pw: '', ...rolePreset('Accountant'), perms, cos: [] }
+  chooseMeta({ login: true, users: [{ ...user, rights: { ...user.rights, export: 0 } }] })
+  signInAs('u')
+  await run('payFile')
+  expect(document.querySelector('dialog [id$=-iban]')).toBeNull()
+  await run('payFileMake', 'csv')
+  expect(said()).toMatch('Not allowed for your user')
+  const recording = run('payFileDone')
+  expect(texts('dialog p')).toContainEqual(expect.stringContaining('Record 1 bill(s) as paid from the bank on'))
+  await run('closeModal', true)
+  await recording
+  expect([said(), CO().payments]).toEqual(['1 payment sent for approval', []])
+  await run('payFile')
+  expect(texts('dialog tbody td:nth-child(2)')).toHaveLength(2)
+  signInAs('')
+  chooseMeta({ login: false })
+})
