@@ -50,6 +50,9 @@ test('bills that are due soon are ticked, and what is missing is filled in besid
   await run('payFile')
   expect(said()).toBe('1 document with a password is left out')
   expect(ticked()).toEqual(['payfile-soon-on'])
+  expect(Array.from(document.querySelectorAll('dialog td input:not([type])'), ({ id }) => id)).toEqual([
+    'payfile-other-iban',
+  ])
   await run('payFileTick', 'other', true)
   await run('payFileMake', 'xml')
   expect([said(), saved.mock.calls]).toEqual(['IBAN missing for new', []])

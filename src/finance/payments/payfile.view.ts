@@ -51,10 +51,16 @@ const payFileTick = action('payFileTick', {}, (id: string, on: boolean) => {
   else S.payingBills?.delete(id)
 })
 
-const supIban = action('supIban', { edit: 'supp' }, (id: string, typed: string) => setSupplierAccount(CO(), id, typed))
+const supIban = action('supIban', { edit: 'supp' }, (id: string, typed: string) => {
+  setSupplierAccount(CO(), id, typed)
+  const fault = accountFault(accountNumber(typed))
+  if (fault) toast(fault, 'bad')
+})
 
 /** Where the money goes. What is missing or wrong is filled in here, by whoever may change suppliers. */
-function drawAccount(number: string, { id, partyId, partyName }: Doc) {
+function drawAccount(doc: Doc) {
+  const { id, partyId, partyName } = doc
+  const number = supplierAccount(CO(), doc)
   if (number && !accountFault(number)) return html`${number}`
   const fill = onChange(supIban, partyId ?? '', VALUE)
   if (!byId(CO().suppliers, partyId) || !mayClick(fill)) return html`<span class="bad">${number || 'Missing'}</span>`
@@ -64,7 +70,7 @@ function drawAccount(number: string, { id, partyId, partyName }: Doc) {
 /** What the supplier has with us already could pay some of a bill. */
 function onAccount(doc: Doc) {
   const { used } = itemFromAccount(CO(), docItem(CO(), doc))
-  return used > 0 && `${money(used)} on account`
+  return used > 0 ? `${money(used)} on account` : ''
 }
 
 const bills = list<Doc>({
@@ -93,8 +99,9 @@ const bills = list<Doc>({
       key: 'iban',
       label: 'IBAN',
       kind: 'code',
-      value: doc => supplierAccount(CO(), doc),
-      draw: drawAccount,
+      // Where there is none, it leaves room to type one.
+      value: doc => supplierAccount(CO(), doc) || 'Missing'.padEnd(50),
+      draw: (_, doc) => drawAccount(doc),
       control: true,
     },
     { key: 'due', label: 'Due', kind: 'date', value: doc => dueDay(CO(), doc) },
