@@ -48,6 +48,9 @@ export function billsToPay(company: Company): Doc[] {
 /** The accounts that a bank pays from. */
 export const payingAccounts = ({ accounts }: Company) => accounts.filter(({ type }) => type !== 'cash')
 
+/** What people know its number as: India has no IBANs. */
+export const accountName = ({ settings }: Company) => (settings.country === 'IN' ? 'Account no.' : 'IBAN')
+
 export const supplierAccount = ({ suppliers }: Company, { partyId }: Doc) =>
   accountNumber(byId(suppliers, partyId)?.iban)
 
@@ -69,7 +72,7 @@ function payFile(company: Company, bills: readonly Doc[], accountId: string) {
   if (!account) throw new Refusal('Add the bank account that you pay from in Cash & Bank first')
   const transfers = bills.map(doc => {
     const [to, name] = [supplierAccount(company, doc), byId(company.suppliers, doc.partyId)?.name ?? '']
-    if (!to) throw new Refusal(`IBAN missing for ${doc.partyName}`)
+    if (!to) throw new Refusal(`${accountName(company)} missing for ${doc.partyName}`)
     if (accountFault(to)) throw new Refusal(`The IBAN of ${name} has a typing error`)
     return { ...transferOf(company, doc), to, name, ref: cut(doc.ref || '', 140) || doc.number }
   })

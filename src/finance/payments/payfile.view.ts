@@ -5,7 +5,7 @@ import { addAfter } from '../../core/records/lists'
 import { byId } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { openDocs, owedOf } from '../../core/trade/figures'
-import { action, CHECKED, mayClick, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
+import { action, CHECKED, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { choicesOf } from '../../core/ui/forms/options'
@@ -18,9 +18,11 @@ import { groupBy } from '../../core/values/values'
 import { withoutLocked } from '../../documents/access.view'
 import { amountIn } from '../../documents/lists/columns.view'
 import { partyFields } from '../../parties/partydialog.view'
+import { mayEdit } from '../../shell/menu/menu.view'
 import { itemFromAccount } from './onaccount'
 import { docItem } from './openitems'
 import {
+  accountName,
   billsToPay,
   dueDay,
   payBills,
@@ -62,9 +64,8 @@ function drawAccount(doc: Doc) {
   const { id, partyId, partyName } = doc
   const number = supplierAccount(CO(), doc)
   if (number && !accountFault(number)) return html`${number}`
-  const fill = onChange(supIban, partyId ?? '', VALUE)
-  if (!byId(CO().suppliers, partyId) || !mayClick(fill)) return html`<span class="bad">${number || 'Missing'}</span>`
-  return html`<input id="payfile-${id}-iban" class="bad" value="${number}" placeholder="IBAN" aria-label="IBAN of ${partyName}" aria-invalid="true" ${fill}>`
+  if (!byId(CO().suppliers, partyId) || !mayEdit('supp')) return html`<span class="bad">${number || 'Missing'}</span>`
+  return html`<input id="payfile-${id}-iban" class="bad" value="${number}" placeholder="${accountName(CO())}" aria-label="${accountName(CO())} of ${partyName}" aria-invalid="true" ${onChange(supIban, partyId ?? '', VALUE)}>`
 }
 
 /** What the supplier has with us already could pay some of a bill. */
@@ -97,7 +98,7 @@ const bills = list<Doc>({
     { key: 'account', label: 'On account', value: onAccount, behind: 'party', unsought: true },
     {
       key: 'iban',
-      label: 'IBAN',
+      label: () => accountName(CO()),
       kind: 'code',
       // Where there is none, it leaves room to type one.
       value: doc => supplierAccount(CO(), doc) || 'Missing'.padEnd(50),
