@@ -2,6 +2,7 @@ import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
 import * as apprRules from './approvals/rules.view'
+import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
@@ -406,7 +407,7 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy],
+  ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
