@@ -50,15 +50,21 @@ function choose(ids: readonly string[], on: boolean) {
 /** Whoever lets an assistant read something sees it himself. Everybody who looks after the settings may end that. */
 const access = (on: boolean) => (on ? ({ edit: 'set', right: 'cost', view: 'books' } as const) : { edit: 'set' })
 
+const HERE = 'Available in the desktop app.'
+function demandDesktop() {
+  if (!globalThis.desktop) throw new Refusal(HERE)
+  return globalThis.desktop
+}
+
 const aiSet = action('aiSet', access, async (on: boolean) => {
+  demandDesktop()
   const id = ST.meta.current
   clearTimeout(timer)
   choose([id], on)
-  if (isDesktop())
-    await tell(async () => (on ? aiSnapshot(CO()) : null)).catch(error => {
-      if (on) choose([id], false)
-      throw error
-    })
+  await tell(async () => (on ? aiSnapshot(CO()) : null)).catch(error => {
+    if (on) choose([id], false)
+    throw error
+  })
   audit(CO(), `AI connection ${on ? 'on' : 'off'}`)
   toast(on ? 'AI connection on – summary file written' : 'AI connection off – summary file deleted', 'ok')
 })
@@ -78,13 +84,12 @@ const copyConfig = action('copyConfig', {}, async (text: string) => {
 })
 
 const aiConfig = action('aiConfig', { view: 'set' }, async () => {
-  const info = await globalThis.desktop?.aiConnection()
-  if (!info) throw new Refusal('Available in the desktop app.')
-  const server = { command: info.exe, args: [info.mcp], env: { QL_SNAPSHOT: info.snap } }
+  const { exe, mcp, snap } = await demandDesktop().aiConnection()
+  const server = { command: exe, args: [mcp], env: { QL_SNAPSHOT: snap } }
   const text = JSON.stringify({ mcpServers: { 'quarlo-erp': server } }, null, 2)
   const body = () => html`
     <p>Add this to the AI app's MCP settings (Claude Desktop: Settings → Developer → Edit config), then restart it. The assistant can then answer questions such as “who owes us the most?” or “sales by month this year”. It can only read the summary – it cannot change anything.</p>
-    <textarea id="ai-config" class="code" rows="12" readonly aria-label="Settings of the AI app">${text}</textarea>`
+    <div class="form"><label class="full"><textarea id="ai-config" class="code" rows="12" readonly aria-label="Settings of the AI app">${text}</textarea></label></div>`
   openModal('Connect an AI assistant', body, {
     nofocus: true,
     footer: () => html`${cancelButton('Close')}<button class="btn pri" ${onClick(copyConfig, text)}>Copy</button>`,
@@ -96,12 +101,12 @@ const drawCard = () => html`
     <div>
       <h2>AI connection (MCP)</h2>
       <label class="tick long">
-        <input type="checkbox" id="ai-on" ${isOn() && 'checked'} ${refusal(access(!isOn())) && 'disabled'} ${onChange(aiSet, CHECKED)}>
+        <input type="checkbox" id="ai-on" ${isOn() && 'checked'} ${(!isDesktop() || refusal(access(!isOn()))) && 'disabled'} ${onChange(aiSet, CHECKED)}>
         <span>Let an AI assistant on this computer (Claude Desktop and others) <b>read</b> a summary of this company: totals, documents, balances, stock and accounts</span>
       </label>
       <p class="muted">The summary is a file on this computer only, updated as you work, deleted when you switch this off. Salaries and employee details are not in it. The assistant cannot change anything.</p>
     </div>
-    ${isDesktop() ? html`<button class="btn" ${onClick(aiConfig)}>How to connect</button>` : html`<p class="muted">Available in the desktop app.</p>`}
+    ${isDesktop() ? html`<button class="btn" ${onClick(aiConfig)}>How to connect</button>` : html`<p class="muted">${HERE}</p>`}
   </section>`
 
 export function install() {
