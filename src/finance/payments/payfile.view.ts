@@ -11,7 +11,7 @@ import { form } from '../../core/ui/forms/form'
 import { choicesOf } from '../../core/ui/forms/options'
 import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, counted, fdate, money, S } from '../../core/ui/state'
+import { CO, counted, fdate, money, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { groupBy } from '../../core/values/values'
@@ -115,7 +115,7 @@ const bills = list<Doc>({
     },
   ],
   summary() {
-    const sums = [...groupBy(ticked(), ({ cur = '' }) => cur)].map(([cur, docs]) =>
+    const sums = [...groupBy(ticked(), ({ cur }) => cur || SET().currency)].map(([cur, docs]) =>
       money(
         docs.reduce((sum, doc) => sum + owedOf(CO(), doc), 0),
         cur,
@@ -164,8 +164,8 @@ export const payFile = action('payFile', { edit: 'pay' }, () => {
   payForm.start({ accountId: payingAccounts(company)[0]?.id ?? '', date: today() })
   const body = () => html`
     <p>Tick the bills to pay. Quarlo makes the bank file (ISO 20022 pain.001 XML or CSV) for your bank's bulk-payment upload. After the bank has paid, press “Record as paid”.</p>
-    ${bills.draw()}
-    ${payForm.draw()}`
+    ${payForm.draw()}
+    ${bills.draw()}`
   openModal('Pay suppliers through the bank', body, {
     wide: true,
     nofocus: true,
