@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { mixedCompany } from '../../bench/mixed'
 import type { AiSnapshot, SummaryDoc } from '../connector/summary'
 import { callTool } from '../connector/tools'
@@ -31,6 +31,8 @@ async function asked(company: Company) {
 const sum = (amounts: readonly unknown[]) => amounts.reduce<number>((sum, amount) => sum + Number(amount ?? 0), 0)
 
 test.each(['AED', 'KWD'] as const)('an assistant hears the same as who reads the reports, in %s', async cur => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 11, 31, 12) })
+  onTestFinished(() => void vi.useRealTimers())
   const company = mixedCompany(cur)
   openStore(storeWith(company))
   const ask = await asked(company)
@@ -41,7 +43,9 @@ test.each(['AED', 'KWD'] as const)('an assistant hears the same as who reads the
     debit || credit ? [[String(name).trim(), Number(debit ?? 0) - Number(credit ?? 0)] as const] : [],
   )
   const { totals } = ask('company_summary') as AiSnapshot
+  const sold = (from: string) => buildReport(company, 'sales', { from, to: today() })
   const expected = {
+    sales_this_month: Number(sold('2025-12-01').foot?.at(2)),
     receivables: owed('recv'),
     payables: owed('payb'),
     stock_value: Number(buildReport(company, 'stock', { from: '2025-01-01', to: today() }).foot?.at(9)),
@@ -57,10 +61,17 @@ test.each(['AED', 'KWD'] as const)('an assistant hears the same as who reads the
     expect(left.splice(at, at < 0 ? 0 : 1), name).toHaveLength(1)
   }
   // Only what tells of pay is missing.
-  expect(left.map(([name]) => name).sort()).toEqual(['End of service gratuity (accrued)', 'em0', 'em1'])
+  expect(left.map(([name]) => name).sort()).toEqual([
+    'Employee fines & deductions (gas, uniform…)',
+    'End of service gratuity',
+    'End of service gratuity (accrued)',
+    'Salaries & wages',
+    'em0',
+    'em1',
+  ])
 
   const months = ask('sales_summary', { group_by: 'month' }) as { net_sales: number }[]
-  const { rows } = buildReport(company, 'sales', { from: '2025-01-01', to: '2025-12-31' })
+  const { rows } = sold('2025-01-01')
   expect(months).toHaveLength(rows.length)
   // What each foreign invoice came to is told in whole coins.
   for (const [at, { cells }] of rows.entries())

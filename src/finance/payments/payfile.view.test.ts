@@ -3,7 +3,7 @@ import { signInAs } from '../../core/access/access'
 import { rolePreset } from '../../core/access/roles'
 import { newCompany } from '../../core/company'
 import { ibanFor } from '../../core/money/iban'
-import { byId, choose } from '../../core/records/records'
+import { byId, choose, put } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { saveFile } from '../../core/ui/output/save'
@@ -47,7 +47,9 @@ beforeEach(() => {
 const ticked = () => Array.from(document.querySelectorAll('dialog [checked]'), ({ id }) => id)
 
 test('bills that are due soon are ticked, and what is missing is filled in beside them', async () => {
+  put(CO(), 'payments', { id: 'adv', partyId: 'known', ptype: 's', date: today(), amount: 30 })
   await run('payFile')
+  expect(texts('#payfile-soon td')[2]).toBe('known AED 30.00 on account')
   expect(said()).toBe('1 document with a password is left out')
   expect(ticked()).toEqual(['payfile-soon-on'])
   expect(Array.from(document.querySelectorAll('dialog td input:not([type])'), ({ id }) => id)).toEqual([
