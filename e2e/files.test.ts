@@ -141,6 +141,12 @@ test('AI assistants read a summary of the company as long as the user wants it',
   expect(JSON.parse(await ask('company_summary'))).toMatchObject({ company, currency: 'AED' })
   expect(JSON.parse(await ask('overdue_invoices'))).not.toEqual([])
   await page.getByRole('button', { name: 'Close' }).last().click()
+  // A moment after each save, it hears what is new.
+  await page.getByRole('tab', { name: 'Company', exact: true }).click()
+  await page.getByLabel('Company name').fill('Noor Trading')
+  await page.getByLabel('Company name').blur()
+  await expect.poll(async () => JSON.parse(await ask('company_summary')).company).toBe('Noor Trading')
+  await page.getByRole('tab', { name: 'Backup & data' }).click()
   await page.locator('#ai-on').uncheck()
   await page.getByText('AI connection off – summary file deleted').waitFor()
   expect([existsSync(snap), await ask('company_summary')]).toEqual([
