@@ -139,7 +139,7 @@ test('what the bank has paid is recorded at the rate of its day, all of it or no
   expect(() => payBills(company, [dirhams, dollars], 'bank', today())).toThrow('No USD rate for')
   expect([company.payments, billsToPay(company)]).toEqual([[], [dirhams, dollars]])
   fxAdd(company, { cur: 'USD', date: '2026-01-01', rate: 3.65 })
-  expect(payBills(company, [dirhams, dollars], 'bank', today())).toBe(0)
+  expect(payBills(company, [dirhams, dollars], 'bank', today())).toBeUndefined()
   const paid = { accountId: 'bank', date: today(), method: 'Bank Transfer', note: 'Bank payment file' }
   expect(company.payments).toMatchObject([
     { ...paid, docId: dirhams.id, amount: 100 },

@@ -1,5 +1,4 @@
 import { Refusal } from '../../core/access/access'
-import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { waitingOf } from '../../core/kinds/newrecords'
 import { storeRecord } from '../../core/kinds/storing'
@@ -7,14 +6,14 @@ import type { CashAccount } from '../../core/money/accounts'
 import { accountFault, accountNumber, isIban } from '../../core/money/iban'
 import { coinDec, moneyRound } from '../../core/money/money'
 import { writeXML, xml } from '../../core/output/xml'
-import { byId, whole } from '../../core/records/records'
+import { byId } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { dueDate, openDocs, owedOf } from '../../core/trade/figures'
 import { inOrder } from '../../core/values/values'
 import { isLocked } from '../../documents/files/password'
 import { demandRates } from './allocating'
 import { docItem } from './openitems'
-import { newEntry, payDocument } from './payments'
+import { docPayments, newEntry, storePayments } from './payments'
 
 // Bills that are paid together: the bank gets a file with a transfer for each.
 
@@ -148,21 +147,16 @@ export function payXML(company: Company, bills: readonly Doc[], accountId: strin
   return writeXML(file).replace(/>\s+</g, '><').trim()
 }
 
-/** Records what the bank has paid. Answers how many payments wait for approval. */
-export function payBills(company: Company, bills: readonly Doc[], accountId: string, date: string): number {
+/** Records what the bank has paid. It is one save: if it has to be approved, all of it waits, and this tells the user. */
+export function payBills(company: Company, bills: readonly Doc[], accountId: string, date: string): string | undefined {
   if (!byId(payingAccounts(company), accountId)) throw new Refusal('Choose the account that the bank has paid from')
-  demandRates(
-    company,
-    bills.map(doc => docItem(company, doc)),
-    date,
-  )
-  return whole(company, () => {
-    audit(company, 'Supplier payments', `${bills.length} bills`)
-    return bills.filter(doc => {
-      const entry = newEntry(company, transferOf(company, doc).amount, accountId)
-      return payDocument(company, doc, { ...entry, date, method: 'Bank Transfer', note: 'Bank payment file' })
-    }).length
+  const items = bills.map(doc => ({ ...docItem(company, doc), doc }))
+  demandRates(company, items, date)
+  const payments = items.flatMap(item => {
+    const entry = newEntry(company, transferOf(company, item.doc).amount, accountId)
+    return docPayments(company, item, { ...entry, date, method: 'Bank Transfer', note: 'Bank payment file' })
   })
+  return storePayments(company, payments, { action: 'Supplier payments', amount: `${bills.length} bills` })
 }
 
 /** Writes down where a supplier gets his money. What was mistyped stays to be corrected, and gets into no file. */

@@ -66,8 +66,8 @@ test('bills that are due soon are ticked, and what is missing is filled in besid
   ])
 })
 
-test('a payment that has to be approved waits, and its bill isn’t offered again', async () => {
-  const rule = { id: 'r', name: 'All', kind: 'pay', min: 100, disc: 0, esc: 0, on: true }
+test('payments that have to be approved together wait together, and their bills aren’t offered again', async () => {
+  const rule = { id: 'r', name: 'All', kind: 'pay', min: 200, disc: 0, esc: 0, on: true }
   choose(CO(), { apprRules: [{ ...rule, steps: [{ who: ['admin'], mode: 'any' }] }] })
   const perms = { pay: 'edit', purch: 'view', supp: 'view' } as const
   const user = { id: 'u', name: 'Huda', role: 'Accountant', pw: '', ...rolePreset('Accountant'), perms, cos: [] }
@@ -77,13 +77,15 @@ test('a payment that has to be approved waits, and its bill isn’t offered agai
   expect(document.querySelector('dialog [id$=-iban]')).toBeNull()
   await run('payFileMake', 'csv')
   expect(said()).toMatch('Not allowed for your user')
+  await run('payFileTick', 'later', true)
   const recording = run('payFileDone')
-  expect(texts('dialog p')).toContainEqual(expect.stringContaining('Record 1 bill(s) as paid from the bank on'))
+  expect(texts('dialog p')).toContainEqual(expect.stringContaining('Record 2 bill(s) as paid from the bank on'))
   await run('closeModal', true)
   await recording
-  expect([said(), CO().payments]).toEqual(['1 payment sent for approval', []])
+  expect([said(), CO().payments]).toEqual([expect.stringMatching('^Sent for approval'), []])
+  expect(CO().apprQueue.map(({ label }) => label)).toEqual([expect.stringMatching('· known · and 1 more ·')])
   await run('payFile')
-  expect(texts('dialog tbody td:nth-child(2)')).toHaveLength(2)
+  expect(texts('dialog tbody td:nth-child(2)')).toHaveLength(1)
   signInAs('')
   chooseMeta({ login: false })
 })

@@ -11,7 +11,7 @@ import { form } from '../../core/ui/forms/form'
 import { choicesOf } from '../../core/ui/forms/options'
 import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, counted, fdate, money, S, SET } from '../../core/ui/state'
+import { CO, fdate, money, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { groupBy } from '../../core/values/values'
@@ -147,9 +147,7 @@ const payFileDone = action('payFileDone', { edit: 'pay' }, async () => {
   const docs = ticked()
   const held = payBills(CO(), docs, accountId, day)
   closeModal(true)
-  const waiting = held && `${counted(held, 'payment')} sent for approval`
-  const done = docs.length - held && `${docs.length - held} payment(s) recorded`
-  toast([done, waiting].filter(Boolean).join(' · '), 'ok')
+  toast(held ?? `${docs.length} payment(s) recorded`, 'ok')
 })
 
 /** Opens the window. Bills are ticked that are due within a week, where the bank knows where to pay. */
