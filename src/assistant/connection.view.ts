@@ -36,7 +36,11 @@ let timer: ReturnType<typeof setTimeout> | undefined
 function writeSoon() {
   if (!isOn() || !isDesktop()) return
   clearTimeout(timer)
-  timer = setTimeout(() => isOn() && tell(() => aiSnapshot(CO())).catch(console.error), WAIT)
+  timer = setTimeout(() => {
+    // By the time that it is made, another company may be open.
+    const company = CO()
+    if (isOn()) tell(() => aiSnapshot(company)).catch(console.error)
+  }, WAIT)
 }
 
 function choose(ids: readonly string[], on: boolean) {
@@ -58,14 +62,14 @@ function demandDesktop() {
 
 const aiSet = action('aiSet', access, async (on: boolean) => {
   demandDesktop()
-  const id = ST.meta.current
+  const [id, company] = [ST.meta.current, CO()]
   clearTimeout(timer)
   choose([id], on)
-  await tell(async () => (on ? aiSnapshot(CO()) : null)).catch(error => {
+  await tell(async () => (on ? aiSnapshot(company) : null)).catch(error => {
     if (on) choose([id], false)
     throw error
   })
-  audit(CO(), `AI connection ${on ? 'on' : 'off'}`)
+  audit(company, `AI connection ${on ? 'on' : 'off'}`)
   toast(on ? 'AI connection on – summary file written' : 'AI connection off – summary file deleted', 'ok')
 })
 
