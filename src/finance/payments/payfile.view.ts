@@ -179,6 +179,7 @@ export function install() {
   addAfter(partyFields.s, 'openBal', {
     key: 'iban',
     label: 'IBAN / account no.',
+    width: 'wide',
     changed(supplier) {
       supplier.iban = accountNumber(supplier.iban)
     },
