@@ -10,7 +10,7 @@ import { enter } from '../focus'
 import { CO, S, wordsOf } from '../state'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay, timeField } from './day'
-import { fieldWith } from './far'
+import { fieldWith } from '../far'
 
 /** Holds a list of texts, one a line. Empty lines go. */
 type TextList = 'list'

@@ -10,7 +10,7 @@ import { num } from '../../values/values'
 import { listenToArrows } from '../arrows'
 import { enter } from '../focus'
 import { frame, listen, render } from '../page'
-import { listenToLines } from './far'
+import { listenToRows } from '../far'
 import { lines } from './lines'
 
 let draft: DocLine[] = []
@@ -47,7 +47,7 @@ beforeAll(() => {
   ]
   listen()
   listenToArrows()
-  listenToLines()
+  listenToRows()
 })
 beforeEach(async () => {
   await page.viewport(900, 600)

@@ -1,12 +1,13 @@
 import { type Html, html, isSame } from '../../values/html'
 import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
+import { farRows } from '../far'
 import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
 import { windowWidth } from '../width'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { readIn, widthOf } from './letters'
-import { listMenu, listPick, listSort, pickedIn, stateOf } from './state'
+import { firstRows, listMenu, listPick, listSort, pickedIn, stateOf } from './state'
 import { badgedOf, columnWidths } from './widths'
 
 export interface RowAction<Row> {
@@ -167,10 +168,15 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const heads = columns.map(column => drawHead(table, column))
   const named = badgedOf(columns)
   const drawButtons = new Map([STOP, PASSED].map(tab => [tab, buttonDrawer(table, buttons, tab)]))
-  const stop = rows.find(({ id }) => id === pickedIn(key)) ?? rows[0]
+  const stop = Math.max(
+    rows.findIndex(({ id }) => id === pickedIn(key)),
+    0,
+  )
+  const isFar = farRows(document.querySelector(`#${key}-rows > table`), rows.length, firstRows(), stop)
   const drawn = rows.map((row, at) => {
+    const tab = at === stop ? STOP : PASSED
+    if (isFar(at)) return html`<tr id="${`${key}-${row.id}`}" data-rid="${row.id}" ${tab} class="far"></tr>`
     const cells = columns.map(column => drawCell(table, column, row, (column === named && badges[at]) || []))
-    const tab = row === stop ? STOP : PASSED
     return drawRow(table, row, tab, cells, room > 0 && drawButtons.get(tab)?.(row, offered[at] ?? []))
   })
   return html`
