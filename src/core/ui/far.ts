@@ -28,12 +28,13 @@ function nearRows(rows: readonly Element[], windows: number): [first: number, en
 const held = new WeakMap<Element, Element>()
 
 /**
- * Tells which rows of a table are far from the window. The `first` ones are always drawn: most tables have no more. One that
- * comes to the page only now may be seen around the row `start`.
+ * Tells which rows of a table are far from the window. The `first` ones fill it and are always drawn: most tables have no
+ * more. One that comes to the page only now may have the row `start` in the middle of the window.
  */
 export function farRows(table: Element | null, count: number, first: number, start = 0): (at: number) => boolean {
   const rows = table ? rowsOf(table) : []
-  const [from, end] = table ? nearRows(rows, DRAWN) : [start - first / 1.5, start + first / 1.5]
+  const around = (0.5 + SOON) * first
+  const [from, end] = table ? nearRows(rows, DRAWN) : [start - around, start + around]
   const keys = table ? rows.indexOf(held.get(table) as Element) : -1
   return at => {
     // The Tab key leads to those around the keys, and into the table from both sides.
