@@ -8,9 +8,9 @@ import type { DocLine } from '../../trade/documents'
 import { html } from '../../values/html'
 import { num } from '../../values/values'
 import { listenToArrows } from '../arrows'
+import { listenToRows } from '../far'
 import { enter } from '../focus'
 import { frame, listen, render } from '../page'
-import { listenToRows } from '../far'
 import { lines } from './lines'
 
 let draft: DocLine[] = []

@@ -1,12 +1,12 @@
 import { type Html, html } from '../../values/html'
 import { action, onChange, onClick, ROW } from '../actions'
+import { farRows, fieldWith, rowWith } from '../far'
 import { enter } from '../focus'
 import { digitWidth } from '../list/letters'
 import { drawButton, type RowAction } from '../list/table'
 import { render } from '../page'
 import { wordsOf } from '../state'
 import { unchosen } from './choose'
-import { farRows, fieldWith, rowWith } from '../far'
 import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
 
 /** What follows from the rest of a line. */
