@@ -129,6 +129,13 @@ function drawRow<Row extends Any>(table: Table<Row>, row: Row, tab: Html, cells:
     </tr>`
 }
 
+/** It stays as high as it was, so that nothing moves which somebody looks at. */
+function drawFar(key: string, { id: rid }: Any, tab: Html): Html {
+  const id = `${key}-${rid}`
+  const height = document.getElementById(id)?.offsetHeight
+  return html`<tr id="${id}" data-rid="${rid}" ${tab} class="far" ${height && html`style="height: ${height}px"`}></tr>`
+}
+
 function drawHead<Row>(table: Table<Row>, column: Column<Row>): Html {
   const { by, down } = stateOf(table.key)
   const order = by === column.key && html`aria-sort="${down ? 'descending' : 'ascending'}"`
@@ -175,7 +182,7 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const isFar = farRows(document.querySelector(`#${key}-rows > table`), rows.length, firstRows(), stop)
   const drawn = rows.map((row, at) => {
     const tab = at === stop ? STOP : PASSED
-    if (isFar(at)) return html`<tr id="${`${key}-${row.id}`}" data-rid="${row.id}" ${tab} class="far"></tr>`
+    if (isFar(at)) return drawFar(key, row, tab)
     const cells = columns.map(column => drawCell(table, column, row, (column === named && badges[at]) || []))
     return drawRow(table, row, tab, cells, room > 0 && drawButtons.get(tab)?.(row, offered[at] ?? []))
   })
