@@ -9,7 +9,7 @@ const TABLES = ':is(.list, .lines)'
 
 /** How far from the window rows are drawn, in heights of the window, and how near they come before others are. */
 const DRAWN = 0.5
-const SOON = 0.25
+const SOON = 0.1
 
 let isPrinting = false
 
