@@ -31,7 +31,12 @@ const held = new WeakMap<Element, Element>()
  * Tells which rows of a table are far from the window. The `first` ones fill it and are always drawn: most tables have no
  * more. One that comes to the page only now may have the row `start` in the middle of the window.
  */
-export function farRows(table: Element | null, count: number, first: number, start = 0): (at: number) => boolean {
+export function farRows(
+  table: Element | null | undefined,
+  count: number,
+  first: number,
+  start = 0,
+): (at: number) => boolean {
   const rows = table ? rowsOf(table) : []
   const around = (0.5 + SOON) * first
   const [from, end] = table ? nearRows(rows, DRAWN) : [start - around, start + around]

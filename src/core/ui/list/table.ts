@@ -179,7 +179,8 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
     rows.findIndex(({ id }) => id === pickedIn(key)),
     0,
   )
-  const isFar = farRows(document.querySelector(`#${key}-rows > table`), rows.length, firstRows(), stop)
+  const shown = document.getElementById(`${key}-rows`)?.querySelector('table')
+  const isFar = farRows(shown, rows.length, firstRows(), stop)
   const drawn = rows.map((row, at) => {
     const tab = at === stop ? STOP : PASSED
     if (isFar(at)) return drawFar(key, row, tab)
