@@ -1,0 +1,110 @@
+import { demand, Refusal } from '../core/access/access'
+import { audit } from '../core/audit'
+import { isDemoCo, keepCompany, replaceCompany } from '../core/companies'
+import type { Company } from '../core/company'
+import { newCompany } from '../core/company'
+import { replaceLists } from '../core/records/records'
+import { sampleCo } from '../core/sample/sample'
+import { APP_NAME } from '../core/settings/features'
+import { allHeads } from '../payroll/pay/components'
+import { assets, deposits, leads, projects, reconcile, SPENT_BEFORE } from './business'
+import { HEADS, salaries } from './salaries'
+import { attendance, employees } from './staff'
+import { deals, earlierSalaries, till } from './trade'
+
+export const DEMO_NAME = `${APP_NAME} Demo Trading LLC`
+
+declare module '../core/settings/settings' {
+  interface Settings {
+    /** ISO time at which the demo was filled, and the version of what it was filled with. */
+    demoSeeded?: string
+    demoVersion?: number
+  }
+}
+
+/** The sample company as a larger one, with its own name, people and numbers that nobody has. */
+function demoBase(): Company {
+  const sample = sampleCo({ deals: deals(), costs: earlierSalaries() })
+  const { settings } = sample
+  const licence = 'DEMO-000001'
+  const street = 'Unit 0, Example Street'
+  const taxId = '100000000000003'
+  return newCompany({
+    ...sample,
+    accounts: sample.accounts.map(account =>
+      account.type === 'bank'
+        ? {
+            ...{ ...account, name: 'Example Bank current account (fictional)', number: '000-0000000-01' },
+            opening: Number(account.opening) + SPENT_BEFORE,
+          }
+        : account,
+    ),
+    ledgers: sample.ledgers.map(ledger =>
+      ledger.id === 'L:cap' ? { ...ledger, opening: Number(ledger.opening) - SPENT_BEFORE } : ledger,
+    ),
+    employees: employees(),
+    timesheets: [],
+    empTx: [],
+    settings: {
+      ...settings,
+      name: DEMO_NAME,
+      demo: true,
+      demoSeeded: new Date().toISOString(),
+      demoVersion: 1,
+      address: `${street}\nDubai, United Arab Emirates\n(fictional address)`,
+      street,
+      phone: '+971 4 000 0000',
+      email: 'info@demo.example',
+      website: 'www.demo.example',
+      taxId,
+      endpoint: taxId.slice(0, 10),
+      tradeLicence: licence,
+      customFields: [{ label: 'Trade Licence', value: `${licence} (test)` }],
+      bankDetails: `Example Bank (fictional), ${DEMO_NAME}\nIBAN AE00 0000 0000 0000 0000 000 – TEST ONLY`,
+      wpsEmployerId: '0000000000001',
+      wpsBankCode: '000000000',
+      qr: { ...settings.qr, custom: 'TEST COMPANY – do not pay' },
+      payroll: {
+        ...{ ...settings.payroll, weekOff: [0], dayStart: '08:00', lateGrace: 10, hoursPerDay: 8 },
+        heads: [...allHeads(sample), ...HEADS],
+      },
+    },
+  })
+}
+
+/** A company in which everything can be tried, made by the rules that hold for all others. */
+export function demoCompany(): Company {
+  const company = demoBase()
+  for (const fill of [attendance, salaries, leads, assets, projects, till, deposits, reconcile]) fill(company)
+  // Nobody has done any of it.
+  replaceLists(company, { audit: [] })
+  return company
+}
+
+const forAdmin = (what: string) => ({ admin: `Only the Company Owner / Admin can ${what} the demo company` })
+export const TO_CREATE = forAdmin('add')
+export const TO_RESET = forAdmin('reset')
+
+/** Adds the demo company to the others. Answers its id. */
+export function createDemo(): string {
+  demand(TO_CREATE)
+  const company = demoCompany()
+  const id = keepCompany(company)
+  audit(company, 'Demo company created', DEMO_NAME)
+  return id
+}
+
+/** Why a company can't begin anew. */
+export function demandDemo(company: Company) {
+  if (!isDemoCo(company))
+    throw new Refusal('Reset works only on the demo company – your real companies are never touched')
+  demand(TO_RESET)
+}
+
+/** Puts a new demo in the place of one: what was closed there would refuse to change. */
+export function resetDemo(company: Company) {
+  demandDemo(company)
+  const fresh = demoCompany()
+  replaceCompany(company, fresh)
+  audit(fresh, 'Demo company reset', DEMO_NAME)
+}
