@@ -8,9 +8,11 @@ import { sampleCo } from '../core/sample/sample'
 import { APP_NAME } from '../core/settings/features'
 import { allHeads } from '../payroll/pay/components'
 import { assets, deposits, leads, projects, reconcile, SPENT_BEFORE } from './business'
+import { bookings, otherSales, services, subscriptions, support } from './customers'
 import { HEADS, salaries } from './salaries'
 import { attendance, employees } from './staff'
 import { deals, earlierSalaries, till } from './trade'
+import { making, office, people, pettyCash, purchases, vehicles } from './workplace'
 
 export const DEMO_NAME = `${APP_NAME} Demo Trading LLC`
 
@@ -72,10 +74,18 @@ function demoBase(): Company {
   })
 }
 
+/** What was there is done first, and what the bank has moved is ticked last. */
+const STEPS = [
+  ...[attendance, salaries, leads, assets, projects, till, deposits],
+  ...[purchases, making, vehicles, pettyCash, people, office],
+  ...[services, support, subscriptions, bookings, otherSales],
+  reconcile,
+]
+
 /** A company in which everything can be tried, made by the rules that hold for all others. */
 export function demoCompany(): Company {
   const company = demoBase()
-  for (const fill of [attendance, salaries, leads, assets, projects, till, deposits, reconcile]) fill(company)
+  for (const fill of STEPS) fill(company)
   // Nobody has done any of it.
   replaceLists(company, { audit: [] })
   return company

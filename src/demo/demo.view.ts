@@ -9,7 +9,7 @@ import { CO, openCompany, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
 import { paperPasses } from '../printing/paper'
 import { dashTop } from '../shell/dashboard.view'
-import { go, startScreen } from '../shell/menu/menu.view'
+import { go } from '../shell/menu/menu.view'
 import { openSettings, SET_CARDS } from '../shell/settings.view'
 import { notices } from '../shell/window.view'
 import { createDemo, DEMO_NAME, demandDemo, resetDemo, TO_CREATE, TO_RESET } from './demo'
@@ -25,7 +25,7 @@ const demoCreate = action('demoCreate', TO_CREATE, async () => {
   if (!(await mayDrop())) return
   const known = demoCoId()
   openCompany(known ?? createDemo())
-  go(startScreen())
+  go('dash')
   toast(known ? 'The demo company is already there – opened it' : `${DEMO_NAME} created – all data is fictional`, 'ok')
 })
 

@@ -14,8 +14,8 @@ import { transferStock } from '../inventory/entries'
 /** What is sold in four weeks, on top of what the sample company sells: it feeds fourteen people. */
 const WEEKS: [customer: string, hours: number, goods: Deal[3], salesperson: string][] = [
   ['cu0', 240, { it0: 10, it4: 30 }, 'sp1'],
-  ['cu1', 0, { it0: 40, it1: 100 }, 'sp0'],
-  ['cu4', 280, { it1: 20, it2: 60 }, 'sp0'],
+  ['cu4', 0, { it0: 40, it1: 100 }, 'sp0'],
+  ['cu1', 280, { it1: 20, it2: 40 }, 'sp0'],
   ['cu2', 0, { it0: 30, it3: 300, it4: 50 }, 'sp1'],
 ]
 
