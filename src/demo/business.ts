@@ -8,7 +8,7 @@ import { newTransfer, storeTransfer } from '../finance/accounts'
 import type { FixedAsset } from '../finance/assets/assets'
 import { newAsset, storeAsset } from '../finance/assets/changes'
 import { type LeadStage, newLead } from '../leads/leads'
-import { projSave } from '../projects/projects'
+import { newTask, projSave, taskDone, taskSave } from '../projects/projects'
 import { timeAdd } from '../projects/time'
 
 const LEADS: [name: string, company: string, need: string, value: number, stage: LeadStage, source: string][] = [
@@ -107,8 +107,13 @@ export function projects(company: Company) {
   for (const [fields, from, to, work] of PROJECTS) {
     const [start, end] = [addDays(today(), from), addDays(today(), to)]
     const { id: projId } = projSave(company, { ...fields, start, end, created: start })
-    for (const [empId, day, hours, what] of work)
-      timeAdd(company, { projId, empId, date: workday(day), hours, note: `${what} (demo)` })
+    for (const [empId, day, hours, name] of work) {
+      const date = workday(day)
+      const task = { ...newTask(), name, who: empId, est: hours, due: date }
+      taskSave(company, projId, task)
+      timeAdd(company, { projId, empId, date, hours, task: task.id, note: 'Demo time' })
+      if (day < -5) taskDone(company, projId, task.id, true)
+    }
   }
 }
 

@@ -2,6 +2,8 @@ import { subBill } from '../automation/subscriptions/billing'
 import { subStart } from '../automation/subscriptions/changes'
 import { newPlan, storePlan } from '../automation/subscriptions/plans'
 import type { Company } from '../core/company'
+import { stored } from '../core/kinds/references'
+import { choose, put } from '../core/records/records'
 import { addDays, today } from '../core/values/dates'
 import { gcSell } from '../counter/giftcards'
 import { storeDocument } from '../documents/storing'
@@ -12,6 +14,7 @@ import { jobInvoice } from '../service/billing'
 import { jobComplete } from '../service/completing'
 import { assetSave, newEquipment } from '../service/equipment'
 import { jobSave, partAdd, svcSettings } from '../service/jobs'
+import { ediTake } from '../shops/edi/orders'
 import { shopMake } from '../shops/taking'
 import { newTicket, tkCsat, tkReply, tkSave, tkStatus } from '../support/tickets'
 
@@ -36,7 +39,7 @@ export function services(company: Company) {
 
 export function support(company: Company) {
   const ask = (custId: string, subject: string, cat: string, _desc: string) =>
-    tkSave(company, { ...newTicket(), custId, subject, cat, _desc, created: `${inDays(-1)}T06:00:00.000Z` }).id
+    tkSave(company, { ...newTicket(), custId, subject, cat, _desc }).id
   ask('cu2', 'Two helmets are missing', 'Delivery', 'The box held 48 helmets, and the invoice says 50.')
   const waiting = ask('cu1', 'Copy of an invoice', 'Billing', 'Please send us the last invoice again.')
   tkReply(company, waiting, 'Sent. Did it arrive?', 'out')
@@ -75,6 +78,10 @@ export function bookings(company: Company) {
   pbClaim(company, contract.id, { pct: { dpl0: 40 }, date: today(), note: '' })
 }
 
+/** The number by which a retail chain is known, and that of the firm itself. */
+const [CHAIN, OWN] = ['6297000001017', '6291041500008']
+
+/** What retail chains, web shops and gift cards bring. */
 export function otherSales(company: Company) {
   const [cash, expires] = ['acCash', inDays(365)]
   gcSell(company, { amount: 250, accountId: cash, buyer: 'Yara Example', expires, code: 'TEST-GIFT-250' })
@@ -85,4 +92,7 @@ export function otherSales(company: Company) {
     item ? { sku: item.sku ?? '', name: item.name, qty: 1, price: Number(item.price) } : [],
   )
   shopMake(company, { ...order, name: 'Lina Placeholder', email: 'lina@prospect.example', phone: '', lines })
+  choose(company, { gln: OWN })
+  put(company, 'customers', { ...stored(company, 'customers', 'cu2'), gln: CHAIN })
+  ediTake(company, `UNH+1+ORDERS'BGM+220+TEST-7'NAD+BY+${CHAIN}::9'LIN+1++${helmet?.sku}:EN'QTY+21:40'PRI+AAA:36'`)
 }

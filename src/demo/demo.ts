@@ -14,7 +14,7 @@ import { attendance, employees } from './staff'
 import { deals, earlierSalaries, till } from './trade'
 import { making, office, people, pettyCash, purchases, vehicles } from './workplace'
 
-export const DEMO_NAME = `${APP_NAME} Demo Trading LLC`
+export const DEMO_NAME = `${APP_NAME} Demo Trading`
 
 declare module '../core/settings/settings' {
   interface Settings {
@@ -36,7 +36,7 @@ function demoBase(): Company {
     accounts: sample.accounts.map(account =>
       account.type === 'bank'
         ? {
-            ...{ ...account, name: 'Example Bank current account (fictional)', number: '000-0000000-01' },
+            ...{ ...account, name: 'Example Bank (fictional)', number: '000-0000000-01' },
             opening: Number(account.opening) + SPENT_BEFORE,
           }
         : account,

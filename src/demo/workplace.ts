@@ -2,13 +2,16 @@ import { newTask } from '../calendar/tasks'
 import type { Company } from '../core/company'
 import { put } from '../core/records/records'
 import { addDays, today } from '../core/values/dates'
+import { convert } from '../documents/changes/copying'
+import { storeDocument } from '../documents/storing'
 import { deferSave, newDeferral } from '../finance/loans/deferrals'
-import { newLoan, storeLoan } from '../finance/loans/loans'
+import { loanPay, loanSchedule, newLoan, storeLoan } from '../finance/loans/loans'
 import { newFund, newPettyVoucher, storeFund, storePettyVoucher } from '../finance/petty/petty'
 import { type VehicleEntry, vehLog } from '../fleet/log'
 import { newVehicle, vehSave } from '../fleet/vehicles'
 import { dlAdd, newPaper } from '../operations/library/library'
 import { mpSave, newPlan } from '../operations/maintenance/plans'
+import { employeeOf } from '../payroll/employees'
 import { claimSave, newClaim, newClaimLine } from '../people/claims/claims'
 import { appMove, appSave, hrJobSave, newApplicant, newOpening } from '../people/hiring/hiring'
 import { newReview, revSave } from '../people/reviews/reviews'
@@ -24,13 +27,13 @@ import { newReq, reqDecide, reqSave } from '../purchasing/requisitions'
 // What happens within the firm. Each is made as its screen makes it.
 
 const inDays = (days: number) => addDays(today(), days)
+const nameOf = (company: Company, empId: string) => employeeOf(company, empId).name
 
 /** Three wishes of the store: one waits, for one prices are compared, and of one a part has come. */
 export function purchases(company: Company) {
-  const [, , , , , keeper] = company.employees
   const ask = (itemId: string, desc: string, qty: number, price: number, reason: string) =>
     reqSave(company, {
-      ...{ ...newReq(), by: keeper?.name ?? '', dept: 'Stores', reason },
+      ...{ ...newReq(), by: nameOf(company, 'dem5'), dept: 'Stores', reason },
       lines: [{ itemId, desc, qty, price }],
     }).id
   const quote = (id: string, prices: readonly [supplierId: string, price: number, leadDays: number][]) => {
@@ -52,8 +55,12 @@ export function purchases(company: Company) {
     ['su0', 375, 4],
     ['su1', 389, 3],
   ])
-  const { id: poId } = rfqAward(company, request.id, 'su0')
-  grnSave(company, { poId, date: today(), dn: 'TEST-DN-1', more: false, lines: [{ line: 0, qty: 20 }] })
+  const order = rfqAward(company, request.id, 'su0')
+  const came = 20
+  const lines = [{ line: 0, qty: came }]
+  grnSave(company, { poId: order.id, date: today(), dn: 'TEST-DN-1', more: false, lines })
+  const bill = convert(company, order, 'PB')
+  storeDocument(company, { ...bill, ref: 'TEST-BILL-1', lines: bill.lines.map(line => ({ ...line, qty: came })) })
 }
 
 /** Starter kits: some are finished, some are being packed, and more are planned. */
@@ -108,7 +115,7 @@ export function vehicles(company: Company) {
 }
 
 export function pettyCash(company: Company) {
-  const fund = { ...newFund(), name: 'Workshop cash box', float: 800, custodian: 'dem5' }
+  const fund = { ...newFund(), name: 'Workshop cash box', float: 800, custodian: nameOf(company, 'dem5') }
   storeFund(company, fund, 'acCash')
   const spend = (payee: string, category: string, desc: string, amount: number) =>
     storePettyVoucher(company, { ...newPettyVoucher(company, fund.id), payee, category, desc, amount })
@@ -137,19 +144,20 @@ export function people(company: Company) {
 
 /** What is paid for over some time, what has to be done, and when the licence runs out. */
 export function office(company: Company) {
-  const loan = { ...newLoan(company), name: 'Loan for the workshop van', date: inDays(-95), amount: 48_000 }
+  const terms = { amount: 48_000, rate: 6, months: 24, date: inDays(-95), first: inDays(-65) }
+  const loan = { ...newLoan(company), ...terms, name: 'Loan for the workshop van' }
   storeLoan(company, loan)
+  for (const { i, date } of loanSchedule(company, loan)) if (date <= today()) loanPay(company, loan.id, i)
   const rent = { ...newDeferral('prepaid'), name: 'Quarterly rent', amount: 15_000, months: 3, ledger: 'X:Rent' }
   deferSave(company, { ...rent, start: inDays(-62) }, {})
   dlAdd(company, {
     ...newPaper(),
     title: 'Trade licence (test)',
-    expiry: inDays(28),
+    expiry: inDays(45),
     url: 'https://demo.example/licence',
   })
   put(company, 'tasks', [
-    { ...newTask('Renew the trade licence', inDays(20)), repeat: 'yearly', pri: 'high' },
-    newTask('Count the showroom'),
+    { ...newTask('Count the showroom'), repeat: 'monthly' },
     newTask('Call Example Joinery about the offer', inDays(2)),
   ])
 }
