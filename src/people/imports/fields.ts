@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Cell } from '../../core/output/sheets'
 import { p2, toHM, xDate } from '../../core/values/dates'
 import { plainDigits } from '../../core/values/values'
-import { faultOf, inOneLine, numberIn, textOf } from '../../imports/importing'
+import { faultOf, inOneLine, numberIn, textOf } from '../../imports/cells'
 
 /** What a column of an import says, and how its cells are read. */
 export interface ImportField {
