@@ -26,6 +26,7 @@ import * as periodClose from './books/closing/closing.view'
 import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
+import * as moving from './books/moving/moving.view'
 import * as calendar from './calendar/calendar.view'
 import * as taskDashboard from './calendar/dashboard.view'
 import * as tasks from './calendar/tasks.view'
@@ -270,7 +271,7 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, tools, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
+  ...[dataFolder, backup, moving, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[

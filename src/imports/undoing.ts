@@ -28,14 +28,14 @@ function putBack(now: AnyRecord, { before, after }: ChangedRecord): AnyRecord {
 }
 
 /** Removes what an import added, the last one first. Answers what stays, because others need it by now. */
-function takeOut(company: Company, { added }: ImportBatch): string[] {
+function takeOut(company: Company, { added }: ImportBatch, isBound: (record: AnyRecord) => boolean): string[] {
   const kept: string[] = []
   for (const [arr, entries] of groupBy(added.toReversed(), ({ arr }) => arr)) {
     const records = entries.flatMap(({ id }) => byId(recordsOf(company, arr), id) ?? [])
     const uses = usedAmong(company, arr, new Set(records.map(({ id }) => id)))
-    const used = records.filter(({ id }) => uses.has(id))
-    kept.push(...used.map(record => `${recordName(record)} (${uses.get(record.id)} use)`))
-    const unused = records.filter(({ id }) => !uses.has(id)).map(({ id }) => id)
+    const stays = (record: AnyRecord) => uses.has(record.id) || isBound(record)
+    kept.push(...records.filter(stays).map(record => `${recordName(record)} (${uses.get(record.id) ?? 0} use)`))
+    const unused = records.filter(record => !stays(record)).map(({ id }) => id)
     // Others may have gone since, and a company keeps one account.
     const isLast = arr === 'accounts' && unused.length === company.accounts.length
     remove(company, arr, isLast ? unused.slice(0, -1) : unused)
@@ -43,16 +43,24 @@ function takeOut(company: Company, { added }: ImportBatch): string[] {
   return kept
 }
 
+/** Parties of whose open documents one is in use: they came out of a balance, and go back into it together or not at all. */
+function boundBy(company: Company, { added, updated }: ImportBatch): ReadonlySet<unknown> {
+  const docs = new Set(added.filter(({ arr }) => arr === 'docs').map(({ id }) => id))
+  const parties = Array.from(usedAmong(company, 'docs', docs).keys(), id => byId(company.docs, id)?.partyId)
+  return new Set(parties.filter(party => updated.some(({ id }) => id === party)))
+}
+
 /** Takes an import back. Answers what stays. */
 export function undoImport(company: Company, id: string, name: string): readonly string[] {
   const batch = demandUndo(company, id)
   if (batch.undone) return []
   return whole(company, () => {
-    const kept = takeOut(company, batch)
+    const bound = boundBy(company, batch)
+    const kept = takeOut(company, batch, ({ partyId }) => bound.has(partyId))
     for (const [arr, changes] of groupBy(batch.updated, ({ arr }) => arr)) {
       const records = changes.flatMap(change => {
         const now = byId(recordsOf(company, arr), change.id)
-        return now ? putBack(now, change) : []
+        return now && !bound.has(change.id) ? putBack(now, change) : []
       })
       put(company, arr, records as never[])
     }

@@ -59,13 +59,15 @@ export async function migRead(company: Company, moving: Moving, file: File): Pro
   return { ...migAutoMap(company, moving, tables), file: file.name }
 }
 
-export function migRows(company: Company, moving: Moving): Promise<ImportRow[]> {
+type Progress = (done: number, all: number) => void
+
+export function migRows(company: Company, moving: Moving, progress?: Progress): Promise<ImportRow[]> {
   const { target, dup, dfmt: order } = moving
-  return checkRows(company, MIG_T[target], tableOf(moving), columnsOf(company, moving), { dup, order })
+  return checkRows(company, MIG_T[target], tableOf(moving), columnsOf(company, moving), { dup, order, progress })
 }
 
 /** Takes over what was checked. */
-export async function migGo(company: Company, moving: Moving, progress?: (done: number, all: number) => void) {
+export async function migGo(company: Company, moving: Moving, progress?: Progress) {
   const { target, src: source, file = '', dup, dfmt: order } = moving
   const about = { kind: MIG_T[target], target, source, file }
   const result = await importRows(company, about, tableOf(moving), columnsOf(company, moving), { dup, order, progress })
