@@ -58,6 +58,10 @@ export function markIn(cell: Cell): DecimalMark | undefined {
   return decimals.length === 3 && /^[1-9]\d{0,2}$/.test(whole) ? undefined : (last as DecimalMark)
 }
 
+/** A number whose decimals stand behind a point, where it is known what parts them. */
+export const unmarked = (cell: Cell, mark: DecimalMark | undefined): Cell =>
+  typeof cell === 'string' && mark ? cell.replaceAll(mark === '.' ? ',' : '.', '').replace(',', '.') : cell
+
 /** An amount as other programs write it. */
 export interface ReadAmount {
   /** With "Cr" behind it, it is below zero. */
@@ -86,8 +90,7 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   const inner = /^\((.*)\)$/.exec(bare)?.[1] ?? /^([^-].*)-$/.exec(bare)?.[1]
   const [, , before, behind] = CURRENCY.exec(inner ?? bare) ?? []
   const plain = (inner ?? bare).replace(CURRENCY, '$1')
-  const thousands = mark && (mark === '.' ? ',' : '.')
-  const size = numberIn(thousands ? plain.replaceAll(thousands, '').replace(',', '.') : plain)
+  const size = numberIn(unmarked(plain, mark))
   if (Number.isNaN(size) || !/\p{N}/u.test(plain)) return { v: 0, bad: true }
   const cur = (before ?? behind)?.replace('.', '')
   return {

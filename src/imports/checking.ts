@@ -60,29 +60,23 @@ export function rowsBefore() {
   }
 }
 
-/** How numbers and dates are written in a file. */
-interface Writing {
-  order?: DateOrder
-  /** By place. One number alone may not tell, but its column does, or else the others. */
-  marks: ReadonlyMap<number, DecimalMark>
-  mark?: DecimalMark
+/** What stands before the decimals in a column. One number alone may not tell, but the others do. */
+export type Marks = (place: number) => DecimalMark | undefined
+
+const onlyOne = (marks: Iterable<DecimalMark>) => {
+  const [mark, another] = new Set(marks)
+  return another ? undefined : mark
 }
 
-const onlyOne = (marks: ReadonlySet<DecimalMark>) => (marks.size === 1 ? [...marks][0] : undefined)
-
-async function writingIn(lines: readonly Line[], columns: readonly Column[]): Promise<Writing> {
-  const places = columns.filter(({ column }) => column.kind === 'number').map(({ place }) => place)
+export async function marksIn(lines: readonly Line[], places: readonly number[]): Promise<Marks> {
   const found = new Map(places.map(place => [place, new Set<DecimalMark>()]))
   for await (const { cells } of inSteps(lines))
     for (const [place, marks] of found) {
       const mark = markIn(cells[place])
       if (mark) marks.add(mark)
     }
-  const marks = [...found].flatMap(([place, marks]) => {
-    const mark = onlyOne(marks)
-    return mark ? [[place, mark] as const] : []
-  })
-  return { marks: new Map(marks), mark: onlyOne(new Set([...found.values()].flatMap(marks => [...marks]))) }
+  const ofAll = onlyOne([...found.values()].flatMap(marks => [...marks]))
+  return place => onlyOne(found.get(place) ?? []) ?? ofAll
 }
 
 const MOST_SHOWN = 40
@@ -93,7 +87,13 @@ const daysIn = (text: string) =>
   Number(/\d+/.exec(text)?.[0] ?? (/receipt|immediate|cash|cod|advance/i.test(text) ? 0 : Number.NaN))
 
 /** What the cells of a row say, and what is wrong with them. */
-function readLine(company: Company, kind: ImportKind, columns: readonly Column[], writing: Writing, line: Line) {
+function readLine(
+  company: Company,
+  kind: ImportKind,
+  columns: readonly Column[],
+  { marks, order }: { marks: Marks; order?: DateOrder },
+  line: Line,
+) {
   const given: Record<string, Value> = {}
   const unread: Record<string, string> = {}
   const errs: string[] = []
@@ -111,7 +111,7 @@ function readLine(company: Company, kind: ImportKind, columns: readonly Column[]
     if (!text) return
     switch (field.kind) {
       case 'number': {
-        const amount = migNum(cell, writing.marks.get(place) ?? writing.mark)
+        const amount = migNum(cell, marks(place))
         if (amount.bad) return refuse(`${label}: not a number ${shown(cell)}`)
         if (field.isPrice && amount.v) money.set(label, amount.cur)
         if (!field.above || amount.empty) return amount.v
@@ -122,7 +122,7 @@ function readLine(company: Company, kind: ImportKind, columns: readonly Column[]
         return amount.v * (amount.sided || beside === 'd' ? turned : 1) || 0
       }
       case 'date': {
-        const day = migDate(cell, writing.order)
+        const day = migDate(cell, order)
         return day.bad ? refuse(`${label}: date not understood ${shown(cell)}`) : day.v
       }
       case 'days': {
@@ -166,7 +166,8 @@ export async function checkRows(
   columns: readonly Column[],
   { order, dup, clears, progress }: ImportOptions,
 ): Promise<ImportRow[]> {
-  const writing = { ...(await writingIn(lines, columns)), order }
+  const numbers = columns.filter(({ column }) => column.kind === 'number').map(({ place }) => place)
+  const writing = { marks: await marksIn(lines, numbers), order }
   const fields = columns.map(({ column }) => column)
   const codeAt = columns.find(({ column }) => column.key === 'code')?.place ?? -1
   const codes = new Set(lines.map(({ cells }) => inOneLine(textOf(cells[codeAt]))))

@@ -1,11 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
 import { type Cell, xlsxBlob } from '../../core/output/sheets'
+import { byId, choose, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
+import { nextNumber } from '../../core/trade/numbering'
+import { custBalance, type Party, suppBalance } from '../../core/trade/parties'
+import type { Payment } from '../../core/trade/payments'
 import { undoImport } from '../../imports/undoing'
 import { balances } from '../balances'
 import { ledgerInfo } from '../ledgers'
 import { vatFigures } from '../taxreturn'
+import { migGroup } from './groups'
 import { migGo, migRead, newMoving } from './moving'
 import type { MigTarget } from './targets'
 
@@ -275,4 +280,196 @@ test.each(Object.entries(FIRMS))('a firm arrives without a column matched by han
     expect(undoImport(company, id, '')).toEqual([])
     expect(books(company)).toEqual(states.at(-1))
   }
+})
+
+const csv = (target: MigTarget, ...rows: string[]): File => [target, `${target}.csv`, rows.join('\n')]
+const said = async (company: Company, file: File, more?: Parameters<typeof newMoving>[0]) =>
+  (await bring(company, file, more)).rows.map(({ row, errs, warns }) => `${row}: ${[...errs, ...warns].join(' · ')}`)
+
+test('a customer is known again by his name, in any script, and items that share a name by their codes', async () => {
+  const company = opened({
+    customers: [
+      { id: 'a', name: 'Al Noor Trading', phone: '050', terms: 30 },
+      { id: 'b', name: 'نور', code: 'OLD' },
+    ],
+    items: [
+      { id: 'x', code: 'A', name: 'Bolt' },
+      { id: 'y', code: 'B', name: 'Bolt' },
+    ],
+  })
+  const people = csv(
+    'customers',
+    'Code,Name,Email',
+    'C-1,AL-NOOR trading.,a@noor.ae',
+    'C-2,نور,',
+    'C-3,Total Tools LLC,',
+  )
+  await bring(company, people, { dup: 'update' })
+  await bring(company, people, { dup: 'update' })
+  expect(company.customers).toMatchObject([
+    { id: 'a', code: 'C-1', phone: '050', terms: 30, email: 'a@noor.ae' },
+    { id: 'b', code: 'C-2' },
+    { name: 'Total Tools LLC' },
+  ])
+  await bring(company, csv('items', 'Code,Name', 'A,Bolt', 'B,Bolt', 'C,Bolt'))
+  expect(company.items.map(({ code }) => code)).toEqual(['A', 'B', 'C'])
+})
+
+test('cells say what their column, their neighbours and their sheet mean', async () => {
+  const company = opened({ customers: [{ id: 'a', name: 'Amal' }] })
+  const merges = [{ startRow: 1, startCol: 0, endRow: 2, endCol: 0 }]
+  const rows = [
+    ['Category', 'Item', 'Price', 'Stock'],
+    ['Fixings', 'Bolt', '1.250', '2.000'],
+    [null, 'Nut', '1.250,00 AED', 3],
+    ['', 'Glue', '12 USD', ''],
+    ['TOTAL', '', '2.500,00', 5],
+  ]
+  const book = await xlsxBlob([], { name: 'Items', rows, merges })
+  const moving = await migRead(company, newMoving({ target: 'items' }), new File([book], 'Items.xlsx'))
+  const { rows: checked } = await migGo(company, moving)
+  expect(company.items).toMatchObject([
+    { category: 'Fixings', name: 'Bolt', price: 1250, openQty: 2000, track: true },
+    { category: 'Fixings', name: 'Nut', price: 1250, openQty: 3 },
+  ])
+  expect(checked.at(-1)?.errs).toEqual(['Sale price is in USD, not in AED'])
+
+  await bring(
+    company,
+    csv(
+      'suppliers',
+      'Vendor,Terms,Balance,Currency',
+      'A,30 days,500 Cr,AED',
+      'B,Net 15,(20.00),',
+      'C,,70 Dr,',
+      'D,,9,USD',
+    ),
+  )
+  expect(company.suppliers).toMatchObject([{ terms: 30, openBal: 500 }, { terms: 15, openBal: -20 }, { openBal: -70 }])
+  expect(company.suppliers).toHaveLength(3)
+})
+
+test('open documents keep their numbers, currencies and sides, and the next invoice goes on as before', async () => {
+  const company = opened({
+    customers: [{ id: 'a', name: 'Amal', openBal: 70 }],
+    suppliers: [
+      { id: 's', name: 'Steel' },
+      { id: 't', name: 'Tools' },
+    ],
+    settings: { lockDate: '2025-12-31', features: { lock: true } },
+  })
+  const next = nextNumber(company, 'TI')
+  const invoices = csv(
+    'openinv',
+    'Invoice no,Customer,Date,Total,Balance,Currency,Exchange rate',
+    '2024118,Amal,03/02/2026,1500,1000,,',
+    '7,Amal,3-Feb-26,,100,USD,3.67',
+    '8,Amal,2026-02-30,,1,,',
+    '9,Amal,2025-12-31,,1,,',
+    '10,Amal,2026-02-01,,0,,',
+    'CN-4,Amal,2026-02-01,,-50,,',
+    '11,Omar,2026-02-01,,1,EUR,',
+  )
+  const twice = 'This party also has an opening balance of 70 – the amount would count twice'
+  expect(await said(company, invoices)).toEqual([
+    `2: ${twice}`,
+    `3: ${twice}`,
+    '4: Invoice date: date not understood (“2026-02-30”)',
+    '5: 31 Dec 2025 is in a closed period',
+    '6: Nothing due – row will be skipped',
+    `7: ${twice}`,
+    '8: Customer “Omar” not found – import them first · No exchange rate for EUR on 01 Feb 2026 – add one first',
+  ])
+  expect(company.docs).toMatchObject([
+    {
+      type: 'TI',
+      number: '2024118',
+      date: '2026-02-03',
+      lines: [{ desc: 'Opening balance – invoice 2024118 (total 1,500)' }],
+    },
+    { type: 'TI', number: '7', cur: 'USD', rate: 3.67 },
+    { type: 'CN', number: 'CN-4' },
+  ])
+  expect(custBalance(company, 'a')).toBe(70 + 1000 + 367 - 50)
+  expect(nextNumber(company, 'TI')).toBe(next)
+
+  const bills = csv('openbill', 'Bill no,Supplier,Date,Balance', '1001,Steel,2026-02-01,10', '1001,Tools,2026-02-01,20')
+  await bring(company, bills)
+  expect(company.docs.slice(3)).toMatchObject([{ number: '1001' }, { number: '1001-2', ref: '1001' }])
+  // Read again, they are the same.
+  const again = 'Number already exists for this party – row will be skipped'
+  expect(await said(company, bills)).toEqual([`2: ${again}`, `3: ${again}`])
+  expect([suppBalance(company, 's'), suppBalance(company, 't')]).toEqual([10, 20])
+})
+
+test('what was open is counted once, whichever file comes first, and when it is taken back', async () => {
+  const people = csv('customers', 'Name,Balance', 'Amal,1000', 'Badr,500')
+  const invoices = csv('openinv', 'Number,Customer,Date,Balance', '1,Amal,2026-02-01,600', '2,Badr,2026-02-01,500')
+  const list = csv('ledgers', 'Name,Under,Opening balance', 'Amal,Sundry Debtors,1000', 'Badr,Sundry Debtors,500')
+  const orders: [File[], string][] = [
+    [[people, invoices, list], 'balances first'],
+    [[csv('customers', 'Name', 'Amal', 'Badr'), invoices, list, people], 'invoices first'],
+  ]
+  for (const [files, order] of orders) {
+    const company = opened()
+    const owed = () => company.customers.map(({ id }) => custBalance(company, id))
+    for (const file of files) await bring(company, file, { dup: 'update' })
+    expect([order, ...owed()]).toEqual([order, 1000, 500])
+  }
+
+  const company = opened()
+  await bring(company, people)
+  const { batch } = await bring(company, invoices)
+  const [paid, open] = company.docs
+  put(company, 'payments', { id: 'p', docId: paid?.id, date: '2026-03-01', amount: 100 } as Payment)
+  // Amal's invoice was paid in part: it stays, and so does what is left of his balance.
+  expect(undoImport(company, batch?.id ?? '', '')).toEqual(['1 (1 use)'])
+  expect(byId(company.docs, open?.id)).toBeUndefined()
+  expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([900, 500])
+})
+
+test('an undo keeps what others use and what somebody changed since, and stops at closed periods', async () => {
+  const company = opened({ customers: [{ id: 'a', name: 'Amal', phone: '1', region: 'Dubai' }] })
+  const { batch } = await bring(company, csv('customers', 'Name,Phone,City', 'Amal,2,Ajman', 'Badr,3,', 'Celia,4,'), {
+    dup: 'update',
+  })
+  const badr = company.customers[1]?.id
+  const invoices = await bring(company, csv('openinv', 'Number,Customer,Date,Balance', '1,Badr,2026-02-01,5'))
+  put(company, 'customers', { ...(company.customers[0] as Party), region: 'Sharjah', email: 'a@a.ae' })
+  expect(undoImport(company, batch?.id ?? '', '')).toEqual(['Badr (1 use)'])
+  expect(company.customers).toEqual([
+    { id: 'a', name: 'Amal', phone: '1', region: 'Sharjah', email: 'a@a.ae' },
+    expect.objectContaining({ id: badr }),
+  ])
+  choose(company, { closedTo: '2026-02-28' })
+  expect(() => undoImport(company, invoices.batch?.id ?? '', '')).toThrow('Cannot undo: 1 imported document(s)')
+})
+
+test('what all parties owe together becomes nobody’s balance', async () => {
+  const company = opened({ items: [{ id: 'x', name: 'Bolt', track: true, openQty: 10, cost: 2 }] })
+  const chart = csv(
+    'ledgers',
+    'Account,Type,Balance',
+    'Accounts Receivable,Accounts receivable (A/R),900',
+    'Stock-in-hand,Stock,20',
+    'Rent,Current Assets,5',
+  )
+  expect(await said(company, chart).catch(({ message }) => message)).toBe(
+    'No row can be imported – fix the errors first',
+  )
+  expect([company.customers, company.ledgers]).toEqual([[], []])
+})
+
+test.each([
+  ['Sundry Debtors', 'debtors'],
+  ['Bank OD A/c', 'bank'],
+  ['Indirect Expenses (Admin)', 'indexp'],
+  ['Direct Expense', 'direxp'],
+  ['Other Income', 'indinc'],
+  ['Cost of Goods Sold', 'direxp'],
+  ['Loans & Advances (Asset)', 'advances'],
+  ['Secured Loans', 'loans'],
+  ['Current Assets', undefined],
+])('the group %s is %s', (name, group) => {
+  expect(migGroup(name)).toBe(group)
 })
