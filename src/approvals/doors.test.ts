@@ -108,10 +108,8 @@ test('what a schedule makes in time is nobody’s, whoever is signed in', () => 
 })
 
 test('a new supplier waits once, whichever way he comes, and his bills reach his account', async () => {
-  const bring = (overwrite: boolean) =>
-    importList(company, 'suppliers', listIn(company, 'suppliers', [['New', [['Name'], ['Emad'], ['Farah']]]]), {
-      overwrite,
-    })
+  const list = await listIn(company, 'suppliers', [['New', [['Name'], ['Emad'], ['Farah']]]])
+  const bring = (overwrite: boolean) => importList(company, 'suppliers', list, { overwrite })
   expect((await bring(false)).held).toContain('Sent for approval')
   const names = ['Emad', 'Emad', 'Gul', 'Gul', 'Hind']
   for (const [at, name] of names.entries()) einvImportXML(company, file(name, `${at}`), 'file')

@@ -17,18 +17,17 @@ function opened(content: Parameters<typeof newCompany>[0]): Company {
   return company
 }
 
-const importRows = (
-  company: Company,
-  name: SheetName,
-  rows: readonly (readonly Cell[])[],
-  mode: { overwrite: boolean },
-) => importList(company, name, listIn(company, name, [['Sheet1', rows as ReadSheet[1]]]), mode)
-const unreadIn = (company: Company, name: SheetName, rows: readonly (readonly Cell[])[]) =>
-  listIn(company, name, [['Sheet1', rows as ReadSheet[1]]]).unread.columns
+type Rows = readonly (readonly Cell[])[]
+const fileOf = (company: Company, name: SheetName, rows: Rows) =>
+  listIn(company, name, [['Sheet1', rows as ReadSheet[1]]])
+const importRows = async (company: Company, name: SheetName, rows: Rows, mode: { overwrite: boolean }) =>
+  importList(company, name, await fileOf(company, name, rows), mode)
+const unreadIn = async (company: Company, name: SheetName, rows: Rows) =>
+  (await fileOf(company, name, rows)).unread.columns
 
 const skip = { overwrite: false }
 const overwrite = { overwrite: true }
-const reasons = async (company: Company, name: SheetName, rows: readonly (readonly Cell[])[], mode = overwrite) =>
+const reasons = async (company: Company, name: SheetName, rows: Rows, mode = overwrite) =>
   (await importRows(company, name, rows, mode)).skipped.map(({ row, why }) => `${row}: ${why}`)
 
 test('what was exported changes nothing when it is read again', async () => {
@@ -176,14 +175,14 @@ test('understands everyday heads, and names those that it leaves out', async () 
     ['Sr.', 'Item code', 'Description', 'UOM', 'Selling price (AED)', 'VAT %', 'InStock', 'Shelf'],
     [1, 'B-7', 'Bolt M8', 'box', '12.50', 5, 80, 'A3'],
   ]
-  expect(unreadIn(company, 'items', rows)).toEqual(['Sr.', 'Shelf'])
+  expect(await unreadIn(company, 'items', rows)).toEqual(['Sr.', 'Shelf'])
   await importRows(company, 'items', rows, skip)
   expect(company.items).toMatchObject([{ code: 'B-7', name: 'Bolt M8', unit: 'box', price: 12.5, tax: 5, openQty: 80 }])
   const people = [
     ['Customer Name', 'Contact No.', 'Contact Person', 'Company'],
     ['Amal', '050 1', 'Sana', 'Amal LLC'],
   ]
-  expect(unreadIn(company, 'customers', people)).toEqual(['Company'])
+  expect(await unreadIn(company, 'customers', people)).toEqual(['Company'])
   await importRows(company, 'customers', people, skip)
   expect(company.customers).toMatchObject([{ name: 'Amal', phone: '050 1', contact: 'Sana' }])
 })
@@ -192,5 +191,5 @@ test('finds the heads below a title, and refuses a list without names', async ()
   const company = opened({})
   await importRows(company, 'items', [['Price list 2026'], [], ['Code', 'Name'], ['A', 'Bolt']], skip)
   expect(company.items).toMatchObject([{ code: 'A', name: 'Bolt' }])
-  expect(() => listIn(company, 'items', [['Sheet1', [['Code'], ['A']]]])).toThrow('no column “Name”')
+  await expect(fileOf(company, 'items', [['Code'], ['A']])).rejects.toThrow('no column “Name”')
 })

@@ -49,10 +49,10 @@ export const exampleOf = (name: SheetName): Sheet => {
 }
 
 /** What a file has for a list. */
-export function listIn(company: Company, name: SheetName, sheets: readonly ReadSheet[]) {
+export async function listIn(company: Company, name: SheetName, sheets: readonly ReadSheet[]) {
   const kind = listKind(name, kindOf(name).many)
-  const tables = tablesIn(company, kind, sheets)
-  const table = joined(tables.filter(({ on }) => on)) ?? { sheet: '', heads: [], lines: [], others: 0 }
+  const tables = await tablesIn(company, kind, sheets)
+  const table = await joined(tables.filter(({ on }) => on))
   const columns = columnsIn(company, kind, table.heads)
   if (!columns.some(({ column }) => column.required)) throw new Refusal('The file has no column “Name”')
   const figures = sheetKind(name).figures.map(({ name }) => letters(name))
@@ -67,7 +67,7 @@ export function listIn(company: Company, name: SheetName, sheets: readonly ReadS
     },
   }
 }
-export type ListFile = ReturnType<typeof listIn>
+export type ListFile = Awaited<ReturnType<typeof listIn>>
 
 export interface ListResult {
   added: number

@@ -42,7 +42,7 @@ const impRead = action(
     if (!file || !importing) return
     Object.assign(importing, { result: undefined, progress: { done: 0, all: 0 } })
     try {
-      const found = listIn(company, name, await readSheets(file, 'merged'))
+      const found = await listIn(company, name, await readSheets(file, 'merged'))
       const left = (what: string, names: readonly string[]) =>
         names.length ? `These ${what} aren’t read: ${names.join(', ')}.` : []
       const { columns, sheets } = found.unread

@@ -27,8 +27,8 @@ export interface ImportBatch {
 export interface ChangedRecord {
   arr: Name
   id: string
-  before: AnyRecord
-  /** The fields that the import wrote, as it left them. */
+  /** The fields that the import wrote, as they were and as it left them. */
+  before: Readonly<Record<string, unknown>>
   after: Readonly<Record<string, unknown>>
 }
 
@@ -48,12 +48,13 @@ collection('importLog', {
   lacking: { added: [], updated: [] },
 })
 
-export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+export const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other)
 
 /** What an import does to a record that was there. */
 export function changeOf(arr: Name, before: AnyRecord, now: AnyRecord): ChangedRecord {
-  const keys = [...new Set([...Object.keys(before), ...Object.keys(now)])].filter(key => !isSame(before[key], now[key]))
-  return { arr, id: before.id, before, after: Object.fromEntries(keys.map(key => [key, now[key]])) }
+  const isOther = (key: string) => !isSame(before[key], now[key])
+  const part = (record: AnyRecord) => Object.fromEntries(Object.entries(record).filter(([key]) => isOther(key)))
+  return { arr, id: before.id, before: part(before), after: part(now) }
 }
 
 /** Lets go of what a record was: an undo doesn't bring back what was erased. */

@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import type { Cell, ReadSheet } from '../core/output/sheets'
+import { inSteps } from '../core/saving/steps'
 import { textOf } from './cells'
 import { letters, placesOf } from './heads'
 import type { Column, ImportKind } from './kind'
@@ -41,13 +42,17 @@ function headIn(rows: readonly (readonly Cell[])[], knownIn: (heads: readonly st
  * The table in a sheet. `knownIn` counts the heads that mean something, and `least` tells how many cells a row needs to say
  * something.
  */
-export function tableIn([sheet, rows]: ReadSheet, knownIn: (heads: readonly string[]) => number, least = 1): Table {
+export async function tableIn(
+  [sheet, rows]: ReadSheet,
+  knownIn: (heads: readonly string[]) => number,
+  least = 1,
+): Promise<Table> {
   const at = Math.max(0, headIn(rows, knownIn))
   const heads = (rows[at] ?? []).map(textOf)
   const titles = new Set<string>()
   const lines: Line[] = []
   let others = 0
-  for (const [below, cells] of rows.slice(at + 1).entries()) {
+  for await (const [below, cells] of inSteps(rows.slice(at + 1).entries())) {
     const texts = cells.map(textOf)
     const first = texts.find(Boolean)
     // Long reports have their heads on every page.
@@ -62,14 +67,17 @@ export function tableIn([sheet, rows]: ReadSheet, knownIn: (heads: readonly stri
 }
 
 /** Several tables as one. Their columns may stand in another order. */
-export function joined(tables: readonly Table[]): Table | undefined {
+export async function joined(tables: readonly Table[]): Promise<Table> {
   const [first, second] = tables
+  if (!first) return { sheet: '', heads: [], lines: [], others: 0 }
   if (!second) return first
   const heads = [...new Set(tables.flatMap(table => table.heads.filter(Boolean)))]
-  const lines = tables.flatMap(table => {
+  const lines: Line[] = []
+  for (const table of tables) {
     const places = heads.map(head => table.heads.indexOf(head))
-    return table.lines.map(({ row, cells }) => ({ row, cells: places.map(place => cells[place]), sheet: table.sheet }))
-  })
+    for await (const { row, cells } of inSteps(table.lines))
+      lines.push({ row, cells: places.map(place => cells[place]), sheet: table.sheet })
+  }
   const others = tables.reduce((sum, table) => sum + table.others, 0)
   return { sheet: tables.map(({ sheet }) => sheet).join(', '), heads, lines, others }
 }
@@ -92,12 +100,16 @@ const TOPIC =
   /customer|client|debtor|supplier|vendor|creditor|item|product|inventory|stock|ledger|account|invoice|bill/i
 
 /** The tables of a file. Those are read that have what is needed, but not those that are called after something else. */
-export function tablesIn(company: Company, kind: ImportKind, sheets: readonly ReadSheet[]): ChosenTable[] {
+export async function tablesIn(
+  company: Company,
+  kind: ImportKind,
+  sheets: readonly ReadSheet[],
+): Promise<ChosenTable[]> {
   const required = kind.fields(company).filter(({ required }) => required)
   const known = (heads: readonly string[]) => columnsIn(company, kind, heads).length
-  const tables = sheets
-    .map(sheet => tableIn(sheet, known, Math.min(required.length, 2)))
-    .filter(({ lines }) => lines.length)
+  const least = Math.min(required.length, 2)
+  const read = await Promise.all(sheets.map(sheet => tableIn(sheet, known, least)))
+  const tables = read.filter(({ lines }) => lines.length)
   const rankOf = ({ sheet, heads }: Table) => {
     const found = columnsIn(company, kind, heads, true).filter(({ column }) => column.required).length
     const named = kind.sheets.test(sheet) ? 2 : TOPIC.test(sheet) ? 0 : 1

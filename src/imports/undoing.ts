@@ -21,10 +21,9 @@ export function demandUndo(company: Company, id: string): ImportBatch {
 
 /** A record with the fields back that nobody has changed since. */
 function putBack(now: AnyRecord, { before, after }: ChangedRecord): AnyRecord {
-  const isOurs = (key: string) => key in after && isSame(now[key], after[key])
-  const others = Object.entries(now).filter(([key]) => !isOurs(key))
-  const ours = Object.entries(before).filter(([key]) => !(key in after) || isOurs(key))
-  return { ...Object.fromEntries([...ours, ...others]), id: now.id }
+  const isOurs = (key: string) => isSame(now[key], after[key])
+  const others = Object.entries(now).filter(([key]) => !(key in after && isOurs(key)))
+  return { ...Object.fromEntries([...others, ...Object.entries(before).filter(([key]) => isOurs(key))]), id: now.id }
 }
 
 /** Removes what an import added, the last one first. Answers what stays, because others need it by now. */

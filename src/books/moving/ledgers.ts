@@ -66,7 +66,8 @@ function write<Row extends Opened>(
 ) {
   const key = `${list} ${migNorm(row.given.name)}`
   const found = (last(list, stored?.id) ?? last(list, known.get(key))) as Row | undefined
-  if (found) row.warns.push(`Already exists (${found.name}) – will be ${dup === 'update' ? 'updated' : 'skipped'}`)
+  const told = dup === 'update' ? 'updated' : row.given.opening ? 'skipped, and its opening balance, too' : 'skipped'
+  if (found) row.warns.push(`Already exists (${found.name}) – will be ${told}`)
   if (found && dup !== 'update') return
   const record = found ? { ...found, ...changes(found.id) } : fresh()
   row.act = found ? 'update' : 'new'

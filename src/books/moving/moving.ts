@@ -17,6 +17,8 @@ export interface Moving {
   /** Name of the file, once there is one. */
   file?: string
   tables: readonly ChosenTable[]
+  /** The sheets that are read, as one. */
+  table: Table
   /** The program that seems to have written it. */
   found?: MigSource
   /** The column of each field, by place. */
@@ -25,13 +27,9 @@ export interface Moving {
 
 export const newMoving = (more: Partial<Moving> = {}): Moving => ({
   ...{ target: 'customers', src: 'auto', dup: 'skip', dfmt: 'dmy', tables: [], map: {} },
+  table: { sheet: '', heads: [], lines: [], others: 0 },
   ...more,
 })
-
-const NOTHING: Table = { sheet: '', heads: [], lines: [], others: 0 }
-
-/** The sheets that are read, as one. */
-export const tableOf = ({ tables }: Pick<Moving, 'tables'>): Table => joined(tables.filter(({ on }) => on)) ?? NOTHING
 
 export const columnsOf = (company: Company, { target, map }: Moving): Column[] =>
   MIG_T[target].fields(company).flatMap(column => {
@@ -39,38 +37,41 @@ export const columnsOf = (company: Company, { target, map }: Moving): Column[] =
     return place === undefined ? [] : { column, place }
   })
 
-/** Matches the columns of other sheets than before. */
-export function migAutoMap(company: Company, moving: Moving, tables: readonly ChosenTable[]): Moving {
-  const { heads, lines } = tableOf({ tables })
-  const columns = columnsIn(company, MIG_T[moving.target], heads, true)
+/** So many dates tell in which order they are written. */
+const DATES = 1000
+
+/** Takes the chosen sheets, and finds out which of their columns fill which fields. */
+export async function migAutoMap(company: Company, moving: Moving, tables: readonly ChosenTable[]): Promise<Moving> {
+  const table = await joined(tables.filter(({ on }) => on))
+  const columns = columnsIn(company, MIG_T[moving.target], table.heads, true)
   const dates = columns.filter(({ column }) => column.kind === 'date')
-  const cells = dates.flatMap(({ place }) => lines.slice(0, 5000).map(({ cells }) => cells[place]))
+  const cells = dates.flatMap(({ place }) => table.lines.slice(0, DATES).map(({ cells }) => cells[place]))
   const { src } = moving
   return {
-    ...{ ...moving, tables, found: src === 'auto' ? migDetect(heads) : src },
+    ...{ ...moving, tables, table, found: src === 'auto' ? migDetect(table.heads) : src },
     map: Object.fromEntries(columns.map(({ column, place }) => [column.key, place])),
     dfmt: orderIn(cells) === 'mdy' ? 'mdy' : moving.dfmt,
   }
 }
 
 export async function migRead(company: Company, moving: Moving, file: File): Promise<Moving> {
-  const tables = tablesIn(company, MIG_T[moving.target], await readSheets(file, 'merged'))
+  const tables = await tablesIn(company, MIG_T[moving.target], await readSheets(file, 'merged'))
   if (!tables.length) throw new Refusal('There is nothing in this file')
-  return { ...migAutoMap(company, moving, tables), file: file.name }
+  return { ...(await migAutoMap(company, moving, tables)), file: file.name }
 }
 
 type Progress = (done: number, all: number) => void
 
 export function migRows(company: Company, moving: Moving, progress?: Progress): Promise<ImportRow[]> {
   const { target, dup, dfmt: order } = moving
-  return checkRows(company, MIG_T[target], tableOf(moving), columnsOf(company, moving), { dup, order, progress })
+  return checkRows(company, MIG_T[target], moving.table, columnsOf(company, moving), { dup, order, progress })
 }
 
 /** Takes over what was checked. */
 export async function migGo(company: Company, moving: Moving, progress?: Progress) {
   const { target, src: source, file = '', dup, dfmt: order } = moving
   const about = { kind: MIG_T[target], target, source, file }
-  const result = await importRows(company, about, tableOf(moving), columnsOf(company, moving), { dup, order, progress })
+  const result = await importRows(company, about, moving.table, columnsOf(company, moving), { dup, order, progress })
   if (!result.rows.some(isReady) && result.rows.every(({ errs }) => errs.length))
     throw new Refusal('No row can be imported – fix the errors first')
   return result

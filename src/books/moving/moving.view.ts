@@ -1,4 +1,5 @@
 import { type Access, allOf, refusal } from '../../core/access/access'
+import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { action, CHECKED, FILES, onChange, onClick, onFiles, VALUE } from '../../core/ui/actions'
 import { askConfirm, cancelButton, openModal, toast } from '../../core/ui/dialogs'
@@ -14,7 +15,7 @@ import type { ImportBatch } from '../../imports/log'
 import { rawExcel } from '../../imports/rawdata.view'
 import { demandUndo, undoImport } from '../../imports/undoing'
 import { SET_CARDS } from '../../shell/settings.view'
-import { columnsOf, migGo as go, type Moving, migAutoMap, migRows, newMoving, migRead as read, tableOf } from './moving'
+import { columnsOf, migGo as go, type Moving, migAutoMap, migRows, newMoving, migRead as read } from './moving'
 import { MIG_SRC, MIG_T, type MigSource, type MigTarget } from './targets'
 
 declare module '../../core/ui/state' {
@@ -81,10 +82,10 @@ const migMap = action('migMap', access, (key: string, place: string) => {
   return check({ ...S.mig, map: place === '' ? map : { ...map, [key]: Number(place) } })
 })
 
-const migSheet = action('migSheet', access, (at: number, on: boolean) => {
+const migSheet = action('migSheet', access, async (at: number, on: boolean) => {
   if (!S.mig) return
   const tables = S.mig.tables.map((table, place) => (place === at ? { ...table, on } : table))
-  return check(migAutoMap(CO(), S.mig, tables))
+  await check(await migAutoMap(CO(), S.mig, tables))
 })
 
 const migRead = action('migRead', access, async ([file]: File[]) => {
@@ -104,7 +105,7 @@ const migGo = action('migGo', access, async () => {
   if (!mig?.file) return
   try {
     const { added, updated, held } = await go(CO(), mig, showProgress)
-    toast(held ?? `${added} added, ${updated} updated`, 'ok')
+    toast(held ?? `${qfmt(CO(), added)} added, ${qfmt(CO(), updated)} updated`, 'ok')
   } finally {
     mig.progress = undefined
   }
@@ -119,7 +120,7 @@ const migUndo = action(
   async (id: string) => {
     const { added, updated, target, undone } = demandUndo(CO(), id)
     if (undone) return
-    const question = `Undo this import? ${added.length} added record(s) are removed and ${updated.length} change(s) are put back. Records already used by later entries are kept.`
+    const question = `Undo this import? ${qfmt(CO(), added.length)} added record(s) are removed and ${qfmt(CO(), updated.length)} change(s) are put back. Records already used by later entries are kept.`
     if (!(await askConfirm(question, 'Undo import'))) return
     const kept = undoImport(CO(), id, nameOf(target)).length
     toast(`Import undone${kept ? ` – ${kept} record(s) kept because they are in use` : ''}`, kept ? 'bad' : 'ok')
@@ -174,7 +175,7 @@ const ORDERS: Record<DateOrder, string> = { dmy: '3 April (day first)', mdy: 'Ma
 function drawColumns(mig: Moving): Html {
   const { target, tables, found = 'ql', map, dfmt, dup } = mig
   const fields = MIG_T[target].fields(CO())
-  const { heads, lines, others } = tableOf(mig)
+  const { heads, lines, others } = mig.table
   const columns = heads.flatMap((head, at) => (head ? [[String(at), headOf(head)] as const] : []))
   const unread = columns.filter(([at]) => !Object.values(map).includes(Number(at))).map(([, head]) => head)
   const ways = (Object.keys(DUPLICATES) as Duplicates[]).filter(way => target !== 'ledgers' || way !== 'new')
@@ -308,7 +309,7 @@ const MOST_EARLIER = 15
 const drawBatch = ({ id, at, target, file, added, updated, skipped, undone, kept = [] }: ImportBatch): Html => html`
   <div class="row" id="mig-${id}">
     <span>${ftime(at)} · ${nameOf(target)} · <span dir="auto">${file}</span></span>
-    <span class="muted">${added.length} added · ${updated.length} updated · ${skipped} skipped${undone && html` · <i>undone</i>`}${kept.length > 0 && ` (kept ${kept.length})`}</span>
+    <span class="muted">${qfmt(CO(), added.length)} added · ${qfmt(CO(), updated.length)} updated · ${qfmt(CO(), skipped)} skipped${undone && html` · <i>undone</i>`}${kept.length > 0 && ` (kept ${kept.length})`}</span>
     ${!undone && html`<button class="btn push" ${onClick(migUndo, id)}>Undo</button>`}
   </div>`
 
@@ -326,17 +327,24 @@ function drawWizard(): Html {
     </div>`
 }
 
-export const migModal = action('migModal', { right: 'import', edit: 'set' }, () => {
-  const [target] = offered()
-  S.mig = { ...newMoving({ target }), ...NOTHING }
-  openModal('Move from another software', drawWizard, {
-    wide: true,
-    nofocus: true,
-    footer: () => html`
+/** For whoever may bring something. */
+const first = () => offered()[0] ?? 'customers'
+
+export const migModal = action(
+  'migModal',
+  () => toBring(first()),
+  () => {
+    const target = first()
+    S.mig = { ...newMoving({ target }), ...NOTHING }
+    openModal('Move from another software', drawWizard, {
+      wide: true,
+      nofocus: true,
+      footer: () => html`
       ${cancelButton('Close')}
       ${S.mig?.rows.some(({ errs }) => !errs.length) && html`<button class="btn pri" ${onClick(migGo)}>3 · Import</button>`}`,
-  })
-})
+    })
+  },
+)
 
 const drawCard = () =>
   !refusal({ edit: 'set' }) &&

@@ -53,7 +53,7 @@ export async function readImport(company: Company, key: KindKey, file: File): Pr
     sheets[0] ?? ['', []]
   const fields = IMPK[key].fields(company)
   const knownIn = (heads: readonly string[]) => matched(fields, heads).filter(Boolean).length
-  const table = tableIn(sheet, knownIn)
+  const table = await tableIn(sheet, knownIn)
   if (!knownIn(table.heads))
     throw new Refusal('No known column names found. Download the template and keep its first row.')
   return { ...table, name: file.name, tpl }

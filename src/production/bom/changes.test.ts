@@ -181,7 +181,7 @@ test('a change waits for somebody else, whichever way it comes', async () => {
     ['Code', 'Name', 'Price'],
     ['pallet', 'Pallet', 7],
   ]
-  await importList(company, 'items', listIn(company, 'items', [['Items', rows]]), { overwrite: true })
+  await importList(company, 'items', await listIn(company, 'items', [['Items', rows]]), { overwrite: true })
   expect(at('pallet')).toMatchObject({ price: 7, bomPending: waiting })
   varMake(company, 'pallet', { name: 'Size', values: 'XL' }, { name: '', values: '' })
   expect(company.items.at(-1)).toMatchObject({ variantOf: 'pallet', bom: parts('wood') })
