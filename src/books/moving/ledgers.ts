@@ -38,7 +38,7 @@ const ALL_PARTIES =
 /** Why a ledger stays out that other records bring along. */
 function whyOut({ items }: Company, name: string, group: string | undefined): string | undefined {
   if (ALL_PARTIES.test(migNorm(name)))
-    return `“${name}” is what all of them owe together – it comes with customers, suppliers and their open invoices`
+    return `“${name}” adds up all customers or suppliers – it comes with their own balances and open invoices`
   if (group === 'stock' && items.some(item => openingValue(item)))
     return `“${name}” stays out – the stock comes with the opening stock of items`
 }
