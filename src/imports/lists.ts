@@ -43,14 +43,21 @@ export const called = <N extends SheetName>(company: Company, name: N, text: unk
 }
 
 /** Whom or what a row is about, as far as the list knows it. */
-function knownTo(list: readonly AnyRow[], name: SheetName, { given }: ImportRow, { codes }: Check): readonly AnyRow[] {
+function knownTo(
+  list: readonly AnyRow[],
+  name: SheetName,
+  { given }: ImportRow,
+  { codes, known }: Check,
+): readonly AnyRow[] {
   const code = String(given.code ?? '')
   const coded = code ? byCode(list, code) : []
   if (coded.length) return coded
   const key = nameKey(name, given.name)
   const named = key ? byName[name](list, key) : []
-  // Items share names: what the file has under another code is another one.
-  return code ? named.filter(record => !codes.has(codeOf(record)) || !codeOf(record)) : named
+  // Records share names: what the file has under another code is another one.
+  const isFree = (record: AnyRow) =>
+    (!codeOf(record) || !codes.has(codeOf(record))) && (known.get(`code of ${record.id}`) ?? code) === code
+  return code ? named.filter(isFree) : named
 }
 
 /** What an empty cell means. */
@@ -97,6 +104,7 @@ function check(company: Company, name: SheetName, row: ImportRow, check: Check) 
     errs.push(`${about} waits for approval`)
     return
   }
+  if (code && found[0]) known.set(`code of ${found[0].id}`, code)
   if (found.length) warns.push(`Already exists (${found[0]?.name}) – ${TOLD[dup]}`)
   if (found.length && dup === 'skip') return
   if (found.length > 1 && dup === 'update') {
@@ -119,7 +127,11 @@ function check(company: Company, name: SheetName, row: ImportRow, check: Check) 
   )
   const [opening, hasMoved] = OPENINGS[name]
   // Today's balance or stock is only what there was before the first entry while there is none.
-  if (stored && opening in values && today.has(opening) && hasMoved(company, stored.id)) delete values[opening]
+  if (stored && opening in values && today.has(opening) && hasMoved(company, stored.id)) {
+    if (num(stored[opening as keyof AnyRow]) !== values[opening])
+      warns.push('Has entries here, so what there was before them stays')
+    delete values[opening]
+  }
   // A file that was exported changes nothing.
   const changes = Object.fromEntries(
     read

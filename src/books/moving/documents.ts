@@ -50,7 +50,8 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
   if (date && locked(company, date)) errs.push(`${fdate(company, date)} is in a closed period`)
   const cur = given.cur ? String(given.cur) : undefined
   const rate = isForeign(company, cur) ? Number(given.rate || fxRateOn(company, cur, date)?.rate || 0) : 1
-  if (!rate && date) errs.push(`No exchange rate for ${cur} on ${fdate(company, date)} – add one first`)
+  if (cur && !/^[A-Z]{3}$/.test(cur)) errs.push(`“${cur}” may be several currencies – name it in a column “Currency”`)
+  else if (!rate && date) errs.push(`No exchange rate for ${cur} on ${fdate(company, date)} – add one first`)
   const party = last(partyList(side), found?.id)
   if (errs.length || !party || !number || !date || given.balance === undefined) return
 

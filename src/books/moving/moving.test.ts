@@ -311,6 +311,9 @@ test('a customer is known again by his name, in any script, and items that share
     { id: 'b', code: 'C-2' },
     { name: 'Total Tools LLC' },
   ])
+  // Two branches with one name are two, though only one of them is known yet.
+  await bring(company, csv('customers', 'Code,Name', 'N-1,Total Tools LLC', 'N-2,Total Tools LLC'), { dup: 'update' })
+  expect(company.customers.slice(2).map(({ code }) => code)).toEqual(['N-1', 'N-2'])
   await bring(company, csv('items', 'Code,Name', 'A,Bolt', 'B,Bolt', 'C,Bolt'))
   expect(company.items.map(({ code }) => code)).toEqual(['A', 'B', 'C'])
 })

@@ -83,9 +83,11 @@ const migMap = action('migMap', access, (key: string, place: string) => {
 })
 
 const migSheet = action('migSheet', access, async (at: number, on: boolean) => {
-  if (!S.mig) return
-  const tables = S.mig.tables.map((table, place) => (place === at ? { ...table, on } : table))
-  await check(await migAutoMap(CO(), S.mig, tables))
+  const { mig } = S
+  if (!mig) return
+  const tables = mig.tables.map((table, place) => (place === at ? { ...table, on } : table))
+  const found = await migAutoMap(CO(), mig, tables)
+  if (S.mig === mig) await check(found)
 })
 
 const migRead = action('migRead', access, async ([file]: File[]) => {
